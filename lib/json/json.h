@@ -1,0 +1,122 @@
+#pragma once
+// JSON to and from plain structs:  auto request = TRY(json::read<Request>(text));  json::write(response);
+//
+// Records are read strictly where it matters (a key given twice, a missing field, a wrong type are errors with line and
+// column) and leniently where clients rely on it: unknown keys are skipped at any depth, and a record may also come as
+// an array of its fields in order. Free-form JSON is Boost.JSON's business.
+#include <string>
+#include <string_view>
+
+#include "lib/reflect/type.h"
+
+namespace json {
+
+struct ReadError {
+  std::string message;
+  size_t line = 0, column = 0;  // counted from 1; the position where the reader stopped
+  std::string display() const { return fmt::format("{} at line {} column {}", message, line, column); }
+};
+
+Result<void, ReadError> read_into(std::string_view text, const reflect::Type& type, void* value);
+void write_to(std::string& out, const reflect::Type& type, const void* value);
+
+template <class T>
+Result<T, ReadError> read(std::string_view text) {
+  T value{};
+  TRY(read_into(text, reflect::type_of<T>(), &value));
+  return value;
+}
+
+template <class T>
+std::string write(const T& value) {
+  std::string out;
+  write_to(out, reflect::type_of<T>(), &value);
+  return out;
+}
+
+// "text" with JSON's escapes, in quotes, appended to out.
+void write_string(std::string& out, std::string_view text);
+// The shortest text that reads back as the same number, always with a point or an exponent.
+void write_real(std::string& out, double number);
+
+// A piece of JSON kept as it was written, whatever it is.
+struct Raw {
+  std::string text = "null";
+  void write_json(Writer& writer) const;
+  bool read_json(Reader& reader);
+  bool operator==(const Raw&) const = default;
+};
+
+// For types with a form of their own: void write_json(json::Writer&) const; and bool read_json(json::Reader&);
+class Writer {
+ public:
+  explicit Writer(std::string& out) : out_(out) {}
+  template <class T>
+  void value(const T& value) { write_to(out_, reflect::type_of<T>(), &value); }
+  void raw(std::string_view json) { out_ += json; }
+
+ private:
+  std::string& out_;
+};
+
+class Reader {
+ public:
+  explicit Reader(std::string_view text) : text_(text) {}
+
+  template <class T>
+  bool value(T& into) { return value(reflect::type_of<T>(), &into); }
+  bool value(const reflect::Type& type, void* into);
+  // Passes over the next value, whatever its depth, and gives its text.
+  bool skip(std::string_view* text = nullptr);
+  // The first character of the next value, or 0 at the end.
+  char peek();
+  // A failure of the reader's user; the position is added where the value ends. Returns false.
+  bool fail(std::string message);
+
+  bool end();  // only white space may follow
+  ReadError take_error();
+
+ private:
+  struct Found;
+  bool syntax(std::string_view message, size_t position);
+  bool at_cursor(std::string_view message) { return syntax(message, cursor_); }
+  bool at_next(std::string_view message) { return syntax(message, std::min(cursor_ + 1, text_.size())); }
+  bool placed(bool success);
+  bool unexpected(std::string_view expected);
+  bool wrong(std::string_view what, std::string_view found, std::string_view expected);
+
+  bool literal(std::string_view rest);
+  bool string(std::string_view& into);
+  bool escape(std::string& into);
+  bool hex(unsigned& into);
+  bool skip_string();
+  bool skip_number();
+  bool number(Found& into);
+
+  bool boolean(bool& into);
+  bool integer(const reflect::Type& type, void* into);
+  bool real(const reflect::Type& type, void* into);
+  bool text(const reflect::Type& type, void* into);
+  bool word(const reflect::Type& type, void* into);
+  bool known_word(const reflect::Type& type, void* into);
+  bool list(const reflect::Type& type, void* into);
+  bool map(const reflect::Type& type, void* into);
+  bool record(const reflect::Type& type, void* into);
+  bool record_from_object(const reflect::Type& type, void* into);
+  bool record_from_array(const reflect::Type& type, void* into);
+  bool colon();
+  bool next_key(bool& first, bool& found, std::string_view& key);
+  bool next_element(bool& first, bool& found);
+  bool end_object(bool success);
+  bool end_array(bool success);
+
+  std::string_view text_;
+  size_t cursor_ = 0;
+  int depth_ = 0;
+  std::string unescaped_;
+  std::string error_;
+  size_t error_at_ = 0;
+  bool error_placed_ = false;
+};
+
+}  // namespace json

@@ -1,0 +1,100 @@
+#include "lib/json/json.h"
+
+#include <gtest/gtest.h>
+
+enum class Duration : uint8_t { FiveSeconds, TenSeconds };
+constexpr auto words_of(Duration) { return words("five_seconds", "ten_seconds"); }
+enum class Format : uint8_t { Mp4, Mov, Webm };
+constexpr auto words_of(Format) { return words("mp4", "mov", "webm"); }
+using FileToken = Token<"FileToken", "f_", 30>;
+
+struct Frame {
+  std::string text;
+  bool operator==(const Frame&) const = default;
+};
+
+struct MakeVideoRequest {
+  std::string uuid_idempotency_token;
+  std::optional<FileToken> image_media_token;
+  std::optional<Duration> duration;
+  std::optional<std::vector<FileToken>> references;
+  std::optional<uint8_t> count;
+  std::optional<Frame> frame;
+  std::optional<Format> format;
+  reflect::Defaulted<double> strength = 0.5;
+  static constexpr reflect::Spelling spellings[] = {{"strength", "strength", "power"}};
+  bool operator==(const MakeVideoRequest&) const = default;
+};
+
+TEST(Json, ReadsARecordInEachOfItsForms) {
+  MakeVideoRequest expected{"u", FileToken("f_1"), Duration::TenSeconds, {{FileToken("a"), FileToken("b")}}, 3,
+                            Frame{"é\n"}, std::nullopt, 2.0};
+  std::string deep(5000, '[');
+  deep += std::string(5000, ']');
+  for (const std::string& text : std::vector<std::string>{
+           R"({"uuid_idempotency_token":"u","image_media_token":"f_1","duration":"ten_seconds","references":["a","b"],)"
+           R"("count":3,"frame":{"text":"\u00e9\n"},"format":null,"strength":2})",
+           R"( { "power" : 2.0 , "Prompt":"x", "frame":{"text":"é\n","more":[{}, {"a":[1,-2.5e3,true]}]}, "count":3,
+               "references":["a","b"], "duration":{"ten_seconds":null}, "image_media_token":"f_1",
+               "uuid_idempotency_token":"u", "deep":)" + deep + "} ",
+           R"(["u","f_1","ten_seconds",["a","b"],3,["é\n"],null,2.0])",
+       }) {
+    auto read = json::read<MakeVideoRequest>(text);
+    ASSERT_TRUE(read) << read.error().display() << "\n" << text.substr(0, 300);
+    EXPECT_EQ(*read, expected) << debug(*read);
+  }
+}
+
+TEST(Json, SaysWhatIsWrongAndWhere) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"", "EOF while parsing a value at line 1 column 0"},
+      {"{}", "missing field `uuid_idempotency_token` at line 1 column 2"},
+      {"7", "invalid type: integer `7`, expected struct MakeVideoRequest at line 1 column 1"},
+      {"null", "invalid type: null, expected struct MakeVideoRequest at line 1 column 4"},
+      {R"({"uuid_idempotency_token":null})", "invalid type: null, expected a string at line 1 column 30"},
+      {R"({"uuid_idempotency_token":"a","count":null,"count":2})", "duplicate field `count` at line 1 column 50"},
+      {R"({"strength":1,"power":2})", "duplicate field `strength` at line 1 column 21"},
+      {R"({"count":256})", "invalid value: integer `256`, expected u8 at line 1 column 12"},
+      {R"({"count":-1})", "invalid value: integer `-1`, expected u8 at line 1 column 11"},
+      {R"({"count":1.5})", "invalid type: floating point `1.5`, expected u8 at line 1 column 12"},
+      {R"({"references":"a"})", R"(invalid type: string "a", expected a sequence at line 1 column 17)"},
+      {R"({"duration":"x"})", "unknown variant `x`, expected `five_seconds` or `ten_seconds` at line 1 column 15"},
+      {R"({"format":"x"})", "unknown variant `x`, expected one of `mp4`, `mov`, `webm` at line 1 column 13"},
+      {R"({"duration":5})", "expected value at line 1 column 13"},
+      {R"({"duration":{"ten_seconds":1}})", "invalid type: integer `1`, expected unit at line 1 column 28"},
+      {R"({"duration":{"ten_seconds":null,"a":1}})", "expected value at line 1 column 31"},
+      {R"(["u","f"])", "invalid length 2, expected struct MakeVideoRequest with 8 elements at line 1 column 9"},
+      {R"(["u",null,null,null,null,null,null,1,2])", "trailing characters at line 1 column 38"},
+      {R"(["u",null,null,null,null,null,null,1,])", "trailing comma at line 1 column 38"},
+      {"{\"uuid_idempotency_token\":\"a\"\n  x", "expected `,` or `}` at line 2 column 3"},
+      {R"({"uuid_idempotency_token":"a"} x)", "trailing characters at line 1 column 32"},
+      {R"({"uuid_idempotency_token":"a",})", "trailing comma at line 1 column 31"},
+      {R"({"uuid_idempotency_token")", "EOF while parsing an object at line 1 column 25"},
+      {R"({"uuid_idempotency_token":"\q"})", "invalid escape at line 1 column 29"},
+      {"{\"uuid_idempotency_token\":\"\xff\"}", "invalid unicode code point at line 1 column 29"},
+      {R"({"skipped":[1,2)", "EOF while parsing a list at line 1 column 15"},
+  };
+  for (auto [text, message] : cases) {
+    auto read = json::read<MakeVideoRequest>(text);
+    ASSERT_FALSE(read) << text;
+    EXPECT_EQ(read.error().display(), message) << text;
+  }
+}
+
+struct Reply {
+  bool success = true;
+  std::optional<std::string> maybe_name;
+  reflect::OmitEmpty<std::string> maybe_notice;
+  std::vector<double> numbers;
+  std::map<std::string, int64_t> counts;
+  DateTime created_at;
+  json::Raw extra;
+};
+
+TEST(Json, WritesCompactly) {
+  Reply reply{.numbers = {1, 0.1, 1e16, 1.5e-7, -2.25, 123456789012345}, .counts = {{"a\"\x01", -5}},
+              .created_at = DateTime(std::chrono::seconds(1714564800)), .extra = {"[1, 2]"}};
+  EXPECT_EQ(json::write(reply),
+            R"({"success":true,"maybe_name":null,"numbers":[1.0,0.1,1e16,1.5e-7,-2.25,123456789012345.0],)"
+            R"("counts":{"a\"\u0001":-5},"created_at":"2024-05-01T12:00:00Z","extra":[1, 2]})");
+}

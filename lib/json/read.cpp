@@ -1,0 +1,552 @@
+#include <charconv>
+
+#include "lib/json/json.h"
+#include "lib/reflect/numbers.h"
+#include "lib/time/time.h"
+
+namespace json {
+
+using reflect::Field;
+using reflect::Kind;
+using reflect::Type;
+
+static constexpr int deepest = 128;
+
+static bool is_digit(char c) { return c >= '0' && c <= '9'; }
+
+// A number as it stood in the text.
+struct Reader::Found {
+  enum { Unsigned, Negative, Real } kind = Unsigned;
+  uint64_t magnitude = 0;
+  double real = 0;
+
+  std::string text() const {
+    if (kind == Unsigned) return fmt::format("integer `{}`", magnitude);
+    if (kind == Negative) return fmt::format("integer `-{}`", magnitude);
+    std::string out;
+    write_real(out, real);
+    return "floating point `" + out + "`";
+  }
+};
+
+Result<void, ReadError> read_into(std::string_view text, const Type& type, void* value) {
+  Reader reader(text);
+  if (reader.value(type, value) && reader.end()) return {};
+  return std::unexpected(reader.take_error());
+}
+
+// ---- errors ----
+
+bool Reader::fail(std::string message) {
+  error_ = std::move(message);
+  error_placed_ = false;
+  return false;
+}
+
+bool Reader::syntax(std::string_view message, size_t position) {
+  error_ = message;
+  error_at_ = position;
+  error_placed_ = true;
+  return false;
+}
+
+// Gives a failure that has no position yet the place where the reader stands.
+bool Reader::placed(bool success) {
+  if (!success && !error_placed_) {
+    error_at_ = cursor_;
+    error_placed_ = true;
+  }
+  return success;
+}
+
+ReadError Reader::take_error() {
+  auto before = text_.substr(0, error_at_);
+  auto line_start = before.rfind('\n') + 1;  // 0 when there is none
+  return {std::move(error_), 1 + static_cast<size_t>(std::count(before.begin(), before.end(), '\n')),
+          before.size() - line_start};
+}
+
+bool Reader::wrong(std::string_view what, std::string_view found, std::string_view expected) {
+  return placed(fail(fmt::format("invalid {}: {}, expected {}", what, found, expected)));
+}
+
+// The next value is not of the kind wanted: read what it is and say so.
+bool Reader::unexpected(std::string_view expected) {
+  switch (char c = peek()) {
+    case 'n': return literal("null") && wrong("type", "null", expected);
+    case 't': return literal("true") && wrong("type", "boolean `true`", expected);
+    case 'f': return literal("false") && wrong("type", "boolean `false`", expected);
+    case '[': return wrong("type", "sequence", expected);
+    case '{': return wrong("type", "map", expected);
+    case '"': {
+      std::string_view found;
+      return string(found) && wrong("type", "string " + quoted(found), expected);
+    }
+    default: {
+      if (c != '-' && !is_digit(c)) return at_next("expected value");
+      Found found;
+      return number(found) && wrong("type", found.text(), expected);
+    }
+  }
+}
+
+// ---- characters, literals, strings, numbers ----
+
+char Reader::peek() {
+  while (cursor_ < text_.size()) {
+    char c = text_[cursor_];
+    if (c != ' ' && c != '\n' && c != '\t' && c != '\r') return c;
+    ++cursor_;
+  }
+  return 0;
+}
+
+bool Reader::end() {
+  peek();
+  return cursor_ == text_.size() || at_next("trailing characters");
+}
+
+bool Reader::literal(std::string_view whole) {
+  for (char wanted : whole) {
+    if (cursor_ == text_.size()) return at_cursor("EOF while parsing a value");
+    if (text_[cursor_++] != wanted) return at_cursor("expected ident");
+  }
+  return true;
+}
+
+bool Reader::hex(unsigned& into) {
+  if (cursor_ + 4 > text_.size()) {
+    cursor_ = text_.size();
+    return at_cursor("EOF while parsing a string");
+  }
+  const char* start = text_.data() + cursor_;
+  cursor_ += 4;
+  into = 0;
+  auto [stop, error] = std::from_chars(start, start + 4, into, 16);
+  return (error == std::errc() && stop == start + 4 && *start != '-') || at_cursor("invalid escape");
+}
+
+static void append_utf8(std::string& out, unsigned point) {
+  if (point < 0x80) {
+    out += static_cast<char>(point);
+  } else if (point < 0x800) {
+    out += static_cast<char>(0xC0 | point >> 6);
+    out += static_cast<char>(0x80 | (point & 0x3F));
+  } else if (point < 0x10000) {
+    out += static_cast<char>(0xE0 | point >> 12);
+    out += static_cast<char>(0x80 | (point >> 6 & 0x3F));
+    out += static_cast<char>(0x80 | (point & 0x3F));
+  } else {
+    out += static_cast<char>(0xF0 | point >> 18);
+    out += static_cast<char>(0x80 | (point >> 12 & 0x3F));
+    out += static_cast<char>(0x80 | (point >> 6 & 0x3F));
+    out += static_cast<char>(0x80 | (point & 0x3F));
+  }
+}
+
+// Stands behind a backslash.
+bool Reader::escape(std::string& into) {
+  if (cursor_ == text_.size()) return at_cursor("EOF while parsing a string");
+  switch (text_[cursor_++]) {
+    case '"': into += '"'; return true;
+    case '\\': into += '\\'; return true;
+    case '/': into += '/'; return true;
+    case 'b': into += '\b'; return true;
+    case 'f': into += '\f'; return true;
+    case 'n': into += '\n'; return true;
+    case 'r': into += '\r'; return true;
+    case 't': into += '\t'; return true;
+    case 'u': break;
+    default: return at_cursor("invalid escape");
+  }
+  unsigned first, second;
+  if (!hex(first)) return false;
+  if (first >= 0xDC00 && first <= 0xDFFF) return at_cursor("lone leading surrogate in hex escape");
+  if (first < 0xD800 || first > 0xDBFF) return append_utf8(into, first), true;
+  if (text_.substr(cursor_, 2) != "\\u") return at_cursor("unexpected end of hex escape");
+  cursor_ += 2;
+  if (!hex(second)) return false;
+  if (second < 0xDC00 || second > 0xDFFF) return at_cursor("lone leading surrogate in hex escape");
+  append_utf8(into, 0x10000 + ((first - 0xD800) << 10 | (second - 0xDC00)));
+  return true;
+}
+
+static bool is_utf8(std::string_view text) {
+  for (size_t i = 0; i < text.size();) {
+    auto c = static_cast<unsigned char>(text[i]);
+    if (c < 0x80) { ++i; continue; }
+    size_t length = c >= 0xF0 ? 4 : c >= 0xE0 ? 3 : 2;
+    if (c < 0xC2 || c > 0xF4 || i + length > text.size()) return false;
+    for (size_t k = 1; k < length; ++k)
+      if ((text[i + k] & 0xC0) != 0x80) return false;
+    auto next = static_cast<unsigned char>(text[i + 1]);
+    if ((c == 0xE0 && next < 0xA0) || (c == 0xED && next > 0x9F) || (c == 0xF0 && next < 0x90) ||
+        (c == 0xF4 && next > 0x8F))
+      return false;
+    i += length;
+  }
+  return true;
+}
+
+// The text between quotes: a view into the document, or into a buffer of the reader when it has escapes.
+bool Reader::string(std::string_view& into) {
+  size_t start = ++cursor_;
+  bool copied = false, ascii = true;
+  for (;;) {
+    size_t run = cursor_;
+    while (cursor_ < text_.size() && text_[cursor_] != '"' && text_[cursor_] != '\\' &&
+           static_cast<unsigned char>(text_[cursor_]) >= 0x20)
+      ascii &= text_[cursor_++] > 0;
+    if (cursor_ == text_.size()) return at_cursor("EOF while parsing a string");
+    char stop = text_[cursor_++];
+    if (stop != '"' && stop != '\\')
+      return at_cursor("control character (\\u0000-\\u001F) found while parsing a string");
+    if (stop == '"' && !copied) {
+      into = text_.substr(start, cursor_ - 1 - start);
+      break;
+    }
+    if (!copied) unescaped_.clear();
+    copied = true;
+    unescaped_ += text_.substr(run, cursor_ - 1 - run);
+    if (stop == '"') {
+      into = unescaped_;
+      break;
+    }
+    if (!escape(unescaped_)) return false;
+  }
+  return ascii || is_utf8(into) || at_cursor("invalid unicode code point");
+}
+
+bool Reader::skip_string() {
+  std::string_view ignored;
+  return string(ignored);
+}
+
+// Passes over digits [.digits] [e[+-]digits], a leading minus included.
+bool Reader::skip_number() {
+  auto at = [&](size_t i) { return i < text_.size() ? text_[i] : '\0'; };
+  auto digits = [&] {
+    if (!is_digit(at(cursor_))) return cursor_ == text_.size() ? at_cursor("EOF while parsing a value")
+                                                               : at_next("invalid number");
+    while (is_digit(at(cursor_))) ++cursor_;
+    return true;
+  };
+  if (at(cursor_) == '-') ++cursor_;
+  if (at(cursor_) == '0') {
+    if (is_digit(at(++cursor_))) return at_next("invalid number");
+  } else if (!digits()) {
+    return false;
+  }
+  if (at(cursor_) == '.') {
+    ++cursor_;
+    if (!digits()) return false;
+  }
+  if (at(cursor_) != 'e' && at(cursor_) != 'E') return true;
+  ++cursor_;
+  if (at(cursor_) == '+' || at(cursor_) == '-') ++cursor_;
+  return digits();
+}
+
+bool Reader::number(Found& into) {
+  size_t start = cursor_;
+  if (!skip_number()) return false;
+  auto text = text_.substr(start, cursor_ - start);
+  bool negative = text[0] == '-';
+  const char* digits = text.data() + negative;
+  const char* stop = text.data() + text.size();
+  auto whole = std::from_chars(digits, stop, into.magnitude);
+  if (whole.ec == std::errc() && whole.ptr == stop && !(negative && into.magnitude > uint64_t(1) << 63) &&
+      !(negative && into.magnitude == 0)) {
+    into.kind = negative ? Found::Negative : Found::Unsigned;
+    return true;
+  }
+  into.kind = Found::Real;
+  auto real = std::from_chars(text.data(), stop, into.real);
+  if (real.ec == std::errc::result_out_of_range && std::abs(into.real) > 1) return at_cursor("number out of range");
+  return true;
+}
+
+// ---- values ----
+
+bool Reader::value(const Type& type, void* into) {
+  if (!peek() && cursor_ == text_.size()) return at_next("EOF while parsing a value");
+  switch (type.kind) {
+    case Kind::Boolean: return boolean(*static_cast<bool*>(into));
+    case Kind::Integer: return integer(type, into);
+    case Kind::Real: return real(type, into);
+    case Kind::Text: return text(type, into);
+    case Kind::DateTime: case Kind::Date: return text(type, into);
+    case Kind::Word: return word(type, into);
+    case Kind::List: return list(type, into);
+    case Kind::Map: return map(type, into);
+    case Kind::Record: return record(type, into);
+    case Kind::Optional:
+      if (text_[cursor_] != 'n') return value(type.element(), type.emplace(into));
+      type.clear(into);
+      return literal("null");
+    case Kind::Custom: return placed(type.read_json(into, *this));
+  }
+  return false;
+}
+
+bool Reader::boolean(bool& into) {
+  into = text_[cursor_] == 't';
+  if (into) return literal("true");
+  return text_[cursor_] == 'f' ? literal("false") : unexpected("a boolean");
+}
+
+static std::string number_name(const Type& type) {
+  return fmt::format("{}{}", type.kind == Kind::Real ? 'f' : type.is_signed ? 'i' : 'u', type.size * 8);
+}
+
+bool Reader::integer(const Type& type, void* into) {
+  char c = text_[cursor_];
+  if (c != '-' && !is_digit(c)) return unexpected(number_name(type));
+  Found found;
+  if (!number(found)) return false;
+  if (found.kind == Found::Real) return wrong("type", found.text(), number_name(type));
+  uint64_t largest = ~uint64_t(0) >> (64 - type.size * 8 + type.is_signed);
+  bool negative = found.kind == Found::Negative;
+  if (negative ? !type.is_signed || found.magnitude > largest + 1 : found.magnitude > largest)
+    return wrong("value", found.text(), number_name(type));
+  reflect::write_integer(type, into, negative ? -found.magnitude : found.magnitude);
+  return true;
+}
+
+bool Reader::real(const Type& type, void* into) {
+  char c = text_[cursor_];
+  if (c != '-' && !is_digit(c)) return unexpected(number_name(type));
+  Found found;
+  if (!number(found)) return false;
+  double number = found.kind == Found::Real ? found.real : static_cast<double>(found.magnitude);
+  if (found.kind == Found::Negative) number = -number;
+  if (type.size == 4) *static_cast<float*>(into) = static_cast<float>(number);
+  else *static_cast<double*>(into) = number;
+  return true;
+}
+
+bool Reader::text(const Type& type, void* into) {
+  std::string_view found;
+  if (text_[cursor_] != '"') return unexpected(type.kind == Kind::Text ? "a string" : "a date and time");
+  if (!string(found)) return false;
+  if (type.kind == Kind::Text) {
+    static_cast<std::string*>(into)->assign(found);
+    return true;
+  }
+  if (type.kind == Kind::DateTime) {
+    auto time = parse_rfc3339(found);
+    if (time) *static_cast<::DateTime*>(into) = *time;
+    return time || placed(fail("input contains invalid characters"));
+  }
+  auto date = parse_date(found);
+  if (date) *static_cast<::Date*>(into) = *date;
+  return date || placed(fail("input contains invalid characters"));
+}
+
+static std::string one_of(std::span<const std::string_view> words) {
+  auto ticked = [](std::string_view word) { return fmt::format("`{}`", word); };
+  if (words.size() == 1) return ticked(words[0]);
+  if (words.size() == 2) return ticked(words[0]) + " or " + ticked(words[1]);
+  std::string out = "one of ";
+  for (auto word : words) out += (out.size() > 7 ? ", " : "") + ticked(word);
+  return out;
+}
+
+bool Reader::known_word(const Type& type, void* into) {
+  std::string_view found;
+  if (!string(found)) return false;
+  for (size_t i = 0; i < type.json_words.size(); ++i)
+    if (type.json_words[i] == found) return reflect::write_integer(type, into, i), true;
+  return placed(fail(fmt::format("unknown variant `{}`, expected {}", found, one_of(type.json_words))));
+}
+
+// "word", or {"word": null}.
+bool Reader::word(const Type& type, void* into) {
+  if (text_[cursor_] == '"') return known_word(type, into);
+  if (text_[cursor_] != '{') return at_next("expected value");
+  ++cursor_;
+  if (peek() != '"') return cursor_ == text_.size() ? at_next("EOF while parsing a value") : unexpected("variant identifier");
+  if (!known_word(type, into) || !colon()) return false;
+  if (peek() != 'n') return cursor_ == text_.size() ? at_next("EOF while parsing a value") : unexpected("unit");
+  if (!literal("null")) return false;
+  if (peek() == '}') return ++cursor_, true;
+  return at_cursor(cursor_ == text_.size() ? "EOF while parsing an object" : "expected value");
+}
+
+// ---- lists, maps, records ----
+
+bool Reader::colon() {
+  if (peek() == ':') return ++cursor_, true;
+  return at_next(cursor_ == text_.size() ? "EOF while parsing an object" : "expected `:`");
+}
+
+bool Reader::next_element(bool& first, bool& found) {
+  char c = peek();
+  found = c != ']';
+  if (!found) return true;
+  if (cursor_ == text_.size()) return at_next("EOF while parsing a list");
+  if (first) return first = false, true;
+  if (c != ',') return at_next("expected `,` or `]`");
+  ++cursor_;
+  if (peek() == ']') return at_next("trailing comma");
+  return cursor_ < text_.size() || at_next("EOF while parsing a value");
+}
+
+bool Reader::next_key(bool& first, bool& found, std::string_view& key) {
+  char c = peek();
+  found = c != '}';
+  if (!found) return true;
+  if (cursor_ == text_.size()) return at_next("EOF while parsing an object");
+  if (!first) {
+    if (c != ',') return at_next("expected `,` or `}`");
+    ++cursor_;
+    c = peek();
+    if (c == '}') return at_next("trailing comma");
+    if (cursor_ == text_.size()) return at_next("EOF while parsing a value");
+  }
+  first = false;
+  return c == '"' ? string(key) : at_next("key must be a string");
+}
+
+// Closes a list. After a failure inside it only moves on to where that failure is reported.
+bool Reader::end_array(bool success) {
+  char c = peek();
+  if (c == ']') return ++cursor_, placed(success);
+  if (!success && c == ',') ++cursor_, peek();
+  if (!success) return placed(false);
+  if (c == ',') return ++cursor_, peek() == ']' ? at_next("trailing comma") : at_next("trailing characters");
+  return at_next(cursor_ == text_.size() ? "EOF while parsing a list" : "trailing characters");
+}
+
+bool Reader::end_object(bool success) {
+  char c = peek();
+  if (c == '}') return ++cursor_, placed(success);
+  if (!success) return placed(false);
+  return at_next(cursor_ == text_.size() ? "EOF while parsing an object" : "trailing characters");
+}
+
+bool Reader::list(const Type& type, void* into) {
+  if (text_[cursor_] != '[') return unexpected("a sequence");
+  if (++depth_ == deepest) return at_next("recursion limit exceeded");
+  ++cursor_;
+  type.clear(into);
+  bool first = true, found = true, success = true;
+  while (success && (success = next_element(first, found)) && found)
+    success = value(type.element(), type.append(into));
+  --depth_;
+  return end_array(success);
+}
+
+bool Reader::map(const Type& type, void* into) {
+  if (text_[cursor_] != '{') return unexpected("a map");
+  if (++depth_ == deepest) return at_next("recursion limit exceeded");
+  ++cursor_;
+  type.clear(into);
+  bool first = true, found = true, success = true;
+  std::string_view key;
+  while (success && (success = next_key(first, found, key)) && found) {
+    void* place = type.insert(into, key);
+    success = place ? colon() && value(type.element(), place) : fail(fmt::format("duplicate key `{}`", key));
+  }
+  --depth_;
+  return end_object(success);
+}
+
+bool Reader::record(const Type& type, void* into) {
+  char c = text_[cursor_];
+  if (c != '{' && c != '[') return unexpected(fmt::format("struct {}", type.name));
+  if (++depth_ == deepest) return at_next("recursion limit exceeded");
+  ++cursor_;
+  bool success = c == '{' ? record_from_object(type, into) : record_from_array(type, into);
+  --depth_;
+  return c == '{' ? end_object(success) : end_array(success);
+}
+
+bool Reader::record_from_object(const Type& type, void* into) {
+  auto fields = type.fields;
+  uint64_t seen[2] = {};  // a record has at most 100 fields
+  auto is_seen = [&](size_t i) -> bool { return seen[i / 64] >> (i % 64) & 1; };
+  bool first = true, found = true;
+  std::string_view key;
+  size_t guess = 0;  // keys mostly come in the order of the fields
+  while (true) {
+    if (!next_key(first, found, key)) return false;
+    if (!found) break;
+    size_t i = guess < fields.size() && fields[guess].key == key ? guess : 0;
+    while (i < fields.size() && fields[i].key != key && (fields[i].alias.empty() || fields[i].alias != key)) ++i;
+    if (i == fields.size()) {
+      if (!colon() || !skip()) return false;
+      continue;
+    }
+    guess = i + 1;
+    if (is_seen(i)) return fail(fmt::format("duplicate field `{}`", fields[i].key));
+    seen[i / 64] |= uint64_t(1) << (i % 64);
+    if (!colon() || !value(fields[i].type(), static_cast<char*>(into) + fields[i].offset)) return false;
+  }
+  for (size_t i = 0; i < fields.size(); ++i)
+    if (!is_seen(i) && !fields[i].type().may_be_missing) return fail(fmt::format("missing field `{}`", fields[i].key));
+  return true;
+}
+
+bool Reader::record_from_array(const Type& type, void* into) {
+  bool first = true, found = true;
+  for (size_t i = 0; i < type.fields.size(); ++i) {
+    const Field& field = type.fields[i];
+    if (!next_element(first, found)) return false;
+    if (!found)
+      return fail(fmt::format("invalid length {}, expected struct {} with {} element{}", i, type.name,
+                              type.fields.size(), type.fields.size() == 1 ? "" : "s"));
+    if (!value(field.type(), static_cast<char*>(into) + field.offset)) return false;
+  }
+  return true;
+}
+
+// ---- skipping ----
+
+bool Reader::skip(std::string_view* text) {
+  peek();
+  size_t start = cursor_;
+  std::string open;  // the brackets around the cursor
+  do {
+    char c = peek();
+    if (cursor_ == text_.size()) return at_next("EOF while parsing a value");
+    bool opened = false;
+    if (c == '"') {
+      if (!skip_string()) return false;
+    } else if (c == '{' || c == '[') {
+      open += c;
+      ++cursor_;
+      opened = true;
+    } else if (c == 'n' || c == 't' || c == 'f') {
+      if (!literal(c == 'n' ? "null" : c == 't' ? "true" : "false")) return false;
+    } else if (c != '-' && !is_digit(c)) {
+      return at_next("expected value");
+    } else if (!skip_number()) {
+      return false;
+    }
+    // Close what ends here, then step over a comma and a key to the next value.
+    while (!open.empty()) {
+      bool object = open.back() == '{', found, first = opened;
+      std::string_view key;
+      if (!(object ? next_key(first, found, key) : next_element(first, found))) return false;
+      if (found) {
+        if (object && !colon()) return false;
+        break;
+      }
+      ++cursor_;
+      open.pop_back();
+      opened = false;
+    }
+  } while (!open.empty());
+  if (text) *text = text_.substr(start, cursor_ - start);
+  return true;
+}
+
+bool Raw::read_json(Reader& reader) {
+  std::string_view found;
+  if (!reader.skip(&found)) return false;
+  text = found;
+  return true;
+}
+
+}  // namespace json

@@ -1,0 +1,128 @@
+#include <cmath>
+
+#include "lib/json/json.h"
+#include "lib/reflect/numbers.h"
+#include "lib/time/time.h"
+
+namespace json {
+
+using reflect::Field;
+using reflect::Kind;
+using reflect::Type;
+
+void write_string(std::string& out, std::string_view text) {
+  out += '"';
+  size_t run = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    auto c = static_cast<unsigned char>(text[i]);
+    if (c >= 0x20 && c != '"' && c != '\\') continue;
+    out.append(text, run, i - run);
+    run = i + 1;
+    switch (c) {
+      case '"': out += "\\\""; break;
+      case '\\': out += "\\\\"; break;
+      case '\b': out += "\\b"; break;
+      case '\f': out += "\\f"; break;
+      case '\n': out += "\\n"; break;
+      case '\r': out += "\\r"; break;
+      case '\t': out += "\\t"; break;
+      default: fmt::format_to(std::back_inserter(out), "\\u{:04x}", c);
+    }
+  }
+  out.append(text, run);
+  out += '"';
+}
+
+void write_real(std::string& out, double number) {
+  if (!std::isfinite(number)) {
+    out += "null";
+    return;
+  }
+  auto text = fmt::format("{}", number);
+  if (auto e = text.find('e'); e != text.npos) {  // 1e+16 and 1e-07 become 1e16 and 1e-7
+    bool negative = text[e + 1] == '-';
+    out.append(text, 0, e + 1);
+    if (negative) out += '-';
+    out.append(text, text.find_first_not_of('0', e + 2));
+    return;
+  }
+  out += text;
+  if (text.find('.') == text.npos) out += ".0";
+}
+
+static void write_float(std::string& out, float number) {
+  if (!std::isfinite(number)) write_real(out, number);
+  else write_real(out, std::strtod(fmt::format("{}", number).c_str(), nullptr));  // 0.1, not 0.10000000149
+}
+
+static void write_record(std::string& out, const Type& type, const void* value) {
+  out += '{';
+  bool first = true;
+  for (const Field& field : type.fields) {
+    const Type& field_type = field.type();
+    const void* place = static_cast<const char*>(value) + field.offset;
+    if (field_type.omitted_when_absent && !field_type.get(place)) continue;
+    if (!first) out += ',';
+    first = false;
+    out += '"';
+    out += field.key;
+    out += "\":";
+    write_to(out, field_type, place);
+  }
+  out += '}';
+}
+
+static void write_map(std::string& out, const Type& type, const void* value) {
+  struct Context { std::string& out; const Type& element; bool first; } context{out, type.element(), true};
+  out += '{';
+  type.each(value, &context, [](void* p, std::string_view key, const void* element) {
+    auto& context = *static_cast<Context*>(p);
+    if (!std::exchange(context.first, false)) context.out += ',';
+    write_string(context.out, key);
+    context.out += ':';
+    write_to(context.out, context.element, element);
+  });
+  out += '}';
+}
+
+void write_to(std::string& out, const Type& type, const void* value) {
+  switch (type.kind) {
+    case Kind::Boolean: out += *static_cast<const bool*>(value) ? "true" : "false"; return;
+    case Kind::Integer: {
+      auto append = [&](auto number) { fmt::format_int text(number); out.append(text.data(), text.size()); };
+      type.is_signed ? append(reflect::read_signed(type, value)) : append(reflect::read_unsigned(type, value));
+      return;
+    }
+    case Kind::Real:
+      type.size == 4 ? write_float(out, *static_cast<const float*>(value))
+                     : write_real(out, *static_cast<const double*>(value));
+      return;
+    case Kind::Text: write_string(out, *static_cast<const std::string*>(value)); return;
+    case Kind::Word: write_string(out, type.json_words[reflect::read_unsigned(type, value)]); return;
+    case Kind::DateTime: write_string(out, format_rfc3339(*static_cast<const ::DateTime*>(value))); return;
+    case Kind::Date: write_string(out, format_date(*static_cast<const ::Date*>(value))); return;
+    case Kind::Optional:
+      if (const void* element = type.get(value)) write_to(out, type.element(), element);
+      else out += "null";
+      return;
+    case Kind::List:
+      out += '[';
+      for (size_t i = 0, count = type.count(value); i < count; ++i) {
+        if (i) out += ',';
+        write_to(out, type.element(), type.at(value, i));
+      }
+      out += ']';
+      return;
+    case Kind::Map: write_map(out, type, value); return;
+    case Kind::Record: write_record(out, type, value); return;
+    case Kind::Custom: {
+      Writer writer(out);
+      type.write_json(value, writer);
+      return;
+    }
+  }
+}
+
+void Raw::write_json(Writer& writer) const { writer.raw(text); }
+
+}  // namespace json

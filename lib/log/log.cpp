@@ -1,0 +1,112 @@
+#include "lib/log/log.h"
+
+#include <unistd.h>
+
+#include <shared_mutex>
+
+#include "lib/runtime/runtime.h"
+#include "lib/time/time.h"
+
+namespace logging {
+
+namespace {
+
+constexpr std::string_view level_names[] = {"ERROR", "WARN", "INFO", "DEBUG", "TRACE"};
+constexpr int off = -1;
+
+struct Filter {
+  std::vector<std::pair<std::string, int>> rules;  // the longest matching target decides
+  int otherwise = int(LogLevel::Info);
+  int highest = int(LogLevel::Info);
+};
+
+std::shared_mutex filter_mutex;
+Filter filter;
+
+std::optional<int> parse_level(std::string_view text) {
+  constexpr std::string_view names[] = {"off", "error", "warn", "info", "debug", "trace"};
+  for (int i = 0; i < 6; ++i)
+    if (std::ranges::equal(text, names[i], [](char a, char b) { return std::tolower(a) == b; })) return i - 1;
+  return std::nullopt;
+}
+
+void add_rule(Filter& into, std::string_view rule) {
+  auto equals = rule.find('=');
+  if (equals != rule.npos) {
+    if (auto level = parse_level(rule.substr(equals + 1))) into.rules.emplace_back(rule.substr(0, equals), *level);
+  } else if (auto level = parse_level(rule)) {
+    into.otherwise = *level;
+  } else if (!rule.empty()) {
+    into.rules.emplace_back(rule, int(LogLevel::Trace));
+  }
+}
+
+// Folders that only hold modules and don't show in a module's path.
+constexpr std::string_view roots[] = {
+    "schema/database/", "schema/public/", "schema/buckets/", "schema/", "service/web/", "service/job/deprecated/",
+    "service/job/", "service/plugins/", "service/", "lib/deprecated/", "lib/", "api_clients/zentile/", "api_clients/",
+    "cli/production/", "tools/servers/"};
+
+std::string module_path(std::string_view file) {
+  while (file.starts_with("../") || file.starts_with("./")) file.remove_prefix(file.find('/') + 1);
+  for (auto root : roots)
+    if (file.starts_with(root)) {
+      file.remove_prefix(root.size());
+      break;
+    }
+  std::string path;
+  for (char c : file.substr(0, file.rfind('.'))) path += c == '/' ? std::string("::") : std::string(1, c);
+  return path;
+}
+
+}  // namespace
+
+void set_filter(std::string_view text) {
+  Filter next;
+  while (!text.empty()) {
+    auto comma = std::min(text.find(','), text.size());
+    add_rule(next, text.substr(0, comma));
+    text.remove_prefix(std::min(comma + 1, text.size()));
+  }
+  std::ranges::stable_sort(next.rules, [](auto& a, auto& b) { return a.first.size() > b.first.size(); });
+  next.highest = next.otherwise;
+  for (auto& [target, level] : next.rules) next.highest = std::max(next.highest, level);
+  std::unique_lock lock(filter_mutex);
+  filter = std::move(next);
+}
+
+bool is_enabled(LogLevel level, std::string_view target) {
+  std::shared_lock lock(filter_mutex);
+  if (int(level) > filter.highest) return false;
+  for (auto& [start, allowed] : filter.rules)
+    if (target.starts_with(start)) return int(level) <= allowed;
+  return int(level) <= filter.otherwise;
+}
+
+std::string_view target_of(const char* file) {
+  static std::shared_mutex mutex;
+  static std::unordered_map<const char*, std::string> known;  // a file's name has one address, or a few
+  {
+    std::shared_lock lock(mutex);
+    if (auto found = known.find(file); found != known.end()) return found->second;
+  }
+  std::unique_lock lock(mutex);
+  return known.try_emplace(file, module_path(file)).first->second;
+}
+
+void write(LogLevel level, std::string_view target, std::string_view message) {
+  static const bool coloured = isatty(STDERR_FILENO);
+  constexpr std::string_view colours[] = {"\x1b[1;31m", "\x1b[33m", "\x1b[32m", "\x1b[34m", "\x1b[36m"};
+  auto name = level_names[int(level)];
+  const auto& trace_id = runtime::task_values().trace_id;
+  auto line = fmt::format("[{} {}{}{} {}{}{}] {}\n", format_rfc3339(utc_now()), coloured ? colours[int(level)] : "", name,
+                          coloured ? "\x1b[0m" : "", target, trace_id.empty() ? "" : " ", trace_id, message);
+  [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.data(), line.size());  // one call, so lines stay whole
+}
+
+void write_formatted(LogLevel level, const char* file, fmt::string_view format, fmt::format_args arguments) {
+  auto target = target_of(file);
+  if (is_enabled(level, target)) write(level, target, fmt::vformat(format, arguments));
+}
+
+}  // namespace logging

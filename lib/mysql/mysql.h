@@ -1,0 +1,216 @@
+#pragma once
+// MySQL with plain structs:
+//
+//   auto bans = TRY(db.fetch_all<IpBan>("SELECT ip_address, created_at FROM ip_address_bans WHERE id < ?", last_id));
+//
+// Statements are prepared once a connection and always take their values as parameters. Columns go to the fields of the
+// same name; fields of a record inside the record are found as if they stood in it. Sessions run in UTC, utf8mb4, strict
+// mode, and an UPDATE reports the rows it matched.
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "lib/reflect/type.h"
+#include "lib/result/result.h"
+#include "lib/runtime/runtime.h"
+
+struct DatabaseError {
+  enum class Kind : uint8_t {
+    Server,         // the server refused the statement: code, sql_state and its message
+    Connection,     // no connection, or lost under way
+    PoolTimedOut,
+    RowNotFound,
+    ColumnDecode,   // a value does not fit its field
+  };
+  Kind kind = Kind::Server;
+  unsigned code = 0;
+  std::string sql_state;
+  std::string message;
+
+  std::string display() const;
+  bool is_not_found() const { return kind == Kind::RowNotFound; }
+  bool is_deadlock() const;  // or a lock wait that timed out: the whole transaction may be run again
+  // The name of the unique key that a duplicate would have broken, without its table; none for other errors.
+  std::optional<std::string> duplicate_key() const;
+};
+
+class Transactor;
+
+namespace mysql {
+
+// A value to bind: numbers, texts, tokens, enumerations, times, bytes, optional ones (absent is NULL).
+class Parameter {
+ public:
+  Parameter(std::nullopt_t) {}
+  Parameter(bool value) : kind_(Kind::Signed), number_(value) {}
+  template <std::integral T>
+  Parameter(T value) : kind_(std::is_signed_v<T> ? Kind::Signed : Kind::Unsigned), number_(static_cast<uint64_t>(value)) {}
+  Parameter(double value) : kind_(Kind::Real), real_(value) {}
+  Parameter(std::string value) : kind_(Kind::Text), text_(std::move(value)) {}
+  Parameter(std::string_view value) : kind_(Kind::Text), text_(value) {}
+  Parameter(const char* value) : kind_(Kind::Text), text_(value) {}
+  Parameter(DateTime value);
+  Parameter(Date value);
+  template <AnyToken T>
+  Parameter(const T& token) : Parameter(token.text) {}
+  template <Enumeration E>
+  Parameter(E value) : Parameter(to_str(value)) {}
+  template <class T>
+  Parameter(const std::optional<T>& value) : Parameter(value ? Parameter(*value) : Parameter(std::nullopt)) {}
+
+ private:
+  friend class Session;
+  enum class Kind : uint8_t { Null, Signed, Unsigned, Real, Text };
+  Kind kind_ = Kind::Null;
+  uint64_t number_ = 0;
+  double real_ = 0;
+  std::string text_;
+};
+using Parameters = std::vector<Parameter>;
+
+// "?, ?, ?" for a list of that many values.
+std::string placeholders(size_t count);
+
+struct Outcome {
+  uint64_t rows_affected = 0, last_insert_id = 0;
+};
+
+class Session;  // one connection to the server
+
+struct Settings {
+  std::string url;  // mysql://user:password@host:port/database
+  size_t max_connections = 10, min_connections = 0;
+  std::chrono::milliseconds acquire_timeout = std::chrono::seconds(30);
+};
+
+class Connection;
+class Transaction;
+
+// A shared handle; copies use the same connections.
+class Pool {
+ public:
+  explicit Pool(Settings settings);  // connects when first needed
+
+  Result<Connection, DatabaseError> acquire() const;
+  Result<Transaction, DatabaseError> begin() const;
+
+  // Runs the body in a transaction: commits when it succeeds, rolls back when it fails, and runs it again after a
+  // deadlock. The body must therefore have no effect outside the transaction. Its error type takes a DatabaseError.
+  template <class Body>
+  auto transaction(Body&& body) const -> decltype(body(std::declval<Transaction&>()));
+
+ private:
+  friend class Connection;
+  friend class ::Transactor;
+  struct Shared;
+  std::shared_ptr<Shared> shared_;
+};
+
+// Borrowed from the pool and given back at the end of its life.
+class Connection {
+ public:
+  Connection(Connection&&) noexcept;
+  Connection& operator=(Connection&&) noexcept;
+  ~Connection();
+
+ private:
+  friend class Pool;
+  friend class Transaction;
+  friend class ::Transactor;
+  Connection(std::shared_ptr<Pool::Shared> pool, std::unique_ptr<Session> session);
+  std::shared_ptr<Pool::Shared> pool_;
+  std::unique_ptr<Session> session_;
+};
+
+// An open transaction. One that is neither committed nor rolled back takes its connection with it.
+class Transaction {
+ public:
+  Transaction(Transaction&&) noexcept = default;
+  ~Transaction();
+  Result<void, DatabaseError> commit();
+  Result<void, DatabaseError> rollback();
+  // The server has already undone everything: only a rollback and a fresh start make sense.
+  bool is_deadlocked() const;
+
+ private:
+  friend class Pool;
+  friend class ::Transactor;
+  explicit Transaction(Connection connection) : connection_(std::move(connection)) {}
+  Connection connection_;
+  bool open_ = true;
+};
+
+}  // namespace mysql
+
+// Runs statements on a pool, a borrowed connection or an open transaction, with the same outcome in all three cases.
+// Queries take it by value.
+class Transactor {
+ public:
+  Transactor(const mysql::Pool& pool) : pool_(&pool) {}
+  Transactor(mysql::Connection& connection) : session_(connection.session_.get()) {}
+  Transactor(mysql::Transaction& transaction) : Transactor(transaction.connection_) {}
+
+  template <class T, class... P>
+  Result<std::vector<T>, DatabaseError> fetch_all(std::string_view sql, P&&... parameters) {
+    std::vector<T> rows;
+    TRY(run(sql, pack(std::forward<P>(parameters)...), &reflect::type_of<T>(),
+            [](void* rows) -> void* { return &static_cast<std::vector<T>*>(rows)->emplace_back(); }, &rows));
+    return rows;
+  }
+  // The first row.
+  template <class T, class... P>
+  Result<std::optional<T>, DatabaseError> fetch_optional(std::string_view sql, P&&... parameters) {
+    auto rows = TRY(fetch_all<T>(sql, std::forward<P>(parameters)...));
+    if (rows.empty()) return std::nullopt;
+    return std::move(rows.front());
+  }
+  // The first row; none is the error RowNotFound.
+  template <class T, class... P>
+  Result<T, DatabaseError> fetch_one(std::string_view sql, P&&... parameters) {
+    auto row = TRY(fetch_optional<T>(sql, std::forward<P>(parameters)...));
+    if (!row) return fail(DatabaseError{.kind = DatabaseError::Kind::RowNotFound, .message = "no rows returned"});
+    return std::move(*row);
+  }
+  template <class... P>
+  Result<mysql::Outcome, DatabaseError> execute(std::string_view sql, P&&... parameters) {
+    return run(sql, pack(std::forward<P>(parameters)...), nullptr, nullptr, nullptr);
+  }
+
+ private:
+  // Values one by one, or a list made beforehand (for IN and other statements of varying length).
+  static mysql::Parameters pack(mysql::Parameters parameters) { return parameters; }
+  template <class... P>
+  static mysql::Parameters pack(P&&... parameters) {
+    mysql::Parameters packed;
+    packed.reserve(sizeof...(parameters));
+    (packed.emplace_back(std::forward<P>(parameters)), ...);
+    return packed;
+  }
+  Result<mysql::Outcome, DatabaseError> run(std::string_view sql, const mysql::Parameters& parameters,
+                                            const reflect::Type* row, void* (*append)(void* rows), void* rows);
+  const mysql::Pool* pool_ = nullptr;
+  mysql::Session* session_ = nullptr;
+};
+
+template <class Body>
+auto mysql::Pool::transaction(Body&& body) const -> decltype(body(std::declval<Transaction&>())) {
+  constexpr int most_attempts = 5;
+  for (int attempt = 1;; ++attempt) {
+    auto transaction = TRY(begin());
+    auto result = body(transaction);
+    bool again = transaction.is_deadlocked() && attempt < most_attempts;
+    if (result && !transaction.is_deadlocked()) {
+      auto committed = transaction.commit();
+      if (committed) return result;
+      if (!committed.error().is_deadlock() || attempt == most_attempts) return std::unexpected(std::move(committed).error());
+      continue;
+    }
+    (void)transaction.rollback();  // when it fails the connection is closed, which undoes the rest
+    if (again) continue;
+    if (!result) return result;
+    return fail(DatabaseError{.code = 1213, .sql_state = "40001", .message = "Deadlock found when trying to get lock"});
+  }
+}

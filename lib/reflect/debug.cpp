@@ -1,0 +1,104 @@
+#include "lib/reflect/type.h"
+#include "lib/time/time.h"
+
+std::string quoted(std::string_view text) {
+  std::string out = "\"";
+  for (char c : text) {
+    switch (c) {
+      case '"': out += "\\\""; break;
+      case '\\': out += "\\\\"; break;
+      case '\n': out += "\\n"; break;
+      case '\r': out += "\\r"; break;
+      case '\t': out += "\\t"; break;
+      case '\0': out += "\\0"; break;
+      default:
+        if (static_cast<unsigned char>(c) < 0x20 || c == 0x7f) out += fmt::format("\\u{{{:x}}}", static_cast<unsigned>(c));
+        else out += c;
+    }
+  }
+  return out + '"';
+}
+
+namespace reflect {
+
+int64_t read_signed(const Type& type, const void* value) {
+  switch (type.size) {
+    case 1: return *static_cast<const int8_t*>(value);
+    case 2: return *static_cast<const int16_t*>(value);
+    case 4: return *static_cast<const int32_t*>(value);
+    default: return *static_cast<const int64_t*>(value);
+  }
+}
+
+uint64_t read_unsigned(const Type& type, const void* value) {
+  switch (type.size) {
+    case 1: return *static_cast<const uint8_t*>(value);
+    case 2: return *static_cast<const uint16_t*>(value);
+    case 4: return *static_cast<const uint32_t*>(value);
+    default: return *static_cast<const uint64_t*>(value);
+  }
+}
+
+void write_integer(const Type& type, void* value, uint64_t number) {
+  std::memcpy(value, &number, type.size);  // little-endian, so the low bytes come first
+}
+
+static std::string debug_record(const Type& type, const void* value) {
+  std::string out(type.name);
+  const char* start = " { ";
+  for (const Field& field : type.fields) {
+    out += start;
+    out += field.name;
+    out += ": ";
+    out += debug(field.type(), static_cast<const char*>(value) + field.offset);
+    start = ", ";
+  }
+  return type.fields.empty() ? out : out + " }";
+}
+
+static std::string debug_real(double number) {
+  auto text = fmt::format("{}", number);
+  return text.find_first_of(".einf") == text.npos ? text + ".0" : text;
+}
+
+std::string debug(const Type& type, const void* value) {
+  switch (type.kind) {
+    case Kind::Boolean: return *static_cast<const bool*>(value) ? "true" : "false";
+    case Kind::Integer:
+      return type.is_signed ? std::to_string(read_signed(type, value)) : std::to_string(read_unsigned(type, value));
+    case Kind::Real:
+      return type.size == 4 ? fmt::format("{}", *static_cast<const float*>(value))
+                            : debug_real(*static_cast<const double*>(value));
+    case Kind::Text: {
+      auto text = quoted(*static_cast<const std::string*>(value));
+      return type.name.empty() ? text : fmt::format("{}({})", type.name, text);
+    }
+    case Kind::Word: return std::string(type.names[read_unsigned(type, value)]);
+    case Kind::DateTime: return format_rfc3339(*static_cast<const ::DateTime*>(value));
+    case Kind::Date: return format_date(*static_cast<const ::Date*>(value));
+    case Kind::Optional: {
+      const void* element = type.get(value);
+      return element ? fmt::format("Some({})", debug(type.element(), element)) : "None";
+    }
+    case Kind::List: {
+      std::string out = "[";
+      for (size_t i = 0, count = type.count(value); i < count; ++i)
+        out += (i ? ", " : "") + debug(type.element(), type.at(value, i));
+      return out + "]";
+    }
+    case Kind::Map: {
+      struct Context { const Type& element; std::string out; } context{type.element(), "{"};
+      type.each(value, &context, [](void* p, std::string_view key, const void* element) {
+        auto& context = *static_cast<Context*>(p);
+        if (context.out.size() > 1) context.out += ", ";
+        context.out += quoted(key) + ": " + debug(context.element, element);
+      });
+      return context.out + "}";
+    }
+    case Kind::Record: return debug_record(type, value);
+    case Kind::Custom: return std::string(type.name);
+  }
+  return {};
+}
+
+}  // namespace reflect

@@ -1,0 +1,9 @@
+#pragma once
+// Integers and enumeration values of any width behind a Type.
+#include "lib/reflect/type.h"
+
+namespace reflect {
+int64_t read_signed(const Type& type, const void* value);
+uint64_t read_unsigned(const Type& type, const void* value);
+void write_integer(const Type& type, void* value, uint64_t number);
+}  // namespace reflect

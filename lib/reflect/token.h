@@ -1,0 +1,54 @@
+#pragma once
+// Public entities are addressed by tokens: a prefix for the kind and random characters. Each kind is a type of its own.
+// A token wraps any text unchanged; nothing checks it when it is read.
+#include <string>
+#include <string_view>
+
+#include "lib/reflect/words.h"
+
+namespace reflect {
+template <size_t N>
+struct FixedString {
+  char text[N]{};
+  constexpr FixedString(const char (&from)[N]) { std::copy_n(from, N, text); }
+  constexpr operator std::string_view() const { return {text, N - 1}; }
+};
+}  // namespace reflect
+
+enum class TokenAlphabet : uint8_t { Lower, Upper, Mixed };
+
+// `random` characters of the alphabet behind the prefix, drawn again when they spell something offensive.
+std::string draw_token(std::string_view prefix, size_t random, TokenAlphabet alphabet);
+
+template <reflect::FixedString Name, reflect::FixedString Prefix, size_t Random, TokenAlphabet A = TokenAlphabet::Lower>
+struct Token {
+  std::string text;
+
+  Token() = default;
+  explicit Token(std::string from) : text(std::move(from)) {}
+  static Token new_from_str(std::string_view from) { return Token(std::string(from)); }
+  static Token generate() requires(Random > 0) { return Token(draw_token(Prefix, Random, A)); }
+
+  static constexpr std::string_view type_name() { return Name; }
+  static constexpr std::string_view prefix() { return Prefix; }
+  const std::string& as_str() const { return text; }
+  auto operator<=>(const Token&) const = default;
+};
+
+template <class T>
+concept AnyToken = requires(const T& token) {
+  { T::type_name() } -> std::same_as<std::string_view>;
+  { T::prefix() } -> std::same_as<std::string_view>;
+  { token.text } -> std::convertible_to<std::string>;
+};
+
+template <AnyToken T>
+struct std::hash<T> {
+  size_t operator()(const T& token) const { return std::hash<std::string>()(token.text); }
+};
+template <AnyToken T>
+struct fmt::formatter<T> : fmt::formatter<std::string_view> {
+  auto format(const T& token, auto& context) const {
+    return fmt::formatter<std::string_view>::format(token.text, context);
+  }
+};

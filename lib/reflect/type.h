@@ -1,0 +1,217 @@
+#pragma once
+// What a type looks like at run time. A plain struct is described by one table of (name, offset, type), which the JSON
+// reader and writer, the MySQL row reader and debug() share; they are ordinary functions, compiled once.
+#include <boost/pfr/core.hpp>
+#include <chrono>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "lib/reflect/token.h"
+#include "lib/reflect/words.h"
+
+namespace json {
+class Reader;
+class Writer;
+}  // namespace json
+
+// Times are UTC, whole seconds, as the database keeps them.
+using DateTime = std::chrono::sys_seconds;
+using Date = std::chrono::year_month_day;
+
+namespace reflect {
+
+struct Type;
+using TypeOf = const Type& (*)();  // a function, so that a record may hold a list of itself
+
+enum class Kind : uint8_t {
+  Boolean, Integer, Real, Text, Word, DateTime, Date, Optional, List, Map, Record, Custom
+};
+
+struct Field {
+  std::string_view name;
+  TypeOf type;
+  size_t offset;
+  std::string_view key;    // in JSON; the name, unless the record says otherwise
+  std::string_view alias;  // a second key that readers accept, or empty
+};
+
+// A record whose JSON keys differ from its field names lists them: static constexpr Spelling spellings[] = {...};
+struct Spelling {
+  std::string_view field, key, alias = {};
+};
+
+struct Type {
+  Kind kind;
+  std::string_view name;          // as declared: a record's, token's or enumeration's
+  size_t size = 0;                // of a number or an enumeration's value
+  bool is_signed = false;
+  bool may_be_missing = false;    // readers leave the value as it is when JSON has no such key
+  bool omitted_when_absent = false;  // writers leave the key out
+  TypeOf element = nullptr;       // of an optional, a list, a map's values
+  std::span<const Field> fields = {};
+  std::span<const std::string_view> words = {}, json_words = {}, names = {};
+
+  const void* (*get)(const void* optional) = nullptr;  // null when absent
+  void* (*emplace)(void* optional) = nullptr;          // makes a fresh value
+  void (*clear)(void* optional_or_list) = nullptr;
+  size_t (*count)(const void* list) = nullptr;
+  const void* (*at)(const void* list, size_t index) = nullptr;
+  void* (*append)(void* list) = nullptr;
+  void (*each)(const void* map, void* context, void (*visit)(void* context, std::string_view key, const void* value)) =
+      nullptr;
+  void* (*insert)(void* map, std::string_view key) = nullptr;  // null when the key is there already
+
+  void (*write_json)(const void* value, json::Writer& writer) = nullptr;
+  bool (*read_json)(void* value, json::Reader& reader) = nullptr;  // false after reader.fail(...)
+};
+
+template <class T>
+const Type& type_of();
+
+// Optional fields that JSON leaves out instead of writing null.
+template <class T>
+struct OmitEmpty : std::optional<T> {
+  using std::optional<T>::optional;
+  using std::optional<T>::operator=;
+};
+// A field with a default: the value that the record's declaration gives it holds when JSON has no such key.
+template <class T>
+struct Defaulted {
+  T value{};
+  Defaulted() = default;
+  Defaulted(T from) : value(std::move(from)) {}
+  operator const T&() const { return value; }
+  bool operator==(const Defaulted&) const = default;
+};
+
+namespace detail {
+template <class T> struct Holder { const T value; };
+template <class T> extern const Holder<T> nowhere;  // declared, never defined: only its members' addresses are spelled
+template <class P> struct Pointer { P p; };
+template <Pointer P>
+constexpr std::string_view spelled_member() {
+  std::string_view text = __PRETTY_FUNCTION__;
+  text = text.substr(0, text.find_first_of(")}", text.find("value.")));
+  return text.substr(text.rfind(':') + 1);
+}
+constexpr std::string_view without_trailing_underscore(std::string_view name) {  // class_ stands for "class"
+  return name.ends_with('_') ? name.substr(0, name.size() - 1) : name;
+}
+
+template <class T> struct IsOptional : std::false_type {};
+template <class T> struct IsOptional<std::optional<T>> : std::true_type { using Element = T; };
+template <class T> struct IsOptional<OmitEmpty<T>> : std::true_type { using Element = T; };
+template <class T> struct IsList : std::false_type {};
+template <class T> struct IsList<std::vector<T>> : std::true_type {};
+template <class T> struct IsMap : std::false_type {};
+template <class V> struct IsMap<std::map<std::string, V>> : std::true_type {};
+template <class V> struct IsMap<std::unordered_map<std::string, V>> : std::true_type {};
+template <class T> struct IsDefaulted : std::false_type {};
+template <class T> struct IsDefaulted<Defaulted<T>> : std::true_type { using Value = T; };
+
+template <class T>
+std::span<const Field> fields_of() {
+  static constexpr size_t count = boost::pfr::tuple_size_v<T>;
+  static const auto fields = []<size_t... I>(std::index_sequence<I...>) {
+    alignas(T) static char room[sizeof(T)];  // nothing lives here; only members' addresses are taken
+    auto& record = reinterpret_cast<T&>(room);
+    std::array<Field, count> table{Field{
+        without_trailing_underscore(spelled_member<Pointer{&boost::pfr::get<I>(nowhere<T>.value)}>()),
+        &type_of<std::remove_cvref_t<decltype(boost::pfr::get<I>(record))>>,
+        static_cast<size_t>(reinterpret_cast<char*>(&boost::pfr::get<I>(record)) - room), {}, {}}...};
+    for (Field& field : table) {
+      field.key = field.name;
+      if constexpr (requires { T::spellings; })
+        for (const Spelling& spelling : T::spellings)
+          if (spelling.field == field.name) field.key = spelling.key, field.alias = spelling.alias;
+    }
+    return table;
+  }(std::make_index_sequence<count>());
+  return fields;
+}
+
+template <class T>
+Type describe() {
+  if constexpr (requires(const T& value, json::Writer& writer) { value.write_json(writer); } ||
+                requires(T& value, json::Reader& reader) { value.read_json(reader); }) {
+    Type type{.kind = Kind::Custom, .name = spelled_type<T>(), .size = sizeof(T)};
+    if constexpr (requires(const T& value, json::Writer& writer) { value.write_json(writer); })
+      type.write_json = [](const void* value, json::Writer& writer) { static_cast<const T*>(value)->write_json(writer); };
+    if constexpr (requires(T& value, json::Reader& reader) { value.read_json(reader); })
+      type.read_json = [](void* value, json::Reader& reader) { return static_cast<T*>(value)->read_json(reader); };
+    if constexpr (requires { T::may_be_missing; }) type.may_be_missing = T::may_be_missing;
+    return type;
+  } else if constexpr (std::is_same_v<T, bool>) {
+    return {.kind = Kind::Boolean, .name = "bool", .size = 1};
+  } else if constexpr (std::is_integral_v<T>) {
+    return {.kind = Kind::Integer, .name = "integer", .size = sizeof(T), .is_signed = std::is_signed_v<T>};
+  } else if constexpr (std::is_floating_point_v<T>) {
+    return {.kind = Kind::Real, .name = "real", .size = sizeof(T)};
+  } else if constexpr (std::is_same_v<T, std::string>) {
+    return {.kind = Kind::Text, .name = {}};
+  } else if constexpr (AnyToken<T>) {
+    return {.kind = Kind::Text, .name = T::type_name()};  // a token is its text, at the same address
+  } else if constexpr (std::is_same_v<T, ::DateTime>) {
+    return {.kind = Kind::DateTime, .name = "DateTime"};
+  } else if constexpr (std::is_same_v<T, ::Date>) {
+    return {.kind = Kind::Date, .name = "Date"};
+  } else if constexpr (Enumeration<T>) {
+    return {.kind = Kind::Word, .name = spelled_type<T>(), .size = sizeof(T),
+            .words = Words<T>::words, .json_words = Words<T>::json_words, .names = Words<T>::names};
+  } else if constexpr (IsOptional<T>::value) {
+    using Element = typename IsOptional<T>::Element;
+    return {.kind = Kind::Optional, .name = {}, .may_be_missing = true,
+            .omitted_when_absent = std::is_same_v<T, OmitEmpty<Element>>, .element = &type_of<Element>,
+            .get = [](const void* p) -> const void* { auto& o = *static_cast<const T*>(p); return o ? &*o : nullptr; },
+            .emplace = [](void* p) -> void* { return &static_cast<T*>(p)->emplace(); },
+            .clear = [](void* p) { static_cast<T*>(p)->reset(); }};
+  } else if constexpr (IsDefaulted<T>::value) {
+    Type type = describe<typename IsDefaulted<T>::Value>();
+    type.may_be_missing = true;
+    return type;
+  } else if constexpr (IsList<T>::value) {
+    using Element = typename T::value_type;
+    return {.kind = Kind::List, .name = {}, .element = &type_of<Element>,
+            .clear = [](void* p) { static_cast<T*>(p)->clear(); },
+            .count = [](const void* p) { return static_cast<const T*>(p)->size(); },
+            .at = [](const void* p, size_t i) -> const void* { return &(*static_cast<const T*>(p))[i]; },
+            .append = [](void* p) -> void* { return &static_cast<T*>(p)->emplace_back(); }};
+  } else if constexpr (IsMap<T>::value) {
+    return {.kind = Kind::Map, .name = {}, .element = &type_of<typename T::mapped_type>,
+            .clear = [](void* p) { static_cast<T*>(p)->clear(); },
+            .count = [](const void* p) { return static_cast<const T*>(p)->size(); },
+            .each = [](const void* p, void* context, void (*visit)(void*, std::string_view, const void*)) {
+              for (const auto& [key, value] : *static_cast<const T*>(p)) visit(context, key, &value);
+            },
+            .insert = [](void* p, std::string_view key) -> void* {
+              auto [place, is_new] = static_cast<T*>(p)->try_emplace(std::string(key));
+              return is_new ? &place->second : nullptr;
+            }};
+  } else {
+    static_assert(std::is_aggregate_v<T>, "a record is a plain struct");
+    return {.kind = Kind::Record, .name = spelled_type<T>(), .size = sizeof(T), .fields = fields_of<T>()};
+  }
+}
+}  // namespace detail
+
+template <class T>
+const Type& type_of() {
+  static const Type type = detail::describe<T>();
+  return type;
+}
+
+std::string debug(const Type& type, const void* value);
+
+}  // namespace reflect
+
+// The {:?} form of anything: "text", Some(3), MediaFileToken("m_..."), Name { field: value }.
+template <class T>
+std::string debug(const T& value) {
+  if constexpr (std::is_convertible_v<const T&, std::string_view>) return quoted(value);
+  else return reflect::debug(reflect::type_of<T>(), &value);
+}

@@ -1,0 +1,144 @@
+#include "lib/runtime/runtime.h"
+
+#include <poll.h>
+
+#include <condition_variable>
+#include <deque>
+#include <thread>
+
+#include "lib/runtime/loop.h"
+
+namespace runtime {
+
+// Milliseconds for poll(), never too short.
+static int milliseconds_until(Deadline deadline) {
+  if (deadline == never) return -1;
+  auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - Clock::now()).count();
+  return static_cast<int>(std::clamp<int64_t>(left, 0, 1 << 30));
+}
+
+bool wait_for(int descriptor, Event event, Deadline deadline) {
+  if (this_task()) return this_loop->wait_for(descriptor, event, deadline);
+  pollfd wanted{descriptor, static_cast<short>((int(event) & 1 ? POLLIN : 0) | (int(event) & 2 ? POLLOUT : 0)), 0};
+  return poll(&wanted, 1, milliseconds_until(deadline)) != 0;
+}
+
+void sleep_until(Deadline deadline) {
+  if (this_task()) this_loop->suspend(deadline);
+  else std::this_thread::sleep_until(deadline);
+}
+
+TaskValues& task_values() {
+  static thread_local TaskValues of_thread;
+  Task* task = this_task();
+  return task ? task->values : of_thread;
+}
+
+struct Parker::State {
+  std::mutex mutex;
+  std::condition_variable condition;
+  bool notified = false;
+  Loop::Inner* loop = nullptr;
+  Task* task = nullptr;
+  uint64_t wait = 0;
+};
+
+Parker::Parker() : state_(std::make_shared<State>()) {}
+
+bool Parker::park(Deadline deadline) {
+  State& state = *state_;
+  std::unique_lock lock(state.mutex);
+  if (Task* task = this_task()) {
+    while (!state.notified) {
+      state.loop = this_loop;
+      state.task = task;
+      state.wait = task->wait + 1;  // the wait that suspend() begins
+      lock.unlock();
+      bool in_time = this_loop->suspend(deadline);
+      lock.lock();
+      state.task = nullptr;
+      if (!in_time) break;
+    }
+  } else if (deadline == never) {
+    state.condition.wait(lock, [&] { return state.notified; });
+  } else {
+    state.condition.wait_until(lock, deadline, [&] { return state.notified; });
+  }
+  return std::exchange(state.notified, false);
+}
+
+void Parker::unpark() {
+  std::lock_guard lock(state_->mutex);
+  state_->notified = true;
+  state_->condition.notify_one();
+  if (!state_->task) return;
+  state_->loop->post([state = state_, loop = state_->loop, wait = state_->wait] {
+    Task* task;
+    {
+      std::lock_guard lock(state->mutex);
+      task = state->task;
+    }
+    // Both run on the loop's thread, so the task can't go on between the check and the wake.
+    if (task && task->wait == wait) loop->wake(task);
+  });
+}
+
+namespace {
+
+class Workers {
+ public:
+  Workers() {
+    for (unsigned i = 0, count = std::max(4u, std::thread::hardware_concurrency()); i < count; ++i)
+      std::thread([this] { run(); }).detach();
+  }
+
+  void add(std::function<void()> work) {
+    {
+      std::lock_guard lock(mutex_);
+      queue_.push_back(std::move(work));
+    }
+    condition_.notify_one();
+  }
+
+ private:
+  void run() {
+    for (;;) {
+      std::unique_lock lock(mutex_);
+      condition_.wait(lock, [&] { return !queue_.empty(); });
+      auto work = std::move(queue_.front());
+      queue_.pop_front();
+      lock.unlock();
+      work();
+    }
+  }
+
+  std::mutex mutex_;
+  std::condition_variable condition_;
+  std::deque<std::function<void()>> queue_;
+};
+
+}  // namespace
+
+void offload_work(const std::function<void()>& work) {
+  if (!this_task()) return work();
+  static auto& workers = *new Workers;  // lives as long as the process, whatever ends first
+  Parker done;
+  workers.add([&work, done, values = task_values()]() mutable {
+    task_values() = std::move(values);
+    work();
+    done.unpark();
+  });
+  done.park();
+}
+
+void spawn(std::function<void()> task) {
+  if (this_loop) return this_loop->post([loop = this_loop, task = std::move(task), values = task_values()]() mutable {
+    loop->start(std::move(task), std::move(values));
+  });
+  std::thread([task = std::move(task), values = task_values()] {
+    task_values() = values;
+    task();
+  }).detach();
+}
+
+}  // namespace runtime

@@ -1,0 +1,90 @@
+#pragma once
+// Code here is plain and synchronous: it reads top to bottom and waits where it waits. On the threads of an event loop
+// each task has a small stack of its own, and a wait lets other tasks run; on any other thread the same calls block.
+// A task stays on its thread. Never hold a mutex across a wait.
+#include <chrono>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+namespace runtime {
+
+using Clock = std::chrono::steady_clock;
+using Deadline = Clock::time_point;
+inline constexpr Deadline never = Deadline::max();
+inline Deadline after(Clock::duration duration) { return Clock::now() + duration; }
+
+enum class Event : uint8_t { Readable = 1, Writable = 2, Either = 3 };
+
+// Waits until the descriptor is ready (or has failed, which the next read or write tells). False: the deadline passed.
+// It may return early; callers use non-blocking descriptors and try again. One task a descriptor at a time.
+bool wait_for(int descriptor, Event event, Deadline deadline = never);
+
+void sleep_until(Deadline deadline);
+inline void sleep_for(Clock::duration duration) { sleep_until(after(duration)); }
+
+// One task or thread parks, any other wakes it. A wake that comes first is not lost.
+class Parker {
+ public:
+  Parker();
+  bool park(Deadline deadline = never);  // false: the deadline passed
+  void unpark();
+
+ private:
+  struct State;
+  std::shared_ptr<State> state_;
+};
+
+// What belongs to the work under way and travels with it, across waits and into offload().
+struct TaskValues {
+  std::string trace_id;
+};
+TaskValues& task_values();
+
+// Runs what computes or blocks for more than about a millisecond on a thread of its own pool, so that the event loop
+// stays free. Libraries that hash, decode or compress call it themselves.
+void offload_work(const std::function<void()>& work);
+template <class Work>
+auto offload(Work&& work) {
+  using Value = decltype(work());
+  std::exception_ptr exception;
+  auto guarded = [&](auto&& step) {
+    offload_work([&] {
+      try {
+        step();
+      } catch (...) {
+        exception = std::current_exception();
+      }
+    });
+    if (exception) std::rethrow_exception(exception);
+  };
+  if constexpr (std::is_void_v<Value>) {
+    guarded(work);
+  } else {
+    std::optional<Value> value;
+    guarded([&] { value.emplace(work()); });
+    return std::move(*value);
+  }
+}
+
+// A new task beside this one: on the same event loop, or on a thread of its own where there is none.
+void spawn(std::function<void()> task);
+
+// An event loop; run() serves it on the calling thread until stop() and the last task's end.
+class Loop {
+ public:
+  Loop();
+  ~Loop();
+  void run();
+  void stop();                            // from any thread
+  void spawn(std::function<void()> task);  // from any thread
+
+  struct Inner;
+
+ private:
+  std::unique_ptr<Inner> inner_;
+};
+
+}  // namespace runtime
