@@ -1,0 +1,58 @@
+# Building, and what reads the sources without running them.
+
+BUILD=build
+
+dev_build() {
+  take_build_options "$@"
+  configure
+  build "${arguments[@]}"
+}
+
+# Leaves the other arguments in `arguments`.
+take_build_options() {
+  arguments=()
+  local argument
+  for argument; do
+    case $argument in
+      --sanitize) BUILD=build-sanitize ;;
+      -*) die "./dev doesn't know $argument here" ;;
+      *) arguments+=("$argument") ;;
+    esac
+  done
+}
+
+# Ninja itself runs CMake again when a CMakeLists.txt or the set of sources changes.
+configure() {
+  need_packages "${BUILD_PACKAGES[@]}"
+  [[ ! -f $BUILD/build.ninja ]] || return 0
+  local sanitize=OFF
+  [[ $BUILD == build ]] || sanitize=ON
+  # The libraries are built with Debian's compiler, which need not be the first g++ of the machine.
+  CXX=${CXX:-/usr/bin/g++-12} cmake -G Ninja -S . -B "$BUILD" -DSANITIZE="$sanitize"
+}
+
+build() {
+  ninja -C "$BUILD" -j "$JOBS" "$@"
+}
+
+has_target() {
+  ninja -C "$BUILD" -t query "$1" &>/dev/null
+}
+
+sources() {
+  git ls-files -z '*.cpp' '*.h'
+}
+
+dev_format() {
+  need_packages clang-format
+  sources | xargs -0 -r clang-format -i
+}
+
+dev_lint() {
+  need_packages clang-format cppcheck
+  sources | xargs -0 -r clang-format --dry-run --Werror
+  configure
+  mkdir -p .cache/cppcheck
+  cppcheck --quiet --project="$BUILD/compile_commands.json" --cppcheck-build-dir=.cache/cppcheck -j "$JOBS" \
+    --enable=warning,performance,portability --inline-suppr --error-exitcode=1
+}

@@ -1,0 +1,40 @@
+# The Debian 12 packages that the commands need.
+
+BUILD_PACKAGES=(
+  g++ cmake ninja-build mold ccache pkg-config git ca-certificates
+  libboost1.81-dev libboost-context1.81-dev libboost-json1.81-dev libboost-url1.81-dev
+  libmariadb-dev libhiredis-dev libcurl4-openssl-dev libssl-dev libcrypt-dev libicu-dev libre2-dev
+  libspdlog-dev libfmt-dev libcli11-dev libtomlplusplus-dev libyaml-cpp-dev
+  zlib1g-dev libbrotli-dev libzstd-dev libarchive-dev
+  libvips-dev libsndfile1-dev libasound2-dev libcmark-dev
+  libgtest-dev libgmock-dev
+)
+# Without mariadb-server, which would start a server of its own.
+SERVICE_PACKAGES=(mariadb-server-core mariadb-client-core redis-server ffmpeg)
+
+# Quick when all are there: one look into dpkg's list.
+need_packages() {
+  local missing
+  command -v dpkg-query >/dev/null || return 0
+  missing=$(comm -23 <(printf '%s\n' "$@" | sort) \
+    <(dpkg-query -W -f '${Package} ${db:Status-Status}\n' "$@" 2>/dev/null | sed -n 's/ installed$//p' | sort))
+  [[ -n $missing ]] || return 0
+  echo "Installing" $missing >&2
+  # An unreachable source of packages that aren't needed here is no reason to stop.
+  as_root apt-get update -qq || true
+  as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+    -o DPkg::Lock::Timeout=900 $missing >&2
+}
+
+# Node.js may come from elsewhere than Debian.
+need_node() {
+  command -v node >/dev/null && command -v npm >/dev/null || need_packages nodejs npm
+}
+
+as_root() {
+  if ((EUID == 0)); then
+    "$@"
+  else
+    sudo "$@"
+  fi
+}

@@ -1,0 +1,89 @@
+# What runs on top of the build and the services: the tests and the server.
+
+dev_test() {
+  take_build_options "$@"
+  configure
+  build
+  select_tests "${arguments[0]:-}"
+  begin_throw_away_run
+  GTEST_BRIEF=1 attend tests \
+    ctest --test-dir "$BUILD" -j 4 --timeout 600 --output-on-failure --no-tests=error "${selection[@]}"
+}
+
+dev_exec() {
+  begin_throw_away_run
+  "$@"
+}
+
+begin_throw_away_run() {
+  begin_run "$(mktemp -d "${TMPDIR:-/tmp}/lumora-test.XXXXXX")"
+  start_services
+  migrate
+}
+
+# A filter that names no test program names cases: only the programs that have such cases run, and only these cases.
+select_tests() {
+  local filter=$1 program programs=() matching=()
+  selection=()
+  [[ -n $filter ]] || return 0
+  mapfile -t programs < <(ctest --test-dir "$BUILD" -N | sed -n 's/^ *Test *#[0-9]*: //p')
+  for program in "${programs[@]}"; do
+    [[ $program != *"$filter"* ]] || matching+=("$program")
+  done
+  if [[ ${#matching[@]} == 0 ]]; then
+    export GTEST_FILTER="*$filter*"
+    for program in "${programs[@]}"; do
+      ! "$BUILD/$program" --gtest_list_tests | grep -q '^  ' || matching+=("$program")
+    done
+  fi
+  [[ ${#matching[@]} != 0 ]] || die "No test has '$filter' in its name"
+  selection=(-R "^($(IFS='|' && echo "${matching[*]}"))\$")
+}
+
+dev_run() {
+  build_server
+  mkdir -p .local
+  exec 9>.local/lock
+  flock -n 9 || die "./dev run is already running here"
+  begin_run .local
+  start_services
+  migrate
+  start_server "${BIND_ADDRESS:-127.0.0.1:12345}"
+  echo "Lumora answers at http://$BIND_ADDRESS"
+  wait "$server"
+}
+
+dev_bench() {
+  local path=${1:-/_status}
+  need_packages wrk
+  build_server
+  begin_throw_away_run
+  start_server "127.0.0.1:$(free_port)" >"$LOCAL_SERVICES_DIR/server.log" 2>&1
+  wrk --threads 2 --connections 64 --duration 10 --latency "http://$BIND_ADDRESS$path"
+}
+
+build_server() {
+  local target targets=()
+  configure
+  for target in migrate_database lumora_web; do
+    ! has_target "$target" || targets+=("$target")
+  done
+  build "${targets[@]}"
+}
+
+# Applies what the database lacks of the schema.
+migrate() {
+  [[ ! -x $BUILD/migrate_database ]] || "$BUILD/migrate_database"
+}
+
+# Takes the address to listen at, and returns when the server answers there.
+start_server() {
+  export BIND_ADDRESS=$1
+  ! answers "$BIND_ADDRESS" || die "Something else listens at $BIND_ADDRESS already; BIND_ADDRESS=HOST:PORT chooses another address"
+  launch lumora_web "$BUILD/lumora_web"
+  server=$!
+  until answers "$BIND_ADDRESS"; do
+    is_running "$server" || die "The server did not start"
+    sleep 0.05
+  done
+}

@@ -1,0 +1,122 @@
+# MariaDB, Redis and the bucket server. All that is theirs lies in $LOCAL_SERVICES_DIR: the files NAME.port, NAME.pid and
+# NAME.log, and the folder NAME with the data.
+
+SERVICES=(mariadb redis s3)
+
+# Exports the settings with which programs and tests reach the services, and returns when all of them answer.
+start_services() {
+  need_packages "${SERVICE_PACKAGES[@]}"
+  need_node
+  mkdir -p .cache
+  local name starting=()
+  for name in "${SERVICES[@]}"; do
+    free_port >"$LOCAL_SERVICES_DIR/$name.port"
+  done
+  export_service_settings
+  for name in "${SERVICES[@]}"; do
+    start_service "$name" &
+    starting+=($!)
+  done
+  for name in "${starting[@]}"; do
+    wait "$name"
+  done
+}
+
+export_service_settings() {
+  export MYSQL_URL="mysql://lumora:lumora@127.0.0.1:$(port_of mariadb)/lumora"
+  export MARIADB_SOCKET="$LOCAL_SERVICES_DIR/mariadb.sock"
+  export REDIS_0_URL="redis://127.0.0.1:$(port_of redis)"
+  export S3_COMPATIBLE_ENDPOINT_URL="http://127.0.0.1:$(port_of s3)"
+  export ACCESS_KEY=S3RVER SECRET_KEY=S3RVER REGION_NAME=us-east-1
+  export PUBLIC_BUCKET_NAME=lumora-public PRIVATE_BUCKET_NAME=lumora-private PARTNER_BUCKET_NAME=lumora-partner
+}
+
+# Also for a test that wants to see a service go and come back: ./dev service stop redis, ./dev service start redis.
+start_service() {
+  local name=$1 log=$LOCAL_SERVICES_DIR/$1.log
+  "prepare_$name"
+  "launch_$name" "$(port_of "$name")" >>"$log" 2>&1
+  until "${name}_answers"; do
+    is_running "$(<"$LOCAL_SERVICES_DIR/$name.pid")" || die "$name did not start: $(tail -n 20 "$log")"
+    sleep 0.05
+  done
+}
+
+stop_service() {
+  stop "$1"
+}
+
+port_of() {
+  cat "$LOCAL_SERVICES_DIR/$1.port"
+}
+
+# Below the range from which the system gives ports to outgoing connections, so that a service can come back on its own.
+free_port() {
+  local port
+  while port=$(shuf -n 1 -i 20000-31999) && answers "127.0.0.1:$port"; do
+    :
+  done
+  echo "$port"
+}
+
+# --- MariaDB
+
+# Setting up an empty database takes seconds, copying one doesn't.
+prepare_mariadb() {
+  local data=$LOCAL_SERVICES_DIR/mariadb empty new
+  [[ ! -d $data ]] || return 0
+  empty=.cache/mariadb-$( (mariadbd --no-defaults --version && cat tools/dev/mariadb.{cnf,sql}) | sha256sum | head -c 12)
+  if [[ ! -d $empty ]]; then
+    new=$(mktemp -d "$PWD/.cache/new.XXXXXX")
+    mariadb-install-db --defaults-file="$PWD/tools/dev/mariadb.cnf" --datadir="$new" --user="$(id -un)" --skip-test-db \
+      --auth-root-authentication-method=socket --auth-root-socket-user="$(id -un)" \
+      --extra-file="$PWD/tools/dev/mariadb.sql" >"$data.log" 2>&1 || die "No database could be set up: $(<"$data.log")"
+    mv -T "$new" "$empty" 2>/dev/null || rm -rf "$new"
+  fi
+  cp -r --reflink=auto "$empty" "$data.new"
+  mv "$data.new" "$data"
+}
+
+launch_mariadb() {
+  launch mariadb mariadbd --defaults-file="$PWD/tools/dev/mariadb.cnf" --user="$(id -un)" --port="$1" \
+    --datadir="$LOCAL_SERVICES_DIR/mariadb" --socket="$LOCAL_SERVICES_DIR/mariadb.sock"
+}
+
+mariadb_answers() {
+  mariadb-admin --no-defaults --host=127.0.0.1 --port="$(port_of mariadb)" --user=lumora --password=lumora ping &>/dev/null
+}
+
+# --- Redis
+
+prepare_redis() {
+  mkdir -p "$LOCAL_SERVICES_DIR/redis"
+}
+
+launch_redis() {
+  launch redis redis-server --bind 127.0.0.1 --port "$1" --dir "$LOCAL_SERVICES_DIR/redis" --save 300 1
+}
+
+redis_answers() {
+  [[ $(redis-cli -p "$(port_of redis)" ping 2>/dev/null) == PONG ]]
+}
+
+# --- S3
+
+prepare_s3() {
+  local installed=.cache/s3 new
+  mkdir -p "$LOCAL_SERVICES_DIR/s3"
+  ! cmp -s tools/dev/s3/package-lock.json "$installed/package-lock.json" || return 0
+  new=$(mktemp -d "$PWD/.cache/new.XXXXXX")
+  cp tools/dev/s3/{package.json,package-lock.json,.npmrc} "$new"
+  (cd "$new" && npm ci --silent) >&2 || die "The bucket server's packages could not be installed"
+  rm -rf "$installed"
+  mv -T "$new" "$installed" 2>/dev/null || rm -rf "$new"
+}
+
+launch_s3() {
+  NODE_PATH=$PWD/.cache/s3/node_modules launch s3 node tools/dev/s3/server.js "$LOCAL_SERVICES_DIR/s3" "$1"
+}
+
+s3_answers() {
+  answers "127.0.0.1:$(port_of s3)"
+}
