@@ -80,7 +80,7 @@ bool Reader::unexpected(std::string_view expected) {
     case '{': return wrong("type", "map", expected);
     case '"': {
       std::string_view found;
-      return string(found) && wrong("type", "string " + quoted(found), expected);
+      return string(found) && wrong("type", "string " + quoted_text(found), expected);
     }
     default: {
       if (c != '-' && !is_digit(c)) return at_next("expected value");

@@ -1,7 +1,7 @@
 #include "lib/reflect/type.h"
 #include "lib/time/time.h"
 
-std::string quoted(std::string_view text) {
+std::string quoted_text(std::string_view text) {
   std::string out = "\"";
   for (char c : text) {
     switch (c) {
@@ -70,7 +70,7 @@ std::string debug(const Type& type, const void* value) {
       return type.size == 4 ? fmt::format("{}", *static_cast<const float*>(value))
                             : debug_real(*static_cast<const double*>(value));
     case Kind::Text: {
-      auto text = quoted(*static_cast<const std::string*>(value));
+      auto text = quoted_text(*static_cast<const std::string*>(value));
       return type.name.empty() ? text : fmt::format("{}({})", type.name, text);
     }
     case Kind::Word: return std::string(type.names[read_unsigned(type, value)]);
@@ -91,7 +91,7 @@ std::string debug(const Type& type, const void* value) {
       type.each(value, &context, [](void* p, std::string_view key, const void* element) {
         auto& context = *static_cast<Context*>(p);
         if (context.out.size() > 1) context.out += ", ";
-        context.out += quoted(key) + ": " + debug(context.element, element);
+        context.out += quoted_text(key) + ": " + debug(context.element, element);
       });
       return context.out + "}";
     }

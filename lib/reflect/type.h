@@ -212,6 +212,6 @@ std::string debug(const Type& type, const void* value);
 // The {:?} form of anything: "text", Some(3), MediaFileToken("m_..."), Name { field: value }.
 template <class T>
 std::string debug(const T& value) {
-  if constexpr (std::is_convertible_v<const T&, std::string_view>) return quoted(value);
+  if constexpr (std::is_convertible_v<const T&, std::string_view>) return quoted_text(value);
   else return reflect::debug(reflect::type_of<T>(), &value);
 }

@@ -59,7 +59,7 @@ struct Words {
 }  // namespace reflect
 
 // The text of {:?}: in double quotes, with quotes, backslashes and control characters escaped.
-std::string quoted(std::string_view text);
+std::string quoted_text(std::string_view text);
 
 // An enumeration text that is none of its words.
 struct EnumError {
@@ -90,7 +90,7 @@ template <Enumeration E>
 Result<E, EnumError> from_str(std::string_view text) {
   if (auto value = find_str<E>(text)) return *value;
   if constexpr (requires { from_str_error(E{}, text); }) return fail(EnumError{from_str_error(E{}, text)});
-  else return fail(EnumError{"invalid value: " + quoted(text)});
+  else return fail(EnumError{"invalid value: " + quoted_text(text)});
 }
 
 // Every value, in declaration order.

@@ -1,0 +1,103 @@
+#include "lib/query_string/query_string.h"
+
+#include <charconv>
+
+#include "lib/http/headers.h"
+#include "lib/reflect/numbers.h"
+#include "lib/time/time.h"
+
+namespace query_string {
+
+using reflect::Kind;
+using reflect::Type;
+
+static std::unexpected<ReadError> refuse(std::string message) { return std::unexpected(ReadError{std::move(message)}); }
+
+static Result<void, ReadError> read_integer(std::string_view text, const Type& type, void* value) {
+  if (text.empty()) return refuse("cannot parse integer from empty string");
+  bool negative = text[0] == '-' && type.is_signed;
+  auto digits = text.substr(negative || text[0] == '+');
+  if (digits.empty() || digits.find_first_not_of("0123456789") != digits.npos)
+    return refuse("invalid digit found in string");
+  uint64_t number = 0, largest = ~uint64_t(0) >> (64 - type.size * 8 + type.is_signed);
+  auto parsed = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  if (parsed.ec != std::errc() || number > largest + negative)
+    return refuse(negative ? "number too small to fit in target type" : "number too large to fit in target type");
+  reflect::write_integer(type, value, negative ? -number : number);
+  return {};
+}
+
+static Result<void, ReadError> read_real(std::string_view text, const Type& type, void* value) {
+  double number = 0;
+  auto parsed = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (parsed.ec != std::errc() || parsed.ptr != text.data() + text.size()) return refuse("invalid float literal");
+  if (type.size == 4) *static_cast<float*>(value) = static_cast<float>(number);
+  else *static_cast<double*>(value) = number;
+  return {};
+}
+
+static Result<void, ReadError> read_word(std::string_view text, const Type& type, void* value) {
+  std::string expected;
+  for (size_t i = 0; i < type.json_words.size(); ++i) {
+    if (type.json_words[i] == text) return reflect::write_integer(type, value, i), Result<void, ReadError>();
+    expected += fmt::format("{}`{}`", i ? ", " : "", type.json_words[i]);
+  }
+  return refuse(fmt::format("unknown variant `{}`, expected {}{}", text, type.json_words.size() > 1 ? "one of " : "", expected));
+}
+
+Result<void, ReadError> read_value(std::string_view text, const Type& type, void* value) {
+  switch (type.kind) {
+    case Kind::Boolean:
+      if (text != "true" && text != "false") return refuse("provided string was not `true` or `false`");
+      *static_cast<bool*>(value) = text == "true";
+      return {};
+    case Kind::Integer: return read_integer(text, type, value);
+    case Kind::Real: return read_real(text, type, value);
+    case Kind::Text: static_cast<std::string*>(value)->assign(text); return {};
+    case Kind::Word: return read_word(text, type, value);
+    case Kind::Optional: return read_value(text, type.element(), type.emplace(value));
+    case Kind::List: return read_value(text, type.element(), type.append(value));
+    case Kind::DateTime:
+      if (auto time = parse_rfc3339(text)) return *static_cast<::DateTime*>(value) = *time, Result<void, ReadError>();
+      return refuse("input contains invalid characters");
+    case Kind::Date:
+      if (auto date = parse_date(text)) return *static_cast<::Date*>(value) = *date, Result<void, ReadError>();
+      return refuse("input contains invalid characters");
+    case Kind::Map: case Kind::Record: case Kind::Custom: break;
+  }
+  return refuse("invalid type: string " + quoted_text(text));
+}
+
+// The list that a repeated key adds to, or null.
+static void* list_in(const Type& type, void* value) {
+  if (type.kind == Kind::List) return value;
+  if (type.kind != Kind::Optional || type.element().kind != Kind::List) return nullptr;
+  return const_cast<void*>(type.get(value));
+}
+
+Result<void, ReadError> read_into(std::string_view text, const Type& record, void* value) {
+  std::vector<bool> seen(record.fields.size());
+  for (const auto& [key, given] : http::parse_query(text)) {
+    for (size_t i = 0; i < record.fields.size(); ++i) {
+      const auto& field = record.fields[i];
+      if (field.key != key && (field.alias.empty() || field.alias != key)) continue;
+      const Type& type = field.type();
+      void* place = static_cast<char*>(value) + field.offset;
+      if (!seen[i]) {
+        TRY(read_value(given, type, place));
+      } else if (void* list = list_in(type, place)) {
+        TRY(read_value(given, type.kind == Kind::List ? type : type.element(), list));
+      } else {
+        return refuse(fmt::format("duplicate field `{}`", field.key));
+      }
+      seen[i] = true;
+      break;
+    }
+  }
+  for (size_t i = 0; i < seen.size(); ++i)
+    if (!seen[i] && !record.fields[i].type().may_be_missing)
+      return refuse(fmt::format("missing field `{}`", record.fields[i].key));
+  return {};
+}
+
+}  // namespace query_string

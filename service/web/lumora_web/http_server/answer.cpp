@@ -1,0 +1,53 @@
+#include "service/web/lumora_web/http_server/answer.h"
+
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+bool Arguments::refuse(int status, std::string text) {
+  refusal = http::Response{
+      .status = status, .headers = {{"Content-Type", "text/plain; charset=utf-8"}}, .body = std::move(text)};
+  return false;
+}
+
+bool Arguments::path_value(const reflect::Type& type, void* into) {
+  const auto& text = call_.request.path_values.at(next_path_value_++).second;
+  auto read = query_string::read_value(text, type, into);
+  return read || refuse(404, read.error().message);
+}
+
+bool Arguments::query(const reflect::Type& type, void* into, int status_when_refused) {
+  auto read = query_string::read_into(call_.request.query, type, into);
+  return read || refuse(status_when_refused, "Query deserialize error: " + read.error().message);
+}
+
+// "application/json; charset=utf-8" and "application/problem+json" are JSON.
+static bool is_json(std::string_view content_type) {
+  auto media_type = content_type.substr(0, content_type.find(';'));
+  while (media_type.ends_with(' ')) media_type.remove_suffix(1);
+  auto slash = media_type.find('/');
+  if (slash == media_type.npos) return false;
+  auto subtype = media_type.substr(slash + 1);
+  return http::equals_ignoring_case(subtype.substr(subtype.rfind('+') + 1), "json");
+}
+
+bool Arguments::json_body(const reflect::Type& type, void* into) {
+  auto& request = call_.request;
+  if (!is_json(request.header("Content-Type").value_or(""))) return refuse(400, "Content type error");
+  auto announced = request.header("Content-Length");
+  if (announced && std::strtoull(std::string(*announced).c_str(), nullptr, 10) > call_.json_limit)
+    return refuse(413, fmt::format("JSON payload ({} bytes) is larger than allowed (limit: {} bytes).", *announced,
+                                   call_.json_limit));
+  auto body = request.read_body(call_.json_limit);
+  if (!body) {
+    if (body.error().kind == http::BodyError::Kind::TooLarge)
+      return refuse(413, fmt::format("JSON payload has exceeded limit ({} bytes).", call_.json_limit));
+    return refuse(body.error().status(), "Error that occur during reading payload: " + body.error().message);
+  }
+  auto read = json::read_into(*body, type, into);
+  return read || refuse(400, "Json deserialize error: " + read.error().display());
+}
+
+http::Response write_reply(const reflect::Type& type, const void* reply) {
+  std::string body;
+  json::write_to(body, type, reply);
+  return json_response(std::move(body));
+}

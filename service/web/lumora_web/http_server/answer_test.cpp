@@ -1,0 +1,71 @@
+#include "service/web/lumora_web/http_server/answer.h"
+
+#include <gtest/gtest.h>
+
+#include "lib/mysql/mysql.h"
+
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+using BoxToken = Token<"BoxToken", "box_", 25>;
+enum class Side : uint8_t { Left, Right };
+constexpr auto words_of(Side) { return words("left", "right"); }
+
+struct MoveBoxQuery {
+  std::optional<uint8_t> steps;
+  std::optional<Side> side;
+};
+struct MoveBoxRequest {
+  std::string name;
+};
+struct MoveBoxResponse {
+  bool success = true;
+  std::string what;
+};
+
+static Result<MoveBoxResponse, CommonWebError> move_box(Call&, PathToken<BoxToken> box, PathValue<Side> from,
+                                                        Query<MoveBoxQuery> query, MoveBoxRequest request) {
+  if (request.name.empty()) return fail(CommonWebError::bad_input("name is empty"));
+  if (request.name == "lost") return fail(DatabaseError{.message = "gone"});
+  return MoveBoxResponse{.what = fmt::format("{} {} {} {}", *box, *from, query->steps.value_or(0), request.name)};
+}
+
+static http::Response move_box(std::string side, std::string query, std::string body, std::string type) {
+  http::Request request;
+  request.path_values = {{"box", "box_1"}, {"side", side}};
+  request.query = query;
+  request.headers = {{"content-type", type}};
+  request.given_body = body;
+  Call call{request, *static_cast<ServerState*>(nullptr)};
+  return answer(call, move_box);
+}
+
+TEST(Answer, TakesTheArgumentsThatTheHandlerNames) {
+  struct { std::string side, query, body, type; int status; std::string answer; } cases[] = {
+      {"left", "steps=3&other=1", R"({"name":"a"})", "application/json; charset=utf-8", 200,
+       R"({"success":true,"what":"box_1 left 3 a"})"},
+      {"up", "", "", "", 404, "unknown variant `up`, expected one of `left`, `right`"},
+      {"left", "steps=300", "", "", 400, "Query deserialize error: number too large to fit in target type"},
+      {"left", "side=left&side=right", "", "", 400, "Query deserialize error: duplicate field `side`"},
+      {"left", "", "{}", "text/plain", 400, "Content type error"},
+      {"left", "", "{}", "application/json", 400, "Json deserialize error: missing field `name` at line 1 column 2"},
+      {"left", "", R"({"name":")" + std::string(2'097'152, 'a') + "\"}", "application/json", 413,
+       "JSON payload has exceeded limit (2097152 bytes)."},
+      {"left", "", R"({"name":""})", "application/json", 400,
+       R"({"success":false,"error_code":400,"error_code_str":"Bad Request","message":"name is empty"})"},
+      {"left", "", R"({"name":"lost"})", "application/json", 500,
+       R"({"success":false,"error_code":500,"error_code_str":"Internal Server Error"})"},
+  };
+  for (const auto& a : cases) {
+    auto response = move_box(a.side, a.query, a.body, a.type);
+    EXPECT_EQ(response.status, a.status) << a.answer;
+    EXPECT_EQ(response.body, a.answer);
+  }
+}
+
+TEST(CommonWebError, ShowsItsCauseInLogsOnly) {
+  auto error = CommonWebError::from_error_with_message("while paying", Error("no \"money\"", Error("broke")));
+  EXPECT_EQ(error.display(), "Server error: while paying: no \"money\"");
+  EXPECT_EQ(error.error_response().body, CommonWebError(Error("x")).error_response().body);
+  EXPECT_EQ(CommonWebError(CommonWebError::TooManyRequests).debug(), "TooManyRequests");
+  EXPECT_EQ(CommonWebError::bad_input("a\"b").debug(), R"(BadInputWithSimpleMessage("a\"b"))");
+}

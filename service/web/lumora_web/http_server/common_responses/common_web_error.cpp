@@ -1,0 +1,115 @@
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+struct JsonErrorWithoutMessage {
+  bool success = false;
+  uint16_t error_code;
+  std::optional<std::string> error_code_str;
+};
+
+struct JsonErrorWithMessage {
+  bool success = false;
+  uint16_t error_code;
+  std::optional<std::string> error_code_str;
+  std::string message;
+};
+
+namespace {
+
+struct Form {
+  std::string_view name, display;
+  int status;
+  bool has_message;
+};
+
+constexpr Form forms[] = {
+    {"BadInputWithSimpleMessage", "Bad input: ", 400, true},
+    {"BadInputTailoredResponse", "Bad input (tailored): ", 400, true},
+    {"NotAuthorized", "Not authorized", 401, false},
+    {"NotFound", "Not found", 404, false},
+    {"PaymentRequired", "Payment required", 402, false},
+    {"Forbidden", "Forbidden", 403, false},
+    {"ContentPolicyRejected", "Content policy rejected", 403, false},
+    {"ContentPolicyRejectedWithMessage", "Content policy rejected: ", 403, true},
+    {"TooManyRequests", "Too many requests", 429, false},
+    {"UncaughtServerError", "Server error: ", 500, false},
+    {"UncaughtServerErrorWithInternalMessage", "Server error: ", 500, true},
+};
+
+}  // namespace
+
+CommonWebError CommonWebError::bad_input(std::string message) {
+  CommonWebError error(BadInputWithSimpleMessage);
+  error.message_ = std::move(message);
+  return error;
+}
+
+CommonWebError CommonWebError::content_policy_rejected(std::string message) {
+  CommonWebError error(ContentPolicyRejectedWithMessage);
+  error.message_ = std::move(message);
+  return error;
+}
+
+CommonWebError CommonWebError::from_error_with_message(std::string internal_message, Error cause) {
+  CommonWebError error(std::move(cause));
+  error.kind_ = UncaughtServerErrorWithInternalMessage;
+  error.message_ = std::move(internal_message);
+  return error;
+}
+
+CommonWebError CommonWebError::server_error_with_message(std::string_view message) {
+  return CommonWebError(Error("ServerErrorWithMessage: " + quoted_text(message)));
+}
+
+int CommonWebError::status_code() const { return forms[kind_].status; }
+
+http::Response CommonWebError::error_response() const {
+  auto status = static_cast<uint16_t>(status_code());
+  std::string phrase(http::reason_phrase(status));
+  std::string body;
+  switch (kind_) {
+    case BadInputTailoredResponse: body = message_; break;
+    case BadInputWithSimpleMessage:
+    case ContentPolicyRejectedWithMessage: body = json::write(JsonErrorWithMessage{false, status, phrase, message_}); break;
+    case ContentPolicyRejected:
+      body = json::write(JsonErrorWithMessage{false, status, phrase, "Content rejected by policy"});
+      break;
+    default: body = json::write(JsonErrorWithoutMessage{false, status, phrase});
+  }
+  auto response = json_response(std::move(body), status);
+  response.error = std::make_shared<CommonWebError>(*this);
+  return response;
+}
+
+std::string CommonWebError::display() const {
+  std::string text(forms[kind_].display);
+  if (forms[kind_].has_message) text += message_;
+  if (kind_ == UncaughtServerErrorWithInternalMessage) text += ": ";
+  if (cause_) text += cause_->display();
+  return text;
+}
+
+std::string CommonWebError::debug() const {
+  std::string text(forms[kind_].name);
+  if (kind_ == BadInputTailoredResponse) return text + "(" + message_ + ")";
+  if (!forms[kind_].has_message && !cause_) return text;
+  text += '(';
+  if (forms[kind_].has_message) text += quoted_text(message_);
+  if (forms[kind_].has_message && cause_) text += ", ";
+  if (cause_) text += cause_->debug();
+  return text + ')';
+}
+
+http::Response json_response(std::string body, int status) {
+  return {.status = status, .headers = {{"Content-Type", "application/json"}}, .body = std::move(body)};
+}
+
+struct SimpleJsonError {
+  bool success = false;
+  std::string error_reason;
+};
+
+http::Response to_simple_json_error(std::string_view message, int status) {
+  return json_response(json::write(SimpleJsonError{false, std::string(message)}), status);
+}
+
+http::Response simple_json_success() { return json_response(R"({"success":true})"); }
