@@ -343,21 +343,12 @@ bool Reader::text(const Type& type, void* into) {
   return date || placed(fail("input contains invalid characters"));
 }
 
-static std::string one_of(std::span<const std::string_view> words) {
-  auto ticked = [](std::string_view word) { return fmt::format("`{}`", word); };
-  if (words.size() == 1) return ticked(words[0]);
-  if (words.size() == 2) return ticked(words[0]) + " or " + ticked(words[1]);
-  std::string out = "one of ";
-  for (auto word : words) out += (out.size() > 7 ? ", " : "") + ticked(word);
-  return out;
-}
-
 bool Reader::known_word(const Type& type, void* into) {
   std::string_view found;
   if (!string(found)) return false;
   for (size_t i = 0; i < type.json_words.size(); ++i)
     if (type.json_words[i] == found) return reflect::write_integer(type, into, i), true;
-  return placed(fail(fmt::format("unknown variant `{}`, expected {}", found, one_of(type.json_words))));
+  return placed(fail(fmt::format("unknown variant `{}`, expected {}", found, reflect::one_of(type.json_words))));
 }
 
 // "word", or {"word": null}.

@@ -37,12 +37,9 @@ static Result<void, ReadError> read_real(std::string_view text, const Type& type
 }
 
 static Result<void, ReadError> read_word(std::string_view text, const Type& type, void* value) {
-  std::string expected;
-  for (size_t i = 0; i < type.json_words.size(); ++i) {
+  for (size_t i = 0; i < type.json_words.size(); ++i)
     if (type.json_words[i] == text) return reflect::write_integer(type, value, i), Result<void, ReadError>();
-    expected += fmt::format("{}`{}`", i ? ", " : "", type.json_words[i]);
-  }
-  return refuse(fmt::format("unknown variant `{}`, expected {}{}", text, type.json_words.size() > 1 ? "one of " : "", expected));
+  return refuse(fmt::format("unknown variant `{}`, expected {}", text, reflect::one_of(type.json_words)));
 }
 
 Result<void, ReadError> read_value(std::string_view text, const Type& type, void* value) {

@@ -43,6 +43,15 @@ void write_integer(const Type& type, void* value, uint64_t number) {
   std::memcpy(value, &number, type.size);  // little-endian, so the low bytes come first
 }
 
+std::string one_of(std::span<const std::string_view> words) {
+  auto ticked = [](std::string_view word) { return fmt::format("`{}`", word); };
+  if (words.size() == 1) return ticked(words[0]);
+  if (words.size() == 2) return ticked(words[0]) + " or " + ticked(words[1]);
+  std::string out = "one of ";
+  for (auto word : words) out += (out.size() > 7 ? ", " : "") + ticked(word);
+  return out;
+}
+
 static std::string debug_record(const Type& type, const void* value) {
   std::string out(type.name);
   const char* start = " { ";

@@ -206,6 +206,8 @@ const Type& type_of() {
 }
 
 std::string debug(const Type& type, const void* value);
+// "one of `a`, `b`, `c`", "`a` or `b`", "`a`": what a reader expected.
+std::string one_of(std::span<const std::string_view> words);
 
 }  // namespace reflect
 

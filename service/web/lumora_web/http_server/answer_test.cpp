@@ -43,7 +43,7 @@ TEST(Answer, TakesTheArgumentsThatTheHandlerNames) {
   struct { std::string side, query, body, type; int status; std::string answer; } cases[] = {
       {"left", "steps=3&other=1", R"({"name":"a"})", "application/json; charset=utf-8", 200,
        R"({"success":true,"what":"box_1 left 3 a"})"},
-      {"up", "", "", "", 404, "unknown variant `up`, expected one of `left`, `right`"},
+      {"up", "", "", "", 404, "unknown variant `up`, expected `left` or `right`"},
       {"left", "steps=300", "", "", 400, "Query deserialize error: number too large to fit in target type"},
       {"left", "side=left&side=right", "", "", 400, "Query deserialize error: duplicate field `side`"},
       {"left", "", "{}", "text/plain", 400, "Content type error"},
