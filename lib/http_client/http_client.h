@@ -12,6 +12,7 @@
 namespace http {
 
 struct ClientError {
+  // BadUrl: also headers that can't be sent. File: one to be sent or written.
   enum class Kind : uint8_t { BadUrl, Connect, Tls, TimedOut, TooLarge, TooManyRedirects, ForbiddenAddress, BrokenOff, File };
   Kind kind;
   std::string message;
@@ -38,7 +39,8 @@ struct ClientRequest {
   std::chrono::milliseconds idle_timeout = std::chrono::seconds(30);  // without a new byte
   int redirects = 10;
   uint64_t largest_body = 1ull << 30;
-  std::optional<std::filesystem::path> into_file = {};  // where the answer's body goes
+  // Where the body of a successful answer goes; that of any other comes in the response, as without a file.
+  std::optional<std::filesystem::path> into_file = {};
   // For addresses that callers send: refuses loopback, private and link-local ones after name resolution, redirects
   // included. The setting ALLOW_PRIVATE_DOWNLOADS turns that off for development and tests.
   bool public_addresses_only = false;

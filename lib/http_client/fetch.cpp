@@ -1,0 +1,316 @@
+#include <arpa/inet.h>
+#include <unistd.h>
+
+#include "lib/http_client/addresses.h"
+#include "lib/http_client/http_client.h"
+#include "lib/http_client/transfers.h"
+#include "lib/reflect/words.h"
+
+namespace http {
+
+namespace {
+
+using Kind = ClientError::Kind;
+
+template <auto Free>
+struct FreeWith {
+  void operator()(auto* pointer) const { Free(pointer); }
+};
+template <class T, auto Free>
+using Owned = std::unique_ptr<T, FreeWith<Free>>;
+
+// One request under way: libcurl's handle, what it refers to, and what its callbacks have found.
+class Fetch {
+ public:
+  explicit Fetch(const ClientRequest& request) : request_(request), easy_(curl_easy_init()) {}
+  Result<ClientResponse, ClientError> run();
+
+ private:
+  template <class V>
+  void set(CURLoption option, V value) { curl_easy_setopt(easy_.get(), option, value); }
+  void set_rules();
+  void set_callbacks();
+  Result<void, ClientError> set_headers();
+  Result<void, ClientError> set_body();
+  Result<void, ClientError> set_body_file();
+  Result<void, ClientError> set_form();
+  void set_method(std::string_view implied);
+
+  size_t take_header(std::string_view line);
+  size_t take_body(std::string_view bytes);
+  bool goes_into_file() const { return request_.into_file && response_.is_success(); }
+  bool open_output();
+  void finish_output();
+
+  void refuse(Kind kind, std::string message) { refusal_ = ClientError{kind, std::move(message)}; }
+  ClientError error() const;
+
+  static Fetch& self(void* data) { return *static_cast<Fetch*>(data); }
+  static int on_progress(void* data, curl_off_t, curl_off_t received, curl_off_t, curl_off_t sent);
+  static curl_socket_t open_socket(void* data, curlsocktype, curl_sockaddr* address);
+  static int check_connection(void* data, char* address, char*, int, int);
+
+  const ClientRequest& request_;
+  Owned<CURL, curl_easy_cleanup> easy_;
+  Owned<curl_slist, curl_slist_free_all> headers_;
+  Owned<curl_mime, curl_mime_free> form_;
+  Owned<FILE, fclose> body_file_, output_;
+  char error_text_[CURL_ERROR_SIZE] = "";
+
+  Transfer transfer_;
+  curl_off_t bytes_moved_ = 0;
+  uint64_t body_size_ = 0;
+  ClientResponse response_;
+  std::optional<ClientError> refusal_;  // why we ended the transfer ourselves
+  bool met_forbidden_address_ = false;
+};
+
+ClientError file_error(const std::filesystem::path& path) {
+  return {Kind::File, fmt::format("{}: {}", path.string(), strerror(errno))};
+}
+
+// The URL as it is sent: complete, with spaces and letters outside ASCII escaped.
+Result<std::string, ClientError> checked_url(const std::string& url) {
+  Owned<CURLU, curl_url_cleanup> parsed(curl_url());
+  char* text = nullptr;
+  auto code = curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), CURLU_URLENCODE);
+  if (code == CURLUE_OK) code = curl_url_get(parsed.get(), CURLUPART_URL, &text, 0);
+  if (code != CURLUE_OK) return fail(ClientError{Kind::BadUrl, curl_url_strerror(code)});
+  Owned<char, curl_free> owner(text);
+  return std::string(text);
+}
+
+bool private_addresses_allowed() {
+  const char* setting = getenv("ALLOW_PRIVATE_DOWNLOADS");
+  return setting && (strcasecmp(setting, "true") == 0 || strcmp(setting, "1") == 0);
+}
+
+Result<ClientResponse, ClientError> Fetch::run() {
+  auto url = TRY(checked_url(request_.url));
+  set(CURLOPT_URL, url.c_str());
+  set_rules();
+  set_callbacks();
+  TRY(set_headers());
+  TRY(set_body());
+
+  transfer_.easy = easy_.get();
+  transfer_.idle_timeout = request_.idle_timeout;
+  Transfers::of_this_thread().perform(transfer_);
+  finish_output();
+  if (refusal_ || transfer_.result != CURLE_OK) return fail(error());
+
+  char* last_url = nullptr;
+  curl_easy_getinfo(easy_.get(), CURLINFO_EFFECTIVE_URL, &last_url);
+  response_.url = last_url ? last_url : url;
+  return std::move(response_);
+}
+
+void Fetch::set_rules() {
+  set(CURLOPT_NOSIGNAL, 1L);
+  set(CURLOPT_QUICK_EXIT, 1L);  // else a name that resolves slowly holds up the thread after its timeout
+  set(CURLOPT_PROTOCOLS_STR, "http,https");
+  set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+  set(CURLOPT_ERRORBUFFER, error_text_);
+  set(CURLOPT_ACCEPT_ENCODING, "");  // all that this libcurl can undo
+  set(CURLOPT_TCP_KEEPALIVE, 1L);
+  set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
+  set(CURLOPT_FOLLOWLOCATION, request_.redirects > 0 ? 1L : 0L);
+  set(CURLOPT_MAXREDIRS, static_cast<long>(request_.redirects));
+  set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(request_.connect_timeout.count()));
+  set(CURLOPT_TIMEOUT_MS, static_cast<long>(request_.timeout.count()));
+}
+
+void Fetch::set_callbacks() {
+  set(CURLOPT_HEADERDATA, this);
+  set(CURLOPT_HEADERFUNCTION, +[](char* data, size_t, size_t size, void* fetch) {
+    return self(fetch).take_header({data, size});
+  });
+  set(CURLOPT_WRITEDATA, this);
+  set(CURLOPT_WRITEFUNCTION, +[](char* data, size_t, size_t size, void* fetch) {
+    return self(fetch).take_body({data, size});
+  });
+  set(CURLOPT_NOPROGRESS, 0L);
+  set(CURLOPT_XFERINFODATA, this);
+  set(CURLOPT_XFERINFOFUNCTION, on_progress);
+  if (!request_.public_addresses_only || private_addresses_allowed()) return;
+  set(CURLOPT_PROXY, "");  // a proxy would resolve names where we can't see the address
+  set(CURLOPT_OPENSOCKETDATA, this);
+  set(CURLOPT_OPENSOCKETFUNCTION, open_socket);
+  set(CURLOPT_PREREQDATA, this);
+  set(CURLOPT_PREREQFUNCTION, check_connection);
+}
+
+Result<void, ClientError> Fetch::set_headers() {
+  auto append = [&](const std::string& line) { headers_.reset(curl_slist_append(headers_.release(), line.c_str())); };
+  for (const Header& header : request_.headers) {
+    if ((header.name + header.value).find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
+      return fail(ClientError{Kind::BadUrl, "line break in header " + quoted_text(header.name)});
+    append(header.value.empty() ? header.name + ";" : header.name + ": " + header.value);
+  }
+  // Headers without a value keep libcurl from adding its own; those above win.
+  append("Expect:");
+  if (request_.form.empty()) append("Content-Type:");
+  set(CURLOPT_HTTPHEADER, headers_.get());
+  return {};
+}
+
+Result<void, ClientError> Fetch::set_body() {
+  if (!request_.form.empty()) return set_form();
+  if (request_.body_file) return set_body_file();
+  if (request_.method == "HEAD") {
+    set(CURLOPT_NOBODY, 1L);
+  } else if (!request_.body.empty() || request_.method != "GET") {
+    set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body.size()));
+    set(CURLOPT_POSTFIELDS, request_.body.data());
+    set_method("POST");
+  }
+  return {};
+}
+
+void Fetch::set_method(std::string_view implied) {
+  if (request_.method != implied) set(CURLOPT_CUSTOMREQUEST, request_.method.c_str());
+}
+
+Result<void, ClientError> Fetch::set_body_file() {
+  body_file_.reset(fopen(request_.body_file->c_str(), "rbe"));
+  if (!body_file_) return fail(file_error(*request_.body_file));
+  std::error_code error;
+  auto size = std::filesystem::file_size(*request_.body_file, error);
+  if (error) return fail(ClientError{Kind::File, request_.body_file->string() + ": " + error.message()});
+  set(CURLOPT_POST, 1L);
+  set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(size));
+  set(CURLOPT_READDATA, body_file_.get());
+  set(CURLOPT_READFUNCTION, +[](char* into, size_t, size_t size, void* file) -> size_t {
+    size_t got = fread(into, 1, size, static_cast<FILE*>(file));
+    return got == 0 && ferror(static_cast<FILE*>(file)) ? CURL_READFUNC_ABORT : got;
+  });
+  set(CURLOPT_SEEKDATA, body_file_.get());  // for redirects and connections that broke off
+  set(CURLOPT_SEEKFUNCTION, +[](void* file, curl_off_t offset, int origin) {
+    return fseeko(static_cast<FILE*>(file), offset, origin) == 0 ? CURL_SEEKFUNC_OK : CURL_SEEKFUNC_FAIL;
+  });
+  set_method("POST");
+  return {};
+}
+
+Result<void, ClientError> Fetch::set_form() {
+  form_.reset(curl_mime_init(easy_.get()));
+  for (const UploadPart& part : request_.form) {
+    curl_mimepart* added = curl_mime_addpart(form_.get());
+    curl_mime_name(added, part.name.c_str());
+    if (!part.file) curl_mime_data(added, part.bytes.data(), part.bytes.size());
+    else if (curl_mime_filedata(added, part.file->c_str()) != CURLE_OK) return fail(file_error(*part.file));
+    if (part.file_name) curl_mime_filename(added, part.file_name->c_str());
+    if (part.content_type) curl_mime_type(added, part.content_type->c_str());
+  }
+  set(CURLOPT_MIMEPOST, form_.get());
+  set_method("POST");
+  return {};
+}
+
+size_t Fetch::take_header(std::string_view line) {
+  transfer_.last_activity = runtime::Clock::now();
+  size_t size = line.size();
+  while (line.ends_with('\n') || line.ends_with('\r')) line.remove_suffix(1);
+  if (line.starts_with("HTTP/")) {  // the first line of an answer; redirects give several
+    long status = 0;
+    curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &status);
+    response_.status = static_cast<int>(status);
+    response_.headers = {};
+  } else if (auto colon = line.find(':'); colon != line.npos) {
+    auto value = line.substr(colon + 1);
+    value.remove_prefix(std::min(value.find_first_not_of(" \t"), value.size()));
+    value.remove_suffix(value.size() - (value.find_last_not_of(" \t") + 1));
+    response_.headers.add(line.substr(0, colon), std::string(value));
+  }
+  return size;
+}
+
+size_t Fetch::take_body(std::string_view bytes) {
+  body_size_ += bytes.size();
+  if (body_size_ > request_.largest_body) {
+    refuse(Kind::TooLarge, fmt::format("the answer is larger than {} bytes", request_.largest_body));
+    return 0;
+  }
+  if (!goes_into_file()) {
+    response_.body += bytes;
+    return bytes.size();
+  }
+  if (!open_output()) return 0;
+  size_t written = fwrite(bytes.data(), 1, bytes.size(), output_.get());
+  if (written != bytes.size()) refusal_ = file_error(*request_.into_file);
+  return written;
+}
+
+bool Fetch::open_output() {
+  if (output_) return true;
+  output_.reset(fopen(request_.into_file->c_str(), "wbe"));
+  if (!output_) refusal_ = file_error(*request_.into_file);
+  return output_ != nullptr;
+}
+
+// Leaves a whole file or none.
+void Fetch::finish_output() {
+  if (transfer_.result == CURLE_OK && goes_into_file()) open_output();  // an empty body is an empty file
+  if (!output_) return;
+  if (fclose(output_.release()) != 0) refusal_ = file_error(*request_.into_file);
+  std::error_code ignored;
+  if (refusal_ || transfer_.result != CURLE_OK) std::filesystem::remove(*request_.into_file, ignored);
+}
+
+int Fetch::on_progress(void* data, curl_off_t, curl_off_t received, curl_off_t, curl_off_t sent) {
+  Fetch& fetch = self(data);
+  if (std::exchange(fetch.bytes_moved_, received + sent) != received + sent)
+    fetch.transfer_.last_activity = runtime::Clock::now();
+  return 0;
+}
+
+curl_socket_t Fetch::open_socket(void* data, curlsocktype, curl_sockaddr* address) {
+  if (is_public_address(&address->addr))
+    return socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
+  self(data).met_forbidden_address_ = true;
+  return CURL_SOCKET_BAD;
+}
+
+// Connections of other requests are used again without a new socket, so the address is checked before each request too.
+int Fetch::check_connection(void* data, char* address, char*, int, int) {
+  sockaddr_in v4{.sin_family = AF_INET};
+  sockaddr_in6 v6{.sin6_family = AF_INET6};
+  if (inet_pton(AF_INET, address, &v4.sin_addr) == 1 && is_public_address(reinterpret_cast<sockaddr*>(&v4)))
+    return CURL_PREREQFUNC_OK;
+  if (inet_pton(AF_INET6, address, &v6.sin6_addr) == 1 && is_public_address(reinterpret_cast<sockaddr*>(&v6)))
+    return CURL_PREREQFUNC_OK;
+  self(data).met_forbidden_address_ = true;
+  return CURL_PREREQFUNC_ABORT;
+}
+
+Kind kind_of(CURLcode code) {
+  switch (code) {
+    case CURLE_URL_MALFORMAT:
+    case CURLE_UNSUPPORTED_PROTOCOL: return Kind::BadUrl;
+    case CURLE_COULDNT_RESOLVE_PROXY:
+    case CURLE_COULDNT_RESOLVE_HOST:
+    case CURLE_COULDNT_CONNECT: return Kind::Connect;
+    case CURLE_SSL_CONNECT_ERROR:
+    case CURLE_PEER_FAILED_VERIFICATION:
+    case CURLE_SSL_CACERT_BADFILE: return Kind::Tls;
+    case CURLE_OPERATION_TIMEDOUT: return Kind::TimedOut;
+    case CURLE_TOO_MANY_REDIRECTS: return Kind::TooManyRedirects;
+    case CURLE_READ_ERROR:
+    case CURLE_ABORTED_BY_CALLBACK: return Kind::File;
+    default: return Kind::BrokenOff;
+  }
+}
+
+ClientError Fetch::error() const {
+  if (refusal_) return *refusal_;
+  CURLcode code = transfer_.result;
+  if (met_forbidden_address_ && (code == CURLE_COULDNT_CONNECT || code == CURLE_ABORTED_BY_CALLBACK))
+    return {Kind::ForbiddenAddress, "the address is not a public one"};
+  return {kind_of(code), *error_text_ ? error_text_ : curl_easy_strerror(code)};
+}
+
+}  // namespace
+
+Result<ClientResponse, ClientError> fetch(const ClientRequest& request) { return Fetch(request).run(); }
+
+}  // namespace http

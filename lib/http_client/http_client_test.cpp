@@ -1,0 +1,273 @@
+#include "lib/http_client/http_client.h"
+
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+#include <zlib.h>
+
+#include <fstream>
+#include <thread>
+
+#include "lib/http_client/addresses.h"
+#include "lib/runtime/runtime.h"
+
+using namespace std::chrono_literals;
+using Kind = http::ClientError::Kind;
+
+namespace {
+
+// Answers each request with what the given function makes of it: the head and body as they came, to the raw answer.
+// An empty answer closes the connection.
+class Server {
+ public:
+  using Answer = std::function<std::string(const std::string& request)>;
+
+  explicit Server(Answer answer) : answer_(std::move(answer)), listener_(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0)) {
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&address), size), 0);
+    EXPECT_EQ(listen(listener_, 4096), 0);
+    getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
+    port_ = ntohs(address.sin_port);
+    loop_.spawn([this] { accept_connections(); });
+    thread_ = std::thread([this] { loop_.run(); });
+  }
+  ~Server() {
+    is_closing_ = true;
+    loop_.stop();
+    thread_.join();
+    close(listener_);
+  }
+  std::string url(std::string_view path) const { return fmt::format("http://127.0.0.1:{}{}", port_, path); }
+  int connections() const { return connections_; }
+
+ private:
+  void accept_connections() {
+    while (!is_closing_) {
+      runtime::wait_for(listener_, runtime::Event::Readable, runtime::after(10ms));
+      for (int client; (client = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK)) >= 0; ++connections_)
+        runtime::spawn([this, client] { serve(client); });
+    }
+  }
+
+  void serve(int client) {
+    std::string request;
+    char buffer[65536];
+    while (!is_closing_) {
+      if (!runtime::wait_for(client, runtime::Event::Readable, runtime::after(10ms))) continue;
+      ssize_t got = read(client, buffer, sizeof buffer);
+      if (got == 0 || (got < 0 && errno != EAGAIN)) break;
+      if (got > 0) request.append(buffer, got);
+      if (!is_complete(request)) continue;
+      std::string answer = answer_(std::exchange(request, {}));
+      if (answer.empty()) break;
+      send_all(client, answer);
+    }
+    close(client);
+  }
+
+  static bool is_complete(const std::string& request) {
+    auto end = request.find("\r\n\r\n");
+    auto length = request.find("Content-Length: ");
+    if (end == request.npos) return false;
+    return length > end || request.size() - end - 4 >= std::stoul(request.substr(length + 16));
+  }
+
+  static void send_all(int client, std::string_view answer) {
+    while (!answer.empty()) {
+      ssize_t sent = send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
+      if (sent > 0) answer.remove_prefix(sent);
+      else if (errno != EAGAIN || !runtime::wait_for(client, runtime::Event::Writable, runtime::after(1s))) return;
+    }
+  }
+
+  Answer answer_;
+  int listener_;
+  uint16_t port_ = 0;
+  std::atomic<int> connections_ = 0;
+  std::atomic<bool> is_closing_ = false;
+  runtime::Loop loop_;
+  std::thread thread_;
+};
+
+std::string answer(std::string_view body, std::string_view headers = "", std::string_view status = "200 OK") {
+  return fmt::format("HTTP/1.1 {}\r\nContent-Length: {}\r\n{}\r\n{}", status, body.size(), headers, body);
+}
+
+std::string gzipped(const std::string& text) {
+  z_stream stream{};
+  deflateInit2(&stream, 9, Z_DEFLATED, 15 + 16, 8, Z_DEFAULT_STRATEGY);
+  std::string out(compressBound(text.size()) + 32, 0);
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(text.data()));
+  stream.avail_in = text.size();
+  stream.next_out = reinterpret_cast<Bytef*>(out.data());
+  stream.avail_out = out.size();
+  deflate(&stream, Z_FINISH);
+  out.resize(stream.total_out);
+  deflateEnd(&stream);
+  return out;
+}
+
+std::string content_of(const std::filesystem::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+struct TemporaryFile {
+  std::filesystem::path path = testing::TempDir() + "http_client_" + std::to_string(getpid());
+  ~TemporaryFile() { std::filesystem::remove(path); }
+};
+
+void in_loop(const std::function<void()>& body) {
+  runtime::Loop loop;
+  loop.spawn(body);
+  loop.stop();
+  loop.run();
+}
+
+}  // namespace
+
+TEST(HttpClient, SendsHeadersInOrderAndBodiesOfEveryKind) {
+  TemporaryFile file;
+  std::ofstream(file.path) << "from a file";
+  std::string seen;
+  Server server([&](const std::string& request) { return seen = request, answer("ok", "X-One:  1 \r\nx-two:\r\n", "201 Created"); });
+
+  auto response = http::fetch({.method = "PUT", .url = server.url("/a b?q=é"), .headers = {{"X-B", "2"}, {"User-Agent", "me"}, {"X-A", ""}},
+                               .body = "text"});
+  ASSERT_TRUE(response) << response.error().message;
+  EXPECT_EQ(response->status, 201);
+  EXPECT_EQ(response->body, "ok");
+  std::vector<std::string> headers;
+  for (auto& header : response->headers) headers.push_back(header.name + "=" + header.value);
+  EXPECT_EQ(headers, (std::vector<std::string>{"Content-Length=2", "X-One=1", "x-two="}));
+  EXPECT_TRUE(seen.starts_with("PUT /a%20b?q=%c3%a9 HTTP/1.1\r\n")) << seen;
+  EXPECT_NE(seen.find("X-B: 2\r\nUser-Agent: me\r\nX-A:\r\nContent-Length: 4\r\n\r\ntext"), seen.npos) << seen;
+
+  ASSERT_TRUE(http::fetch({.method = "POST", .url = server.url("/"), .body_file = file.path}));
+  EXPECT_TRUE(seen.starts_with("POST ") && seen.ends_with("\r\nContent-Length: 11\r\n\r\nfrom a file")) << seen;
+
+  ASSERT_TRUE(http::fetch({.method = "POST", .url = server.url("/"),
+                           .form = {{.name = "kind", .bytes = "x"},
+                                    {.name = "file", .file_name = "a.png", .content_type = "image/png", .file = file.path}}}));
+  EXPECT_NE(seen.find("Content-Type: multipart/form-data; boundary="), seen.npos) << seen;
+  EXPECT_NE(seen.find("form-data; name=\"kind\"\r\n\r\nx\r\n"), seen.npos) << seen;
+  EXPECT_NE(seen.find("name=\"file\"; filename=\"a.png\"\r\nContent-Type: image/png\r\n\r\nfrom a file\r\n"), seen.npos) << seen;
+
+  EXPECT_EQ(http::fetch({.url = server.url("/"), .headers = {{"X", "1\r\nY: 2"}}}).error().kind, Kind::BadUrl);
+  EXPECT_EQ(http::fetch({.url = "file:///etc/passwd"}).error().kind, Kind::BadUrl);
+  EXPECT_EQ(http::fetch({.url = "/relative"}).error().kind, Kind::BadUrl);
+  EXPECT_EQ(http::fetch({.method = "POST", .url = server.url("/"), .body_file = "/none"}).error().kind, Kind::File);
+  EXPECT_EQ(server.connections(), 1);
+}
+
+TEST(HttpClient, FollowsRedirectsUpToALimit) {
+  Server server([](const std::string& request) {
+    if (request.starts_with("GET /end")) return answer("here");
+    return answer("moved", "Location: " + std::string(request.starts_with("GET /loop") ? "/loop" : "/end") + "\r\n", "302 Found");
+  });
+  auto response = http::fetch({.url = server.url("/start")});
+  ASSERT_TRUE(response) << response.error().message;
+  EXPECT_EQ(response->body, "here");
+  EXPECT_EQ(response->url, server.url("/end"));
+  EXPECT_EQ(http::fetch({.url = server.url("/loop")}).error().kind, Kind::TooManyRedirects);
+  EXPECT_EQ(http::fetch({.url = server.url("/start"), .redirects = 0})->status, 302);
+}
+
+TEST(HttpClient, LimitsTheUnpackedSizeAndLeavesWholeFilesOnly) {
+  const std::string large(1'000'000, 'x');
+  Server server([&](const std::string& request) {
+    if (request.starts_with("GET /missing")) return answer("no such thing", "", "404 Not Found");
+    if (request.starts_with("GET /empty")) return answer("");
+    if (request.starts_with("GET /cut")) return answer(large).substr(0, 500'000);
+    return answer(gzipped(large), "Content-Encoding: gzip\r\n");
+  });
+  TemporaryFile file;
+  auto into_file = [&](std::string_view path, uint64_t largest = 1'000'000) {
+    std::filesystem::remove(file.path);
+    return http::fetch({.url = server.url(path), .idle_timeout = 200ms, .largest_body = largest, .into_file = file.path});
+  };
+  EXPECT_EQ(http::fetch({.url = server.url("/")})->body, large);
+  EXPECT_EQ(into_file("/")->body, "");
+  EXPECT_EQ(content_of(file.path), large);
+  EXPECT_TRUE(into_file("/empty"));
+  EXPECT_TRUE(std::filesystem::exists(file.path));
+  EXPECT_EQ(into_file("/missing")->body, "no such thing");
+  EXPECT_FALSE(std::filesystem::exists(file.path));
+  EXPECT_EQ(into_file("/", 999'999).error().kind, Kind::TooLarge);
+  EXPECT_FALSE(std::filesystem::exists(file.path));
+  EXPECT_EQ(into_file("/cut").error().kind, Kind::TimedOut);
+  EXPECT_FALSE(std::filesystem::exists(file.path));
+}
+
+TEST(HttpClient, GivesUpAfterItsTimeLimitsOnly) {
+  Server server([](const std::string& request) -> std::string {
+    if (request.starts_with("GET /close")) return "";
+    runtime::sleep_for(request.starts_with("GET /slow") ? 400ms : 0ms);
+    return answer("ok");
+  });
+  for (bool in_task : {false, true}) {
+    auto body = [&] {
+      auto start = runtime::Clock::now();
+      EXPECT_EQ(http::fetch({.url = server.url("/slow"), .idle_timeout = 50ms}).error().kind, Kind::TimedOut);
+      EXPECT_EQ(http::fetch({.url = server.url("/slow"), .timeout = 50ms}).error().kind, Kind::TimedOut);
+      EXPECT_LT(runtime::Clock::now() - start, 350ms);
+      EXPECT_TRUE(http::fetch({.url = server.url("/slow")}));
+      EXPECT_EQ(http::fetch({.url = server.url("/close")}).error().kind, Kind::BrokenOff);
+      EXPECT_EQ(http::fetch({.url = "http://127.0.0.1:1/"}).error().kind, Kind::Connect);
+    };
+    in_task ? in_loop(body) : body();
+  }
+}
+
+// Whoever drives the transfers of a thread ends at any time; the others must go on, and so must those that come later.
+TEST(HttpClient, ManyTransfersOfOneThreadWaitTogether) {
+  Server server([](const std::string& request) {
+    runtime::sleep_for(std::chrono::milliseconds(std::stoi(request.substr(5))));
+    return answer(request.substr(5, 3));
+  });
+  auto start = runtime::Clock::now();
+  std::atomic<int> right = 0;
+  in_loop([&] {
+    for (int i = 0; i < 200; ++i)
+      runtime::spawn([&, i] {
+        runtime::sleep_for(std::chrono::milliseconds(i % 7));
+        auto path = std::to_string(100 + (i * 37) % 200);
+        auto timeout = i % 10 == 0 ? 50ms : 30s;
+        auto response = http::fetch({.url = server.url("/" + path), .idle_timeout = timeout});
+        right += response ? response->body == path : timeout == 50ms;
+      });
+  });
+  EXPECT_EQ(right, 200);
+  EXPECT_LT(runtime::Clock::now() - start, 2s);
+}
+
+TEST(HttpClient, RefusesAddressesThatAreNotPublic) {
+  Server server([](const std::string&) { return answer("secret"); });
+  ASSERT_TRUE(http::fetch({.url = server.url("/")}));  // leaves a connection that must not be used below
+  auto refused = http::fetch({.url = server.url("/"), .public_addresses_only = true});
+  ASSERT_FALSE(refused);
+  EXPECT_EQ(refused.error().kind, Kind::ForbiddenAddress);
+  EXPECT_EQ(http::fetch({.url = "http://localhost:1/", .public_addresses_only = true}).error().kind, Kind::ForbiddenAddress);
+  EXPECT_EQ(server.connections(), 1);
+  setenv("ALLOW_PRIVATE_DOWNLOADS", "true", 1);
+  EXPECT_TRUE(http::fetch({.url = server.url("/"), .public_addresses_only = true}));
+  unsetenv("ALLOW_PRIVATE_DOWNLOADS");
+}
+
+TEST(HttpClient, KnowsPublicAddresses) {
+  auto is_public = [](const char* text) {
+    sockaddr_in v4{.sin_family = AF_INET};
+    sockaddr_in6 v6{.sin6_family = AF_INET6};
+    if (inet_pton(AF_INET, text, &v4.sin_addr) == 1) return http::is_public_address(reinterpret_cast<sockaddr*>(&v4));
+    EXPECT_EQ(inet_pton(AF_INET6, text, &v6.sin6_addr), 1) << text;
+    return http::is_public_address(reinterpret_cast<sockaddr*>(&v6));
+  };
+  for (auto text : {"8.8.8.8", "100.63.0.1", "100.128.0.1", "172.15.0.1", "172.32.0.1", "2606:4700::1111",
+                    "::ffff:8.8.8.8", "64:ff9b::808:808"})
+    EXPECT_TRUE(is_public(text)) << text;
+  for (auto text : {"0.0.0.0", "10.1.2.3", "100.64.0.1", "100.127.255.255", "127.0.0.2", "169.254.169.254", "172.16.0.1",
+                    "172.31.255.255", "192.168.0.1", "224.0.0.1", "255.255.255.255", "::", "::1", "::ffff:10.0.0.1",
+                    "::7f00:1", "fe80::1", "fd00::1", "fec0::1", "ff02::1", "64:ff9b::a00:1", "2002:7f00:1::", "2001:db8::1"})
+    EXPECT_FALSE(is_public(text)) << text;
+}
