@@ -2,6 +2,7 @@
 
 #include "lib/json/json.h"
 #include "lib/reflect/numbers.h"
+#include "lib/text/utf8.h"
 #include "lib/time/time.h"
 
 namespace json {
@@ -168,23 +169,6 @@ bool Reader::escape(std::string& into) {
   if (!hex(second)) return false;
   if (second < 0xDC00 || second > 0xDFFF) return at_cursor("lone leading surrogate in hex escape");
   append_utf8(into, 0x10000 + ((first - 0xD800) << 10 | (second - 0xDC00)));
-  return true;
-}
-
-static bool is_utf8(std::string_view text) {
-  for (size_t i = 0; i < text.size();) {
-    auto c = static_cast<unsigned char>(text[i]);
-    if (c < 0x80) { ++i; continue; }
-    size_t length = c >= 0xF0 ? 4 : c >= 0xE0 ? 3 : 2;
-    if (c < 0xC2 || c > 0xF4 || i + length > text.size()) return false;
-    for (size_t k = 1; k < length; ++k)
-      if ((text[i + k] & 0xC0) != 0x80) return false;
-    auto next = static_cast<unsigned char>(text[i + 1]);
-    if ((c == 0xE0 && next < 0xA0) || (c == 0xED && next > 0x9F) || (c == 0xF0 && next < 0x90) ||
-        (c == 0xF4 && next > 0x8F))
-      return false;
-    i += length;
-  }
   return true;
 }
 

@@ -22,6 +22,7 @@ struct Filter {
 
 std::shared_mutex filter_mutex;
 Filter filter;
+std::atomic<bool> coloured = isatty(STDERR_FILENO) == 1;
 
 std::optional<int> parse_level(std::string_view text) {
   constexpr std::string_view names[] = {"off", "error", "warn", "info", "debug", "trace"};
@@ -75,6 +76,10 @@ void set_filter(std::string_view text) {
   filter = std::move(next);
 }
 
+void set_style(std::string_view style) {
+  coloured = style == "always" || (style != "never" && isatty(STDERR_FILENO) == 1);
+}
+
 bool is_enabled(LogLevel level, std::string_view target) {
   std::shared_lock lock(filter_mutex);
   if (int(level) > filter.highest) return false;
@@ -95,7 +100,6 @@ std::string_view target_of(const char* file) {
 }
 
 void write(LogLevel level, std::string_view target, std::string_view message) {
-  static const bool coloured = isatty(STDERR_FILENO);
   constexpr std::string_view colours[] = {"\x1b[1;31m", "\x1b[33m", "\x1b[32m", "\x1b[34m", "\x1b[36m"};
   auto name = level_names[int(level)];
   const auto& trace_id = runtime::task_values().trace_id;

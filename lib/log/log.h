@@ -15,6 +15,8 @@ namespace logging {
 
 // Filters read "info,mysql=warn,lumora_web::threads=off": a level for everything, others for targets that begin so.
 void set_filter(std::string_view filter);
+// Colours: "always", "never", or on a terminal only.
+void set_style(std::string_view style);
 bool is_enabled(LogLevel level, std::string_view target);
 void write(LogLevel level, std::string_view target, std::string_view message);
 // "lumora_web::startup" for service/web/lumora_web/startup.cpp.

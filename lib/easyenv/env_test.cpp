@@ -1,0 +1,107 @@
+#include "lib/easyenv/env.h"
+
+#include <gtest/gtest.h>
+
+#include "lib/easyenv/repository_root.h"
+
+using namespace std::chrono_literals;
+
+static constexpr auto name = "EASYENV_TEST";
+
+static void set(std::optional<std::string_view> value) {
+  if (value) setenv(name, std::string(*value).c_str(), 1);
+  else unsetenv(name);
+}
+
+template <class T>
+static std::optional<T> read_number(std::optional<std::string_view> text) {
+  set(text);
+  auto number = get_env_num<T>(name, 7);
+  if (!number) {
+    EXPECT_EQ(number.error().display(), "\"EnvError::ParseError\"");
+    return std::nullopt;
+  }
+  return *number;
+}
+
+TEST(EasyEnv, NumbersAreReadWholeOrRefused) {
+  struct Case {
+    std::optional<std::string_view> text;
+    std::optional<uint8_t> small;
+    std::optional<uint64_t> large;
+    std::optional<int64_t> with_sign;
+  };
+  constexpr auto refused = std::nullopt;
+  for (auto& [text, small, large, with_sign] : std::vector<Case>{
+           {std::nullopt, 7, 7, 7},
+           {"42", 42, 42, 42},
+           {"+42", 42, 42, 42},
+           {"-7", refused, refused, -7},
+           {"-0", refused, refused, 0},
+           {"", refused, refused, refused},
+           {"+", refused, refused, refused},
+           {"+-7", refused, refused, refused},
+           {" 7", refused, refused, refused},
+           {"4.2", refused, refused, refused},
+           {"256", refused, 256, 256},
+           {"18446744073709551615", refused, 18446744073709551615u, refused},
+           {"18446744073709551616", refused, refused, refused},
+           {"-9223372036854775808", refused, refused, std::numeric_limits<int64_t>::min()},
+           {"\xff", 7, 7, 7},  // not UTF-8: as if unset
+       }) {
+    SCOPED_TRACE(text.value_or("(unset)"));
+    EXPECT_EQ(read_number<uint8_t>(text), small);
+    EXPECT_EQ(read_number<uint64_t>(text), large);
+    EXPECT_EQ(read_number<int64_t>(text), with_sign);
+  }
+}
+
+TEST(EasyEnv, BooleansHaveTwoReaders) {
+  struct Case {
+    std::string_view text;
+    std::optional<bool> strict;
+    bool or_default_true;
+  };
+  for (auto& [text, strict, or_default_true] : std::vector<Case>{
+           {"true", true, true}, {"false", false, false}, {"TRUE", std::nullopt, true},
+           {"FALSE", std::nullopt, false}, {"False", std::nullopt, true}, {"0", std::nullopt, true}}) {
+    SCOPED_TRACE(text);
+    set(text);
+    auto number = get_env_num<bool>(name, true);
+    EXPECT_EQ(number ? std::optional(*number) : std::nullopt, strict);
+    EXPECT_EQ(get_env_bool_or_default(name, true), or_default_true);
+  }
+}
+
+TEST(EasyEnv, TextsStayAsTheyAreAndAMissingOneIsNamed) {
+  set(" x ");
+  EXPECT_EQ(get_env_string_required(name), " x ");
+  set("");
+  EXPECT_EQ(get_env_string_optional(name), "");
+  EXPECT_EQ(get_env_string_or_default(name, "default"), "");
+  set(std::nullopt);
+  EXPECT_EQ(get_env_string_optional(name), std::nullopt);
+  EXPECT_EQ(get_env_string_or_default(name, "default"), "default");
+  auto missing = get_env_string_required(name);
+  ASSERT_FALSE(missing);
+  EXPECT_TRUE(missing.error().display().starts_with(
+      "\nEnvError::RequiredNotPresent: the following environment variable was not present:\n\n"));
+  EXPECT_TRUE(missing.error().display().contains("---> \"EASYENV_TEST\"\n"));
+}
+
+TEST(EasyEnv, DurationsFallBackToTheirDefault) {
+  set("90");
+  EXPECT_EQ(get_env_duration_seconds_or_default(name, 5s), 90s);
+  for (auto text : {"1.5", "-1", "", "99999999999"}) {
+    set(text);
+    EXPECT_EQ(get_env_duration_seconds_or_default(name, 5s), 5s) << text;
+  }
+}
+
+TEST(EasyEnv, PathsMayNameTheCheckout) {
+  set("%lumora_root%/docs");
+  EXPECT_EQ(get_env_pathbuf_optional(name), find_repository_root().value() / "docs");
+  EXPECT_TRUE(std::filesystem::exists(*get_env_pathbuf_optional(name)));
+  set("/tmp/pause");
+  EXPECT_EQ(get_env_pathbuf_optional(name), "/tmp/pause");
+}

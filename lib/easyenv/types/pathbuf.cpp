@@ -1,0 +1,10 @@
+#include "lib/easyenv/env.h"
+#include "lib/easyenv/repository_root.h"
+#include "lib/easyenv/variable.h"
+#include "lib/log/log.h"
+
+std::optional<std::filesystem::path> get_env_pathbuf_optional(const char* name) {
+  if (auto value = read_variable(name)) return get_substituted_path(*std::move(value));
+  log_warn("Env var '{}' not present.", name);
+  return std::nullopt;
+}

@@ -1,0 +1,12 @@
+#pragma once
+// Settings that several programs read.
+#include <optional>
+#include <string>
+
+// MYSQL_URL, or a database on this machine that asks for no password.
+std::string env_get_mysql_connection_string_or_default();
+
+bool env_enable_paging_default_false();
+std::optional<std::string> env_optional_rootly_api_key();
+std::optional<std::string> env_optional_rootly_notification_target_type();
+std::optional<std::string> env_optional_rootly_notification_target_id();
