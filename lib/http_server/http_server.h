@@ -15,9 +15,11 @@ namespace http {
 
 // Why a body could not be read, with the answer that the client gets.
 struct BodyError {
-  enum class Kind : uint8_t { TooLarge, BrokenOff, BadEncoding, BadForm, TimedOut } kind;
+  enum class Kind : uint8_t { TooLarge, BrokenOff, BadEncoding, BadForm, TimedOut, Storage } kind;
   std::string message;
-  int status() const { return kind == Kind::TooLarge ? 413 : kind == Kind::TimedOut ? 408 : 400; }
+  int status() const {
+    return kind == Kind::TooLarge ? 413 : kind == Kind::TimedOut ? 408 : kind == Kind::Storage ? 500 : 400;
+  }
   std::string display() const { return message; }
 };
 
@@ -38,7 +40,8 @@ class FormPart {
 struct FormLimits {
   uint64_t all_parts = 10'737'418'240;  // bytes of content in the whole request
   uint64_t text_parts = 10'485'760;     // bytes of parts without a file name, kept in memory
-  size_t in_memory = 1 << 20;           // a larger file part goes to a temporary file
+  size_t in_memory = 1 << 20;           // bytes of files kept in memory; others go to temporary files
+  size_t parts = 10'000;
 };
 
 class Request {

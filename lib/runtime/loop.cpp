@@ -206,6 +206,13 @@ void Loop::stop() {
   inner_->post([this] { inner_->stopping = true; });
 }
 
+void Loop::interrupt_waits() {
+  inner_->post([inner = inner_.get()] {
+    for (Task* task : inner->waiting)
+      if (task) inner->wake(task);
+  });
+}
+
 #ifdef __SANITIZE_ADDRESS__
 // The sanitizers don't follow changes of stack: there every task is a thread.
 void Loop::spawn(std::function<void()> task) {

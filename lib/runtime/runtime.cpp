@@ -20,6 +20,11 @@ static int milliseconds_until(Deadline deadline) {
 bool wait_for(int descriptor, Event event, Deadline deadline) {
   if (this_task()) return this_loop->wait_for(descriptor, event, deadline);
   pollfd wanted{descriptor, static_cast<short>((int(event) & 1 ? POLLIN : 0) | (int(event) & 2 ? POLLOUT : 0)), 0};
+#ifdef __SANITIZE_ADDRESS__
+  // A loop's tasks are threads here, which Loop::interrupt_waits can't reach.
+  constexpr auto until_interrupted = std::chrono::milliseconds(100);
+  if (deadline > after(until_interrupted)) return poll(&wanted, 1, until_interrupted.count()), true;
+#endif
   return poll(&wanted, 1, milliseconds_until(deadline)) != 0;
 }
 

@@ -80,6 +80,8 @@ class Loop {
   void run();
   void stop();                            // from any thread
   void spawn(std::function<void()> task);  // from any thread
+  // From any thread: wait_for returns early in every task, which can then look at what has changed.
+  void interrupt_waits();
 
   struct Inner;
 

@@ -1,0 +1,256 @@
+#include "lib/http_server/connection.h"
+
+#include <fcntl.h>
+#include <sys/sendfile.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/uio.h>
+#include <unistd.h>
+
+#include <charconv>
+
+#include "lib/log/log.h"
+
+namespace http {
+
+using runtime::Clock;
+using runtime::Event;
+
+bool Pace::wait_for(int socket, Event event) {
+  auto start = Clock::now();
+  auto left = longest_pause_ + std::chrono::milliseconds(bytes_ * 1000 / 1024) - waited_;
+  bool in_time = runtime::wait_for(socket, event, start + std::min(longest_pause_, left));
+  waited_ += Clock::now() - start;
+  return in_time;
+}
+
+static bool would_block() { return errno == EAGAIN || errno == EINTR; }
+
+void Connection::serve() {
+  while (wait_for_request() && serve_request());
+}
+
+// Adds to the buffer what has arrived: so many bytes, 0 when the client is gone, nothing when none are there yet.
+std::optional<size_t> Connection::receive() {
+  constexpr size_t room = 4096;
+  ssize_t count = recv(socket_, buffer_.make_room(room), room, 0);
+  bool is_empty = count < 0 && would_block();
+  buffer_.added(std::max<ssize_t>(count, 0));
+  if (is_empty) return std::nullopt;
+  return std::max<ssize_t>(count, 0);
+}
+
+// False: no request comes any more.
+bool Connection::wait_for_request() {
+  // A client that has been busy until now may have sent its next request already when the server stops.
+  constexpr auto likely_pause = std::chrono::milliseconds(500);
+  auto start = Clock::now(), deadline = start + service_.settings.keep_alive;
+  while (buffer_.empty()) {
+    if (auto count = receive()) return *count > 0;
+    if (service_.stopping) deadline = std::min(deadline, start + likely_pause);
+    if (Clock::now() >= deadline) return false;
+    buffer_.release();  // most connections are idle most of the time
+    runtime::wait_for(socket_, Event::Readable, deadline);
+  }
+  return true;
+}
+
+// The length of the head that begins the buffer, or the status to refuse it with; 0: the client is gone.
+std::expected<size_t, int> Connection::receive_head() {
+  auto deadline = runtime::after(service_.settings.head_timeout);
+  for (size_t searched = 0;;) {
+    while (buffer_.view().starts_with("\r\n")) buffer_.take(2);  // some clients end a body with one too many
+    auto bytes = buffer_.view();
+    auto end = bytes.find("\r\n\r\n", searched);
+    if (std::min(end, bytes.size()) > service_.settings.largest_head) return std::unexpected(431);
+    if (end != bytes.npos) return end + 4;
+    if (bytes.find("\n\n") != bytes.npos) return std::unexpected(400);
+    searched = bytes.size() < 3 ? 0 : bytes.size() - 3;
+
+    auto count = receive();
+    if (count == 0) return std::unexpected(0);
+    if (count) continue;
+    if (Clock::now() >= deadline) return std::unexpected(408);
+    runtime::wait_for(socket_, Event::Readable, deadline);
+  }
+}
+
+// True: the connection can serve another one.
+bool Connection::serve_request() {
+  auto head_size = receive_head();
+  if (!head_size) return refuse(head_size.error());
+  Request request;
+  request.peer_address = peer_address_;
+  auto framing = parse_head(buffer_.view().substr(0, *head_size), request);
+  if (!framing) return refuse(framing.error());
+  buffer_.take(*head_size);
+
+  std::optional<FramedBody> body;
+  if (framing->has_body()) request.source = std::shared_ptr<Request::Source>(std::shared_ptr<void>(), &body.emplace(*this, *framing));
+  runtime::task_values() = {};
+  auto response = handle(request);
+  bool keep_alive = framing->keep_alive && !service_.stopping && (!body || body->is_worth_finishing());
+  if (!answer(request, response, *framing, keep_alive)) return false;
+  if (keep_alive) return !body || body->finish();
+  if (!buffer_.empty() || (body && !body->has_ended())) linger();
+  return false;
+}
+
+Response Connection::handle(Request& request) const {
+  try {
+    return service_.handler(request);
+  } catch (const std::exception& error) {
+    log_error("{} {} ended with an exception: {}", request.method, request.path, error.what());
+  } catch (...) {
+    log_error("{} {} ended with an unknown exception", request.method, request.path);
+  }
+  return Response{.status = 500};
+}
+
+static std::string_view date_header() {
+  static thread_local time_t second = 0;
+  static thread_local char text[48];
+  static thread_local size_t size;
+  timespec now;
+  clock_gettime(CLOCK_REALTIME_COARSE, &now);
+  if (now.tv_sec != second) {
+    tm parts;
+    second = now.tv_sec;
+    size = strftime(text, sizeof text, "Date: %a, %d %b %Y %H:%M:%S GMT\r\n", gmtime_r(&second, &parts));
+  }
+  return {text, size};
+}
+
+static bool is_of_the_connection(std::string_view name) {
+  return equals_ignoring_case(name, "Content-Length") || equals_ignoring_case(name, "Transfer-Encoding") ||
+         equals_ignoring_case(name, "Connection");
+}
+
+static std::string head_of(const Response& response, std::optional<uint64_t> length, const Framing& framing, bool keep_alive) {
+  std::string head;
+  head.reserve(512);
+  fmt::format_to(std::back_inserter(head), "HTTP/1.1 {} {}\r\n", response.status, reason_phrase(response.status));
+  for (const Header& header : response.headers) {
+    if (is_of_the_connection(header.name)) continue;
+    head.append(header.name).append(": ");
+    // A line break inside a value would begin another header.
+    for (char c : header.value) head += c == '\r' || c == '\n' || c == '\0' ? ' ' : c;
+    head += "\r\n";
+  }
+  if (length) fmt::format_to(std::back_inserter(head), "Content-Length: {}\r\n", *length);
+  head += date_header();
+  if (!keep_alive) head += "Connection: close\r\n";
+  else if (framing.is_http_1_0) head += "Connection: keep-alive\r\n";
+  return head += "\r\n";
+}
+
+namespace {
+struct OpenFile {
+  explicit OpenFile(const std::filesystem::path& path) : descriptor(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
+    struct stat status;
+    if (descriptor >= 0 && fstat(descriptor, &status) == 0) size = status.st_size;
+  }
+  ~OpenFile() { close(descriptor); }
+  OpenFile(const OpenFile&) = delete;
+  int descriptor;
+  uint64_t size = 0;
+};
+}  // namespace
+
+bool Connection::answer(const Request& request, const Response& response, const Framing& framing, bool keep_alive) {
+  std::optional<OpenFile> file;
+  if (response.file && file.emplace(*response.file).descriptor < 0) {
+    log_error("Can't open {} to send it: {}", response.file->string(), strerror(errno));
+    return answer(request, Response{.status = 500}, framing, keep_alive);
+  }
+  bool has_no_body = response.status < 200 || response.status == 204 || response.status == 304;
+  std::optional<uint64_t> length;
+  if (!has_no_body) length = file ? file->size : response.body.size();
+  if (has_no_body || request.method == "HEAD") {
+    // A handler may know the length of a body that it didn't make.
+    auto known = response.headers.get("Content-Length");
+    uint64_t announced;
+    if (known && !has_no_body && length == 0 && std::from_chars(known->begin(), known->end(), announced).ec == std::errc()) length = announced;
+    return write(head_of(response, length, framing, keep_alive));
+  }
+  auto head = head_of(response, length, framing, keep_alive);
+  if (file) return write(head) && send_file(file->descriptor, file->size);
+  return write(head, response.body);
+}
+
+// Closes after a request that was not understood: what follows it can't be told apart from a new request.
+bool Connection::refuse(int status) {
+  if (status == 0) return false;
+  if (write(head_of(Response{.status = status}, 0, Framing{}, false))) linger();
+  return false;
+}
+
+// A close with unread bytes would reset the connection and could cost the client the answer; let it finish first.
+void Connection::linger() {
+  constexpr auto longest = std::chrono::seconds(5);
+  shutdown(socket_, SHUT_WR);
+  auto deadline = runtime::after(std::min<Clock::duration>(longest, service_.settings.idle_timeout));
+  char dropped[4096];
+  for (;;) {
+    ssize_t count = recv(socket_, dropped, sizeof dropped, 0);
+    if (count == 0 || (count < 0 && !would_block()) || Clock::now() >= deadline) return;
+    if (count < 0) runtime::wait_for(socket_, Event::Readable, deadline);
+  }
+}
+
+std::expected<size_t, Ended> Connection::read(char* into, size_t room, Pace& pace) {
+  constexpr size_t worth_a_call = 4096;
+  for (;;) {
+    if (!buffer_.empty()) {
+      size_t count = buffer_.view().copy(into, room);
+      buffer_.take(count);
+      return count;
+    }
+    std::optional<size_t> count;
+    if (room < worth_a_call) {
+      count = receive();
+    } else if (ssize_t received = recv(socket_, into, room, 0); received >= 0 || !would_block()) {
+      count = std::max<ssize_t>(received, 0);
+    }
+    if (count) pace.moved(*count);
+    if (count == 0) return std::unexpected(Ended::Closed);
+    if (count && room >= worth_a_call) return *count;
+    if (!count && !pace.wait_for(socket_, Event::Readable)) return std::unexpected(Ended::TimedOut);
+  }
+}
+
+bool Connection::write(std::string_view first, std::string_view second) {
+  Pace pace(service_.settings.idle_timeout);
+  while (!first.empty() || !second.empty()) {
+    iovec pieces[] = {{const_cast<char*>(first.data()), first.size()}, {const_cast<char*>(second.data()), second.size()}};
+    msghdr message{.msg_iov = pieces, .msg_iovlen = 2};
+    ssize_t count = sendmsg(socket_, &message, MSG_NOSIGNAL);
+    if (count < 0 && !would_block()) return false;
+    if (count < 0 && !pace.wait_for(socket_, Event::Writable)) return false;
+    if (count <= 0) continue;
+    pace.moved(count);
+    size_t of_first = std::min<size_t>(count, first.size());
+    first.remove_prefix(of_first);
+    second.remove_prefix(count - of_first);
+  }
+  return true;
+}
+
+bool Connection::send_file(int file, uint64_t size) {
+  Pace pace(service_.settings.idle_timeout);
+  for (off_t sent = 0; static_cast<uint64_t>(sent) < size;) {
+    // The disk may be slow, the other connections needn't be.
+    int error = 0;
+    ssize_t count = runtime::offload([&] {
+      ssize_t count = sendfile(socket_, file, &sent, std::min<uint64_t>(size - sent, 1 << 20));
+      error = errno;
+      return count;
+    });
+    if (count > 0) pace.moved(count);
+    else if (count == 0 || (error != EAGAIN && error != EINTR)) return false;  // shorter than it was, or the client is gone
+    else if (!pace.wait_for(socket_, Event::Writable)) return false;
+  }
+  return true;
+}
+
+}  // namespace http

@@ -1,0 +1,259 @@
+// multipart/form-data, read strictly while it arrives, so that a form of any size takes little memory.
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <fstream>
+
+#include "lib/http_server/body.h"
+#include "lib/http_server/buffer.h"
+#include "lib/log/log.h"
+#include "lib/runtime/runtime.h"
+
+namespace http {
+
+namespace {
+
+using Kind = BodyError::Kind;
+
+// The parameter of a header value such as: form-data; name="image"; filename="a \"b\".png"
+std::optional<std::string> parameter(std::string_view value, std::string_view wanted) {
+  value.remove_prefix(std::min(value.find(';'), value.size()));
+  while (!value.empty()) {
+    value.remove_prefix(std::min(value.find_first_not_of("; \t"), value.size()));
+    auto name = value.substr(0, value.find_first_of("=;"));
+    value.remove_prefix(name.size());
+    if (!value.starts_with('=')) continue;
+    value.remove_prefix(1);
+    std::string text;
+    if (value.starts_with('"')) {
+      size_t i = 1;
+      for (; i < value.size() && value[i] != '"'; ++i) {
+        // Windows paths come with plain backslashes.
+        if (value[i] == '\\' && i + 1 < value.size() && (value[i + 1] == '"' || value[i + 1] == '\\')) ++i;
+        text += value[i];
+      }
+      value.remove_prefix(std::min(i + 1, value.size()));
+    } else {
+      text = value.substr(0, value.find_first_of("; \t"));
+      value.remove_prefix(text.size());
+    }
+    if (equals_ignoring_case(name, wanted)) return text;
+  }
+  return std::nullopt;
+}
+
+std::optional<std::string> file_name(std::string_view disposition) {
+  constexpr std::string_view charset = "utf-8''";
+  if (auto extended = parameter(disposition, "filename*"))
+    if (equals_ignoring_case(extended->substr(0, charset.size()), charset)) return percent_decode(extended->substr(charset.size()));
+  return parameter(disposition, "filename");
+}
+
+std::unexpected<BodyError> bad_form(std::string message) { return fail(BodyError{Kind::BadForm, std::move(message)}); }
+std::unexpected<BodyError> too_large(std::string message) { return fail(BodyError{Kind::TooLarge, std::move(message)}); }
+
+// A file that goes with the last one who holds its path.
+class TemporaryFile {
+ public:
+  static Result<TemporaryFile, BodyError> create() {
+    auto path = (std::filesystem::temp_directory_path() / "upload.XXXXXX").string();
+    int descriptor = mkostemp(path.data(), O_CLOEXEC);
+    if (descriptor < 0) return failed("create");
+    return TemporaryFile(descriptor, std::move(path));
+  }
+  TemporaryFile(TemporaryFile&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)), path_(std::move(other.path_)) {}
+  ~TemporaryFile() {
+    if (descriptor_ >= 0) close(descriptor_);
+  }
+
+  Result<void, BodyError> append(std::string_view bytes) {
+    return runtime::offload([&]() -> Result<void, BodyError> {
+      while (!bytes.empty()) {
+        ssize_t count = write(descriptor_, bytes.data(), bytes.size());
+        if (count < 0 && errno != EINTR) return failed("write");
+        bytes.remove_prefix(std::max<ssize_t>(count, 0));
+      }
+      return {};
+    });
+  }
+  const std::shared_ptr<const std::filesystem::path>& path() const { return path_; }
+
+ private:
+  TemporaryFile(int descriptor, std::string path)
+      : descriptor_(descriptor), path_(new std::filesystem::path(std::move(path)), [](const std::filesystem::path* path) {
+          unlink(path->c_str());
+          delete path;
+        }) {}
+
+  static std::unexpected<BodyError> failed(std::string_view what) {
+    auto message = fmt::format("Can't {} a temporary file: {}", what, strerror(errno));
+    log_error("{}", message);
+    return fail(BodyError{Kind::Storage, std::move(message)});
+  }
+
+  int descriptor_;
+  std::shared_ptr<const std::filesystem::path> path_;
+};
+
+class FormReader {
+ public:
+  FormReader(BodyReader body, const FormLimits& limits, std::string_view boundary)
+      : body_(std::move(body)), limits_(limits), delimiter_("\r\n--" + std::string(boundary)), memory_left_(limits.in_memory) {}
+
+  Result<std::vector<FormPart>, BodyError> read() {
+    std::vector<FormPart> parts;
+    TRY(skip_to_delimiter());
+    while (TRY(has_another_part())) {
+      if (parts.size() == limits_.parts) return too_large(fmt::format("The form has more than {} parts", limits_.parts));
+      parts.push_back(TRY(read_head()));
+      TRY(read_content(parts.back()));
+    }
+    do buffer_.clear(); while (TRY(receive()));  // what follows the last part has no meaning
+    return parts;
+  }
+
+ private:
+  static constexpr size_t piece = 64 * 1024;
+
+  // Adds more of the body to the buffer; false at its end.
+  Result<bool, BodyError> receive() {
+    auto count = body_.read(buffer_.make_room(piece), piece);
+    buffer_.added(count.value_or(0));
+    if (!count) return std::unexpected(count.error());
+    return *count > 0;
+  }
+  Result<void, BodyError> receive_more() {
+    if (!TRY(receive())) return bad_form("The form ends within a part");
+    return {};
+  }
+
+  Result<void, BodyError> skip_to_delimiter() {
+    for (;;) {
+      auto [sure, found] = find_delimiter();
+      buffer_.take(sure);
+      if (found) return {};
+      if (!TRY(receive())) return bad_form("The form has no part");
+    }
+  }
+
+  // The bytes that come before the next delimiter for sure, and whether it follows them.
+  std::pair<size_t, bool> find_delimiter() const {
+    auto bytes = buffer_.view();
+    if (auto found = bytes.find(delimiter_); found != bytes.npos) return {found, true};
+    return {bytes.size() - std::min(bytes.size(), delimiter_.size() - 1), false};  // the last ones may begin it
+  }
+
+  // At a delimiter, which it takes.
+  Result<bool, BodyError> has_another_part() {
+    buffer_.take(delimiter_.size());
+    while (buffer_.view().size() < 2) TRY(receive_more());
+    if (buffer_.view().starts_with("--")) return false;
+    if (!buffer_.view().starts_with("\r\n")) return bad_form("A delimiter of the form is malformed");
+    return true;
+  }
+
+  Result<FormPart, BodyError> read_head() {
+    constexpr size_t longest = 16 * 1024;
+    size_t end;
+    while ((end = buffer_.view().find("\r\n\r\n")) == std::string_view::npos) {
+      if (buffer_.view().size() > longest) return bad_form("The head of a part is too long");
+      TRY(receive_more());
+    }
+    FormPart part;
+    std::optional<std::string> name;
+    auto lines = buffer_.view().substr(0, end);
+    while (!lines.empty()) {
+      lines.remove_prefix(2);
+      auto line = lines.substr(0, lines.find("\r\n"));
+      lines.remove_prefix(line.size());
+      auto colon = line.find(':');
+      if (colon == line.npos) return bad_form("The head of a part is malformed");
+      auto value = line.substr(colon + 1);
+      value.remove_prefix(std::min(value.find_first_not_of(" \t"), value.size()));
+      if (equals_ignoring_case(line.substr(0, colon), "Content-Type")) part.content_type = value;
+      if (!equals_ignoring_case(line.substr(0, colon), "Content-Disposition")) continue;
+      if (!equals_ignoring_case(value.substr(0, value.find_first_of("; ")), "form-data")) return bad_form("A part is no form data");
+      name = parameter(value, "name");
+      part.file_name = file_name(value);
+    }
+    if (!name) return bad_form("A part of the form has no name");
+    part.name = std::move(*name);
+    buffer_.take(end + 4);
+    return part;
+  }
+
+  Result<void, BodyError> read_content(FormPart& part) {
+    std::optional<TemporaryFile> file;
+    for (;;) {
+      auto [sure, found] = find_delimiter();
+      TRY(keep(part, file, buffer_.view().substr(0, sure)));
+      buffer_.take(sure);
+      if (found) break;
+      TRY(receive_more());
+    }
+    if (!file) {
+      if (part.file_name) memory_left_ -= part.size;
+      return {};
+    }
+    TRY(file->append(part.bytes));
+    part.bytes = {};
+    part.spooled = file->path();
+    return {};
+  }
+
+  Result<void, BodyError> keep(FormPart& part, std::optional<TemporaryFile>& file, std::string_view bytes) {
+    constexpr size_t written_at_once = 1 << 20;
+    part.size += bytes.size();
+    if ((content_ += bytes.size()) > limits_.all_parts) return too_large(fmt::format("The form is larger than {} bytes", limits_.all_parts));
+    part.bytes += bytes;
+    if (!part.file_name) {
+      if ((text_ += bytes.size()) > limits_.text_parts) return too_large(fmt::format("The text of the form is larger than {} bytes", limits_.text_parts));
+      return {};
+    }
+    if (part.bytes.size() <= (file ? written_at_once : memory_left_)) return {};
+    if (!file) file.emplace(TRY(TemporaryFile::create()));
+    TRY(file->append(part.bytes));
+    part.bytes.clear();
+    return {};
+  }
+
+  BodyReader body_;
+  FormLimits limits_;
+  std::string delimiter_;
+  Buffer buffer_{"\r\n"};  // so that the first delimiter looks like the others
+  uint64_t content_ = 0, text_ = 0;
+  size_t memory_left_;  // for files
+};
+
+}  // namespace
+
+Result<std::vector<FormPart>, BodyError> Request::read_form(const FormLimits& limits) {
+  auto type = header("Content-Type").value_or("");
+  if (!equals_ignoring_case(type.substr(0, type.find_first_of("; ")), "multipart/form-data")) return bad_form("The body is no multipart form");
+  auto boundary = parameter(type, "boundary");
+  if (!boundary || boundary->empty()) return bad_form("The form has no boundary");
+  auto reader = TRY(BodyReader::open(*this));
+  if (reader.length() > limits.all_parts * 2) return too_large(fmt::format("The form is larger than {} bytes", limits.all_parts));
+  return FormReader(std::move(reader), limits, *boundary).read();
+}
+
+Result<std::string> FormPart::read() const {
+  if (!spooled) return bytes;
+  return runtime::offload([&]() -> Result<std::string> {
+    std::string all(size, '\0');
+    std::ifstream file(*spooled, std::ios::binary);
+    if (!file.read(all.data(), static_cast<std::streamsize>(size))) return fail("Can't read the uploaded file " + spooled->string());
+    return all;
+  });
+}
+
+Result<std::filesystem::path> FormPart::file() {
+  if (!spooled) {
+    auto file = TRY(TemporaryFile::create());
+    TRY(file.append(bytes));
+    spooled = file.path();
+  }
+  return *spooled;
+}
+
+}  // namespace http

@@ -1,0 +1,199 @@
+#include <netdb.h>
+#include <netinet/tcp.h>
+#include <sys/eventfd.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <condition_variable>
+#include <csignal>
+#include <thread>
+
+#include "lib/http_server/connection.h"
+#include "lib/log/log.h"
+
+namespace http {
+
+namespace {
+
+// Closes its descriptor and is listed meanwhile, so that a server out of patience can cut it off.
+class OpenSockets {
+ public:
+  void add(int socket) {
+    std::lock_guard lock(mutex_);
+    sockets_.insert(socket);
+  }
+  void close(int socket) {
+    std::lock_guard lock(mutex_);
+    sockets_.erase(socket);
+    ::close(socket);
+  }
+  void cut_off() {
+    std::lock_guard lock(mutex_);
+    for (int socket : sockets_) shutdown(socket, SHUT_RDWR);
+  }
+
+ private:
+  std::mutex mutex_;
+  std::set<int> sockets_;
+};
+
+std::string text_of(const sockaddr_storage& address, socklen_t size) {
+  char host[NI_MAXHOST], port[NI_MAXSERV];
+  auto* plain = reinterpret_cast<const sockaddr*>(&address);
+  if (getnameinfo(plain, size, host, sizeof host, port, sizeof port, NI_NUMERICHOST | NI_NUMERICSERV) != 0) return "";
+  return address.ss_family == AF_INET6 ? fmt::format("[{}]:{}", host, port) : fmt::format("{}:{}", host, port);
+}
+
+std::unexpected<Error> system_error() { return fail(strerror(errno)); }
+
+Result<int> listen_at(std::string_view address) {
+  auto colon = address.rfind(':');
+  if (colon == address.npos) return fail("the address has no port");
+  std::string host(address.substr(0, colon)), port(address.substr(colon + 1));
+  if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+  addrinfo wanted{.ai_flags = AI_PASSIVE, .ai_socktype = SOCK_STREAM}, *found = nullptr;
+  if (int error = getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &wanted, &found)) return fail(gai_strerror(error));
+  std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> freed(found, freeaddrinfo);
+
+  int socket = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  if (socket < 0) return system_error();
+  int yes = 1;
+  setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+  setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);  // accepted sockets inherit it
+  if (bind(socket, found->ai_addr, found->ai_addrlen) < 0 || listen(socket, SOMAXCONN) < 0) {
+    auto error = system_error();
+    close(socket);
+    return error;
+  }
+  return socket;
+}
+
+}  // namespace
+
+struct Server::State {
+  Service service;
+  int listener = -1;
+  std::string address;
+  std::vector<std::unique_ptr<runtime::Loop>> loops;
+  OpenSockets sockets;
+
+  std::mutex mutex;
+  std::condition_variable changed;
+  std::optional<runtime::Deadline> grace_ends;
+  unsigned loops_running = 0;
+
+  void accept_connections();
+  bool accept_one(size_t turn);
+  void serve(int socket, std::string peer_address);
+};
+
+Server::Server(std::shared_ptr<State> state) : state_(std::move(state)) {}
+Server::Server(Server&&) noexcept = default;
+Server::~Server() {
+  if (state_ && state_->listener >= 0) close(state_->listener);
+}
+
+std::string Server::address() const { return state_->address; }
+
+Result<Server> Server::bind(ServerSettings settings, Handler handler) {
+  int listener = TRY(listen_at(settings.address));
+  auto state = std::make_shared<State>();
+  state->listener = listener;
+  state->service.settings = std::move(settings);
+  state->service.handler = std::move(handler);
+  sockaddr_storage bound;
+  socklen_t size = sizeof bound;
+  getsockname(listener, reinterpret_cast<sockaddr*>(&bound), &size);
+  state->address = text_of(bound, size);
+  for (unsigned i = 0; i < std::max(1u, state->service.settings.workers); ++i)
+    state->loops.push_back(std::make_unique<runtime::Loop>());
+  return Server(std::move(state));
+}
+
+void Server::State::serve(int socket, std::string peer_address) {
+  Connection(service, socket, std::move(peer_address)).serve();
+  sockets.close(socket);
+}
+
+// False: there is none to accept now.
+bool Server::State::accept_one(size_t turn) {
+  sockaddr_storage peer;
+  socklen_t size = sizeof peer;
+  int socket = accept4(listener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
+  if (socket >= 0) {
+    sockets.add(socket);
+    loops[turn % loops.size()]->spawn([this, socket, address = text_of(peer, size)] { serve(socket, address); });
+    return true;
+  }
+  if (errno == EAGAIN) return false;
+  if (errno == ECONNABORTED || errno == EINTR) return true;
+  log_error("Can't accept a connection: {}", strerror(errno));
+  constexpr auto until_others_close = std::chrono::milliseconds(100);
+  runtime::sleep_for(until_others_close);
+  return !service.stopping;
+}
+
+// Clients whose connection stands already are served, even when the server is stopping.
+void Server::State::accept_connections() {
+  for (size_t turn = 0;;) {
+    while (accept_one(turn)) ++turn;
+    if (service.stopping) break;
+    runtime::wait_for(listener, runtime::Event::Readable);
+  }
+  close(std::exchange(listener, -1));
+  for (auto& loop : loops) loop->stop();
+}
+
+void Server::run() {
+  State& state = *state_;
+  // Unlike SIG_IGN a function isn't handed down to child processes.
+  signal(SIGPIPE, [](int) {});
+  state.loops.front()->spawn([&] { state.accept_connections(); });
+  std::vector<std::thread> threads;
+  state.loops_running = state.loops.size();
+  for (auto& loop : state.loops)
+    threads.emplace_back([&] {
+      loop->run();
+      std::lock_guard lock(state.mutex);
+      --state.loops_running;
+      state.changed.notify_all();
+    });
+
+  std::unique_lock lock(state.mutex);
+  auto has_ended = [&] { return state.loops_running == 0; };
+  state.changed.wait(lock, [&] { return state.grace_ends || has_ended(); });
+  if (!state.changed.wait_until(lock, *state.grace_ends, has_ended)) state.sockets.cut_off();
+  lock.unlock();
+  for (auto& thread : threads) thread.join();
+}
+
+void Server::stop(std::chrono::milliseconds grace) {
+  {
+    std::lock_guard lock(state_->mutex);
+    if (state_->grace_ends) return;
+    state_->grace_ends = runtime::after(grace);
+  }
+  state_->changed.notify_all();
+  state_->service.stopping = true;
+  for (auto& loop : state_->loops) loop->interrupt_waits();
+}
+
+static int signal_received = -1;
+
+void run_until_signal(Server& server) {
+  signal_received = eventfd(0, EFD_CLOEXEC);
+  auto tell = [](int) {
+    uint64_t one = 1;
+    [[maybe_unused]] auto written = write(signal_received, &one, sizeof one);
+  };
+  for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, tell);
+  std::thread([&server] {
+    uint64_t ignored;
+    while (read(signal_received, &ignored, sizeof ignored) < 0 && errno == EINTR);
+    signal(SIGINT, SIG_DFL);  // a second Ctrl-C is impatient
+    server.stop();
+  }).detach();
+  server.run();
+}
+
+}  // namespace http
