@@ -12,25 +12,25 @@ struct Network {
 };
 
 constexpr Network not_public_v4[] = {
-    {{0}, 8},            // this network
-    {{10}, 8},           // private
-    {{100, 64}, 10},     // shared by carriers
-    {{127}, 8},          // loopback
-    {{169, 254}, 16},    // link-local; metadata services of clouds
-    {{172, 16}, 12},     // private
-    {{192, 0, 0}, 24},   // protocol assignments
-    {{192, 0, 2}, 24},   // documentation
-    {{192, 168}, 16},    // private
-    {{198, 18}, 15},     // benchmarks
+    {{0}, 8},           // this network
+    {{10}, 8},          // private
+    {{100, 64}, 10},    // shared by carriers
+    {{127}, 8},         // loopback
+    {{169, 254}, 16},   // link-local; metadata services of clouds
+    {{172, 16}, 12},    // private
+    {{192, 0, 0}, 24},  // protocol assignments
+    {{192, 0, 2}, 24},  // documentation
+    {{192, 168}, 16},   // private
+    {{198, 18}, 15},    // benchmarks
     {{198, 51, 100}, 24},
     {{203, 0, 113}, 24},
-    {{224}, 3},          // multicast, reserved, broadcast
+    {{224}, 3},  // multicast, reserved, broadcast
 };
 
 constexpr Network public_v6 = {{0x20}, 3};  // all global unicast addresses
 constexpr Network not_public_v6[] = {
-    {{0x20, 0x01, 0x00}, 23},              // protocol assignments, Teredo
-    {{0x20, 0x01, 0x0d, 0xb8}, 32},        // documentation
+    {{0x20, 0x01, 0x00}, 23},        // protocol assignments, Teredo
+    {{0x20, 0x01, 0x0d, 0xb8}, 32},  // documentation
     {{0x3f, 0xff}, 20},
 };
 

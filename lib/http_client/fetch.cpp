@@ -27,7 +27,9 @@ class Fetch {
 
  private:
   template <class V>
-  void set(CURLoption option, V value) { curl_easy_setopt(easy_.get(), option, value); }
+  void set(CURLoption option, V value) {
+    curl_easy_setopt(easy_.get(), option, value);
+  }
   void set_rules();
   void set_callbacks();
   Result<void, ClientError> set_headers();
@@ -122,13 +124,15 @@ void Fetch::set_rules() {
 
 void Fetch::set_callbacks() {
   set(CURLOPT_HEADERDATA, this);
-  set(CURLOPT_HEADERFUNCTION, +[](char* data, size_t, size_t size, void* fetch) {
-    return self(fetch).take_header({data, size});
-  });
+  set(
+      CURLOPT_HEADERFUNCTION, +[](char* data, size_t, size_t size, void* fetch) {
+        return self(fetch).take_header({data, size});
+      });
   set(CURLOPT_WRITEDATA, this);
-  set(CURLOPT_WRITEFUNCTION, +[](char* data, size_t, size_t size, void* fetch) {
-    return self(fetch).take_body({data, size});
-  });
+  set(
+      CURLOPT_WRITEFUNCTION, +[](char* data, size_t, size_t size, void* fetch) {
+        return self(fetch).take_body({data, size});
+      });
   set(CURLOPT_NOPROGRESS, 0L);
   set(CURLOPT_XFERINFODATA, this);
   set(CURLOPT_XFERINFOFUNCTION, on_progress);
@@ -180,14 +184,16 @@ Result<void, ClientError> Fetch::set_body_file() {
   set(CURLOPT_POST, 1L);
   set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(size));
   set(CURLOPT_READDATA, body_file_.get());
-  set(CURLOPT_READFUNCTION, +[](char* into, size_t, size_t size, void* file) -> size_t {
-    size_t got = fread(into, 1, size, static_cast<FILE*>(file));
-    return got == 0 && ferror(static_cast<FILE*>(file)) ? CURL_READFUNC_ABORT : got;
-  });
+  set(
+      CURLOPT_READFUNCTION, +[](char* into, size_t, size_t size, void* file) -> size_t {
+        size_t got = fread(into, 1, size, static_cast<FILE*>(file));
+        return got == 0 && ferror(static_cast<FILE*>(file)) ? CURL_READFUNC_ABORT : got;
+      });
   set(CURLOPT_SEEKDATA, body_file_.get());  // for redirects and connections that broke off
-  set(CURLOPT_SEEKFUNCTION, +[](void* file, curl_off_t offset, int origin) {
-    return fseeko(static_cast<FILE*>(file), offset, origin) == 0 ? CURL_SEEKFUNC_OK : CURL_SEEKFUNC_FAIL;
-  });
+  set(
+      CURLOPT_SEEKFUNCTION, +[](void* file, curl_off_t offset, int origin) {
+        return fseeko(static_cast<FILE*>(file), offset, origin) == 0 ? CURL_SEEKFUNC_OK : CURL_SEEKFUNC_FAIL;
+      });
   set_method("POST");
   return {};
 }
@@ -197,8 +203,10 @@ Result<void, ClientError> Fetch::set_form() {
   for (const UploadPart& part : request_.form) {
     curl_mimepart* added = curl_mime_addpart(form_.get());
     curl_mime_name(added, part.name.c_str());
-    if (!part.file) curl_mime_data(added, part.bytes.data(), part.bytes.size());
-    else if (curl_mime_filedata(added, part.file->c_str()) != CURLE_OK) return fail(file_error(*part.file));
+    if (!part.file)
+      curl_mime_data(added, part.bytes.data(), part.bytes.size());
+    else if (curl_mime_filedata(added, part.file->c_str()) != CURLE_OK)
+      return fail(file_error(*part.file));
     if (part.file_name) curl_mime_filename(added, part.file_name->c_str());
     if (part.content_type) curl_mime_type(added, part.content_type->c_str());
   }
@@ -286,18 +294,25 @@ int Fetch::check_connection(void* data, char* address, char*, int, int) {
 Kind kind_of(CURLcode code) {
   switch (code) {
     case CURLE_URL_MALFORMAT:
-    case CURLE_UNSUPPORTED_PROTOCOL: return Kind::BadUrl;
+    case CURLE_UNSUPPORTED_PROTOCOL:
+      return Kind::BadUrl;
     case CURLE_COULDNT_RESOLVE_PROXY:
     case CURLE_COULDNT_RESOLVE_HOST:
-    case CURLE_COULDNT_CONNECT: return Kind::Connect;
+    case CURLE_COULDNT_CONNECT:
+      return Kind::Connect;
     case CURLE_SSL_CONNECT_ERROR:
     case CURLE_PEER_FAILED_VERIFICATION:
-    case CURLE_SSL_CACERT_BADFILE: return Kind::Tls;
-    case CURLE_OPERATION_TIMEDOUT: return Kind::TimedOut;
-    case CURLE_TOO_MANY_REDIRECTS: return Kind::TooManyRedirects;
+    case CURLE_SSL_CACERT_BADFILE:
+      return Kind::Tls;
+    case CURLE_OPERATION_TIMEDOUT:
+      return Kind::TimedOut;
+    case CURLE_TOO_MANY_REDIRECTS:
+      return Kind::TooManyRedirects;
     case CURLE_READ_ERROR:
-    case CURLE_ABORTED_BY_CALLBACK: return Kind::File;
-    default: return Kind::BrokenOff;
+    case CURLE_ABORTED_BY_CALLBACK:
+      return Kind::File;
+    default:
+      return Kind::BrokenOff;
   }
 }
 
@@ -311,6 +326,8 @@ ClientError Fetch::error() const {
 
 }  // namespace
 
-Result<ClientResponse, ClientError> fetch(const ClientRequest& request) { return Fetch(request).run(); }
+Result<ClientResponse, ClientError> fetch(const ClientRequest& request) {
+  return Fetch(request).run();
+}
 
 }  // namespace http

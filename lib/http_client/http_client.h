@@ -13,7 +13,17 @@ namespace http {
 
 struct ClientError {
   // BadUrl: also headers that can't be sent. File: one to be sent or written.
-  enum class Kind : uint8_t { BadUrl, Connect, Tls, TimedOut, TooLarge, TooManyRedirects, ForbiddenAddress, BrokenOff, File };
+  enum class Kind : uint8_t {
+    BadUrl,
+    Connect,
+    Tls,
+    TimedOut,
+    TooLarge,
+    TooManyRedirects,
+    ForbiddenAddress,
+    BrokenOff,
+    File
+  };
   Kind kind;
   std::string message;
   std::string display() const { return message; }
@@ -35,7 +45,7 @@ struct ClientRequest {
   std::vector<UploadPart> form = {};                    // in place of the body
 
   std::chrono::milliseconds connect_timeout = std::chrono::seconds(10);
-  std::chrono::milliseconds timeout = std::chrono::seconds(60);  // for everything; 0: no limit
+  std::chrono::milliseconds timeout = std::chrono::seconds(60);       // for everything; 0: no limit
   std::chrono::milliseconds idle_timeout = std::chrono::seconds(30);  // without a new byte
   int redirects = 10;
   uint64_t largest_body = 1ull << 30;

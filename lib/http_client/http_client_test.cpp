@@ -22,7 +22,8 @@ class Server {
  public:
   using Answer = std::function<std::string(const std::string& request)>;
 
-  explicit Server(Answer answer) : answer_(std::move(answer)), listener_(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0)) {
+  explicit Server(Answer answer)
+      : answer_(std::move(answer)), listener_(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0)) {
     sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
     socklen_t size = sizeof address;
     EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&address), size), 0);
@@ -36,6 +37,7 @@ class Server {
     is_closing_ = true;
     loop_.stop();
     thread_.join();
+    while (serving_ > 0) std::this_thread::sleep_for(1ms);  // sanitized builds have threads for tasks
     close(listener_);
   }
   std::string url(std::string_view path) const { return fmt::format("http://127.0.0.1:{}{}", port_, path); }
@@ -45,8 +47,13 @@ class Server {
   void accept_connections() {
     while (!is_closing_) {
       runtime::wait_for(listener_, runtime::Event::Readable, runtime::after(10ms));
-      for (int client; (client = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK)) >= 0; ++connections_)
-        runtime::spawn([this, client] { serve(client); });
+      for (int client; (client = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK)) >= 0; ++connections_) {
+        ++serving_;
+        runtime::spawn([this, client] {
+          serve(client);
+          --serving_;
+        });
+      }
     }
   }
 
@@ -76,15 +83,17 @@ class Server {
   static void send_all(int client, std::string_view answer) {
     while (!answer.empty()) {
       ssize_t sent = send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
-      if (sent > 0) answer.remove_prefix(sent);
-      else if (errno != EAGAIN || !runtime::wait_for(client, runtime::Event::Writable, runtime::after(1s))) return;
+      if (sent > 0)
+        answer.remove_prefix(sent);
+      else if (errno != EAGAIN || !runtime::wait_for(client, runtime::Event::Writable, runtime::after(1s)))
+        return;
     }
   }
 
   Answer answer_;
   int listener_;
   uint16_t port_ = 0;
-  std::atomic<int> connections_ = 0;
+  std::atomic<int> connections_ = 0, serving_ = 0;
   std::atomic<bool> is_closing_ = false;
   runtime::Loop loop_;
   std::thread thread_;
@@ -131,9 +140,13 @@ TEST(HttpClient, SendsHeadersInOrderAndBodiesOfEveryKind) {
   TemporaryFile file;
   std::ofstream(file.path) << "from a file";
   std::string seen;
-  Server server([&](const std::string& request) { return seen = request, answer("ok", "X-One:  1 \r\nx-two:\r\n", "201 Created"); });
+  Server server([&](const std::string& request) {
+    return seen = request, answer("ok", "X-One:  1 \r\nx-two:\r\n", "201 Created");
+  });
 
-  auto response = http::fetch({.method = "PUT", .url = server.url("/a b?q=é"), .headers = {{"X-B", "2"}, {"User-Agent", "me"}, {"X-A", ""}},
+  auto response = http::fetch({.method = "PUT",
+                               .url = server.url("/a b?q=é"),
+                               .headers = {{"X-B", "2"}, {"User-Agent", "me"}, {"X-A", ""}},
                                .body = "text"});
   ASSERT_TRUE(response) << response.error().message;
   EXPECT_EQ(response->status, 201);
@@ -147,12 +160,15 @@ TEST(HttpClient, SendsHeadersInOrderAndBodiesOfEveryKind) {
   ASSERT_TRUE(http::fetch({.method = "POST", .url = server.url("/"), .body_file = file.path}));
   EXPECT_TRUE(seen.starts_with("POST ") && seen.ends_with("\r\nContent-Length: 11\r\n\r\nfrom a file")) << seen;
 
-  ASSERT_TRUE(http::fetch({.method = "POST", .url = server.url("/"),
-                           .form = {{.name = "kind", .bytes = "x"},
-                                    {.name = "file", .file_name = "a.png", .content_type = "image/png", .file = file.path}}}));
+  ASSERT_TRUE(
+      http::fetch({.method = "POST",
+                   .url = server.url("/"),
+                   .form = {{.name = "kind", .bytes = "x"},
+                            {.name = "file", .file_name = "a.png", .content_type = "image/png", .file = file.path}}}));
   EXPECT_NE(seen.find("Content-Type: multipart/form-data; boundary="), seen.npos) << seen;
   EXPECT_NE(seen.find("form-data; name=\"kind\"\r\n\r\nx\r\n"), seen.npos) << seen;
-  EXPECT_NE(seen.find("name=\"file\"; filename=\"a.png\"\r\nContent-Type: image/png\r\n\r\nfrom a file\r\n"), seen.npos) << seen;
+  EXPECT_NE(seen.find("name=\"file\"; filename=\"a.png\"\r\nContent-Type: image/png\r\n\r\nfrom a file\r\n"), seen.npos)
+      << seen;
 
   EXPECT_EQ(http::fetch({.url = server.url("/"), .headers = {{"X", "1\r\nY: 2"}}}).error().kind, Kind::BadUrl);
   EXPECT_EQ(http::fetch({.url = "file:///etc/passwd"}).error().kind, Kind::BadUrl);
@@ -164,7 +180,8 @@ TEST(HttpClient, SendsHeadersInOrderAndBodiesOfEveryKind) {
 TEST(HttpClient, FollowsRedirectsUpToALimit) {
   Server server([](const std::string& request) {
     if (request.starts_with("GET /end")) return answer("here");
-    return answer("moved", "Location: " + std::string(request.starts_with("GET /loop") ? "/loop" : "/end") + "\r\n", "302 Found");
+    return answer("moved", "Location: " + std::string(request.starts_with("GET /loop") ? "/loop" : "/end") + "\r\n",
+                  "302 Found");
   });
   auto response = http::fetch({.url = server.url("/start")});
   ASSERT_TRUE(response) << response.error().message;
@@ -185,7 +202,8 @@ TEST(HttpClient, LimitsTheUnpackedSizeAndLeavesWholeFilesOnly) {
   TemporaryFile file;
   auto into_file = [&](std::string_view path, uint64_t largest = 1'000'000) {
     std::filesystem::remove(file.path);
-    return http::fetch({.url = server.url(path), .idle_timeout = 200ms, .largest_body = largest, .into_file = file.path});
+    return http::fetch(
+        {.url = server.url(path), .idle_timeout = 200ms, .largest_body = largest, .into_file = file.path});
   };
   EXPECT_EQ(http::fetch({.url = server.url("/")})->body, large);
   EXPECT_EQ(into_file("/")->body, "");
@@ -227,16 +245,19 @@ TEST(HttpClient, ManyTransfersOfOneThreadWaitTogether) {
     return answer(request.substr(5, 3));
   });
   auto start = runtime::Clock::now();
-  std::atomic<int> right = 0;
+  std::atomic<int> right = 0, left = 200;
   in_loop([&] {
+    runtime::Parker done;
     for (int i = 0; i < 200; ++i)
-      runtime::spawn([&, i] {
+      runtime::spawn([&, i, done]() mutable {
         runtime::sleep_for(std::chrono::milliseconds(i % 7));
         auto path = std::to_string(100 + (i * 37) % 200);
         auto timeout = i % 10 == 0 ? 50ms : 30s;
         auto response = http::fetch({.url = server.url("/" + path), .idle_timeout = timeout});
         right += response ? response->body == path : timeout == 50ms;
+        if (--left == 0) done.unpark();
       });
+    done.park();
   });
   EXPECT_EQ(right, 200);
   EXPECT_LT(runtime::Clock::now() - start, 2s);
@@ -248,7 +269,8 @@ TEST(HttpClient, RefusesAddressesThatAreNotPublic) {
   auto refused = http::fetch({.url = server.url("/"), .public_addresses_only = true});
   ASSERT_FALSE(refused);
   EXPECT_EQ(refused.error().kind, Kind::ForbiddenAddress);
-  EXPECT_EQ(http::fetch({.url = "http://localhost:1/", .public_addresses_only = true}).error().kind, Kind::ForbiddenAddress);
+  EXPECT_EQ(http::fetch({.url = "http://localhost:1/", .public_addresses_only = true}).error().kind,
+            Kind::ForbiddenAddress);
   EXPECT_EQ(server.connections(), 1);
   setenv("ALLOW_PRIVATE_DOWNLOADS", "true", 1);
   EXPECT_TRUE(http::fetch({.url = server.url("/"), .public_addresses_only = true}));
@@ -266,8 +288,10 @@ TEST(HttpClient, KnowsPublicAddresses) {
   for (auto text : {"8.8.8.8", "100.63.0.1", "100.128.0.1", "172.15.0.1", "172.32.0.1", "2606:4700::1111",
                     "::ffff:8.8.8.8", "64:ff9b::808:808"})
     EXPECT_TRUE(is_public(text)) << text;
-  for (auto text : {"0.0.0.0", "10.1.2.3", "100.64.0.1", "100.127.255.255", "127.0.0.2", "169.254.169.254", "172.16.0.1",
-                    "172.31.255.255", "192.168.0.1", "224.0.0.1", "255.255.255.255", "::", "::1", "::ffff:10.0.0.1",
-                    "::7f00:1", "fe80::1", "fd00::1", "fec0::1", "ff02::1", "64:ff9b::a00:1", "2002:7f00:1::", "2001:db8::1"})
+  for (auto text :
+       {"0.0.0.0",    "10.1.2.3",        "100.64.0.1",    "100.127.255.255", "127.0.0.2",       "169.254.169.254",
+        "172.16.0.1", "172.31.255.255",  "192.168.0.1",   "224.0.0.1",       "255.255.255.255", "::",
+        "::1",        "::ffff:10.0.0.1", "::7f00:1",      "fe80::1",         "fd00::1",         "fec0::1",
+        "ff02::1",    "64:ff9b::a00:1",  "2002:7f00:1::", "2001:db8::1"})
     EXPECT_FALSE(is_public(text)) << text;
 }

@@ -13,7 +13,8 @@ Transfers& Transfers::of_this_thread() {
   return transfers;
 }
 
-Transfers::Transfers() : epoll_(epoll_create1(EPOLL_CLOEXEC)), timer_(timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC)) {
+Transfers::Transfers()
+    : epoll_(epoll_create1(EPOLL_CLOEXEC)), timer_(timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC)) {
   static const CURLcode prepared = curl_global_init(CURL_GLOBAL_DEFAULT);
   multi_ = prepared == CURLE_OK ? curl_multi_init() : nullptr;
   epoll_event event{.events = EPOLLIN, .data = {.fd = timer_}};
@@ -74,8 +75,10 @@ void Transfers::wait(Transfer& transfer) {
       transfer.result = CURLE_OPERATION_TIMEDOUT;
       return;
     }
-    if (is_driven_) transfer.parker.park(transfer.idle_deadline());
-    else drive_until_done(transfer);
+    if (is_driven_)
+      transfer.parker.park(transfer.idle_deadline());
+    else
+      drive_until_done(transfer);
   }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
-// All transfers of one thread share one libcurl multi handle, and with it connections and resolved names. Its sockets are
-// gathered in one epoll descriptor. There is no thread behind it: whoever waits first for an answer drives the transfers
-// of all, the others park, and one of them takes over when the driver has its answer.
+// All transfers of one thread share one libcurl multi handle, and with it connections and resolved names. Its sockets
+// are gathered in one epoll descriptor. There is no thread behind it: whoever waits first for an answer drives the
+// transfers of all, the others park, and one of them takes over when the driver has its answer.
 #include <curl/curl.h>
 
 #include "lib/runtime/runtime.h"
@@ -17,7 +17,9 @@ struct Transfer {
   CURLcode result = CURLE_OK;
   runtime::Parker parker = {};
 
-  runtime::Deadline idle_deadline() const { return idle_timeout.count() ? last_activity + idle_timeout : runtime::never; }
+  runtime::Deadline idle_deadline() const {
+    return idle_timeout.count() ? last_activity + idle_timeout : runtime::never;
+  }
 };
 
 class Transfers {
