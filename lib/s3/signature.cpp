@@ -1,0 +1,57 @@
+#include "lib/s3/signature.h"
+
+#include <fmt/chrono.h>
+#include <openssl/evp.h>
+#include <openssl/hmac.h>
+
+namespace s3 {
+
+static std::string keyed_hash(std::string_view key, std::string_view text) {
+  unsigned char hash[EVP_MAX_MD_SIZE];
+  unsigned size = 0;
+  HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(text.data()),
+       text.size(), hash, &size);
+  return {reinterpret_cast<char*>(hash), size};
+}
+
+static std::string hash(std::string_view text) {
+  unsigned char hash[EVP_MAX_MD_SIZE];
+  unsigned size = 0;
+  EVP_Digest(text.data(), text.size(), hash, &size, EVP_sha256(), nullptr);
+  return {reinterpret_cast<char*>(hash), size};
+}
+
+std::string hexadecimal(std::string_view bytes) {
+  std::string text;
+  for (unsigned char byte : bytes) text += fmt::format("{:02x}", byte);
+  return text;
+}
+
+http::Headers signed_headers(const Bucket& bucket, std::string_view method, std::string_view url,
+                             std::string_view body_hash, DateTime now) {
+  url.remove_prefix(url.find("://") + 3);
+  auto host = url.substr(0, url.find('/'));
+  auto path = url.substr(host.size());
+  auto time = fmt::format("{:%Y%m%dT%H%M%SZ}", now);
+  auto day = time.substr(0, 8);
+
+  auto request = fmt::format("{}\n{}\n\nhost:{}\nx-amz-content-sha256:{}\nx-amz-date:{}\n\n{}\n{}", method, path, host,
+                             body_hash, time, "host;x-amz-content-sha256;x-amz-date", body_hash);
+  auto scope = fmt::format("{}/{}/s3/aws4_request", day, bucket.region);
+  auto text = fmt::format("AWS4-HMAC-SHA256\n{}\n{}\n{}", time, scope, hexadecimal(hash(request)));
+
+  std::string key = "AWS4" + bucket.secret_key;
+  for (std::string_view part : {std::string_view(day), std::string_view(bucket.region), std::string_view("s3"),
+                                std::string_view("aws4_request")})
+    key = keyed_hash(key, part);
+
+  return {{"Host", std::string(host)},
+          {"x-amz-date", time},
+          {"x-amz-content-sha256", std::string(body_hash)},
+          {"Authorization",
+           fmt::format(
+               "AWS4-HMAC-SHA256 Credential={}/{}, SignedHeaders=host;x-amz-content-sha256;x-amz-date, Signature={}",
+               bucket.access_key, scope, hexadecimal(keyed_hash(key, text)))}};
+}
+
+}  // namespace s3
