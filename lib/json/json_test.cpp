@@ -8,6 +8,8 @@ enum class Format : uint8_t { Mp4, Mov, Webm };
 constexpr auto words_of(Format) { return words("mp4", "mov", "webm"); }
 using FileToken = Token<"FileToken", "f_", 30>;
 
+namespace {
+
 struct Frame {
   std::string text;
   bool operator==(const Frame&) const = default;
@@ -25,6 +27,8 @@ struct MakeVideoRequest {
   static constexpr reflect::Spelling spellings[] = {{"strength", "strength", "power"}};
   bool operator==(const MakeVideoRequest&) const = default;
 };
+
+}  // namespace
 
 TEST(Json, ReadsARecordInEachOfItsForms) {
   MakeVideoRequest expected{"u", FileToken("f_1"), Duration::TenSeconds, {{FileToken("a"), FileToken("b")}}, 3,

@@ -96,7 +96,8 @@ template <class P> struct Pointer { P p; };
 template <Pointer P>
 constexpr std::string_view spelled_member() {
   std::string_view text = __PRETTY_FUNCTION__;
-  text = text.substr(0, text.find_first_of(")}", text.find("value.")));
+  auto value = text.find("value.");  // "{anonymous}" may follow, so one bracket alone is not the end
+  text = text.substr(0, std::min(text.find(")}", value), text.find("}]", value)));
   return text.substr(text.rfind(':') + 1);
 }
 constexpr std::string_view without_trailing_underscore(std::string_view name) {  // class_ stands for "class"
