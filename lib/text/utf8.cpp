@@ -1,5 +1,7 @@
 #include "lib/text/utf8.h"
 
+#include <unicode/unistr.h>
+
 bool is_utf8(std::string_view text) {
   for (size_t i = 0; i < text.size();) {
     auto c = static_cast<unsigned char>(text[i]);
@@ -15,4 +17,10 @@ bool is_utf8(std::string_view text) {
     i += length;
   }
   return true;
+}
+
+std::string to_valid_utf8(std::string_view text) {
+  std::string valid;
+  icu::UnicodeString::fromUTF8(icu::StringPiece(text.data(), static_cast<int32_t>(text.size()))).toUTF8String(valid);
+  return valid;
 }

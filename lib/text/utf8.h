@@ -1,4 +1,7 @@
 #pragma once
+#include <string>
 #include <string_view>
 
 bool is_utf8(std::string_view text);
+// What isn't UTF-8 becomes the replacement character.
+std::string to_valid_utf8(std::string_view text);

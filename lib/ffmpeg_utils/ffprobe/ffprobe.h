@@ -1,0 +1,67 @@
+#pragma once
+// Facts of a video, as the program ffprobe reads them.
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "lib/result/result.h"
+
+namespace ffmpeg_utils {
+
+// What ffprobe prints; it leaves out what it doesn't know.
+struct ProbeDisposition {
+  int64_t attached_pic = 0;  // 1: a cover picture, not the video
+};
+struct ProbeStream {
+  int64_t index = 0;
+  std::optional<std::string> codec_name, codec_type;
+  std::string codec_tag_string, codec_tag;
+  std::optional<int64_t> width, height;
+  std::string r_frame_rate, avg_frame_rate, time_base;
+  std::optional<int64_t> duration_ts;
+  std::optional<std::string> duration;
+  ProbeDisposition disposition;
+};
+struct ProbeFormat {
+  std::string filename;
+  int64_t nb_streams = 0, nb_programs = 0;
+  std::string format_name, format_long_name;
+  std::optional<std::string> duration;
+  int64_t probe_score = 0;
+};
+struct ProbeDocument {
+  std::vector<ProbeStream> streams;
+  ProbeFormat format;
+};
+Result<ProbeDocument> ffprobe(const std::filesystem::path& file);
+
+struct Dimensions {
+  int64_t width = 0, height = 0;  // at least 1
+};
+struct Duration {
+  std::string duration_text;  // as ffprobe prints it
+  uint32_t duration_millis = 0;
+};
+struct FrameRate {
+  std::string frame_rate_text;  // "30000/1001"
+  float frames_per_second = 0;
+};
+// Each part is absent when ffprobe gives no readable value for it.
+struct VideoInfo {
+  std::optional<Dimensions> dimensions;
+  std::optional<Duration> duration;
+  std::optional<FrameRate> frame_rate;
+};
+VideoInfo info_from_probe(const ProbeDocument& document);
+Result<VideoInfo> ffprobe_get_info(const std::filesystem::path& file);
+Result<VideoInfo> ffprobe_get_info_from_bytes(std::string_view bytes);
+
+struct FfprobeDimensions {
+  uint64_t width = 0, height = 0;
+  uint64_t duration_ts = 0;  // in units of the stream's time base
+};
+// None for a file without a video stream of known size and length.
+Result<std::optional<FfprobeDimensions>> ffprobe_get_dimensions(const std::filesystem::path& file);
+
+}  // namespace ffmpeg_utils

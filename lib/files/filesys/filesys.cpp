@@ -1,0 +1,44 @@
+#include "lib/files/filesys/filesys.h"
+
+#include "lib/reflect/words.h"
+#include "lib/runtime/runtime.h"
+#include "lib/text/utf8.h"
+
+namespace filesys {
+
+static Error io_error(const std::filesystem::path& path, std::error_code code) {
+  return Error(fmt::format("{}: {}", path_to_string(path), code.message()));
+}
+
+Result<std::string> file_read_bytes(const std::filesystem::path& path) {
+  return runtime::offload([&]() -> Result<std::string> {
+    std::unique_ptr<FILE, decltype(&fclose)> file(fopen(path.c_str(), "rbe"), fclose);
+    std::string bytes;
+    char buffer[8192];
+    while (file) {
+      size_t got = fread(buffer, 1, sizeof buffer, file.get());
+      bytes.append(buffer, got);
+      if (got == sizeof buffer) continue;
+      if (ferror(file.get())) break;
+      return bytes;
+    }
+    return fail(io_error(path, std::error_code(errno, std::generic_category())));
+  });
+}
+
+Result<uint64_t> file_size(const std::filesystem::path& path) {
+  std::error_code code;
+  auto status = std::filesystem::status(path, code);
+  if (!std::filesystem::exists(status)) return fail(io_error(path, code));
+  if (!std::filesystem::is_regular_file(status))
+    return fail(fmt::format("path {} is not a file", quoted_text(path_to_string(path))));
+  auto size = std::filesystem::file_size(path, code);
+  if (code) return fail(io_error(path, code));
+  return size;
+}
+
+std::string path_to_string(const std::filesystem::path& path) {
+  return to_valid_utf8(path.native());
+}
+
+}  // namespace filesys

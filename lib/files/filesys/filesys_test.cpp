@@ -1,0 +1,23 @@
+#include "lib/files/filesys/filesys.h"
+
+#include <gtest/gtest.h>
+
+#include "lib/files/temporary_file.h"
+
+TEST(Files, ReadsWhatWasWritten) {
+  std::filesystem::path path;
+  {
+    std::string content(100'000, 'x');
+    auto file = TemporaryFile::create(content);
+    ASSERT_TRUE(file);
+    path = file->path();
+    EXPECT_EQ(filesys::file_read_bytes(path), content);
+    EXPECT_EQ(filesys::file_size(path), 100'000);
+  }
+  EXPECT_FALSE(std::filesystem::exists(path));
+  EXPECT_TRUE(filesys::file_read_bytes(path).error().display().ends_with("No such file or directory"));
+  EXPECT_TRUE(filesys::file_size(path).error().display().ends_with("No such file or directory"));
+  EXPECT_FALSE(filesys::file_read_bytes("/tmp"));
+  EXPECT_EQ(filesys::file_size("/tmp").error().display(), "path \"/tmp\" is not a file");
+  EXPECT_EQ(filesys::path_to_string("a\xff/b"), "a\uFFFD/b");
+}

@@ -1,0 +1,144 @@
+#include "lib/process/process.h"
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <string.h>
+#include <sys/epoll.h>
+#include <sys/wait.h>
+#include <unistd.h>
+extern "C" {  // the header of glibc 2.36 doesn't say so itself
+#include <sys/pidfd.h>
+}
+
+#include "lib/runtime/runtime.h"
+
+namespace process {
+
+namespace {
+
+class Descriptor {
+ public:
+  explicit Descriptor(int number = -1) : number_(number) {}
+  Descriptor(Descriptor&& other) : number_(std::exchange(other.number_, -1)) {}
+  Descriptor& operator=(Descriptor&& other) { return std::swap(number_, other.number_), *this; }
+  ~Descriptor() { reset(); }
+  void reset() {
+    if (number_ >= 0) close(std::exchange(number_, -1));
+  }
+  operator int() const { return number_; }
+
+ private:
+  int number_;
+};
+
+// What the program writes to one of its two outputs.
+struct Output {
+  Descriptor ours, theirs;
+  size_t largest;
+  std::string text = {};
+
+  // Takes what is there; false at the end.
+  bool read_available() {
+    char buffer[16384];
+    ssize_t got;
+    while ((got = read(ours, buffer, sizeof buffer)) > 0) {
+      text.append(buffer, got);
+      if (text.size() > 2 * largest) keep_end();
+    }
+    return got < 0 && errno == EAGAIN;
+  }
+  void keep_end() {
+    if (text.size() > largest) text.erase(0, text.size() - largest);
+  }
+};
+
+Output make_output(size_t largest) {
+  int ends[2] = {-1, -1};
+  if (pipe2(ends, O_CLOEXEC) == 0) fcntl(ends[0], F_SETFL, O_NONBLOCK);
+  return {Descriptor(ends[0]), Descriptor(ends[1]), largest};
+}
+
+Result<pid_t> start(const Command& command, const Output& output, const Output& error_output) {
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+  posix_spawn_file_actions_adddup2(&actions, output.theirs, STDOUT_FILENO);
+  posix_spawn_file_actions_adddup2(&actions, error_output.theirs, STDERR_FILENO);
+  posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
+
+  // Servers ignore some signals and block others; the program begins afresh.
+  posix_spawnattr_t attributes;
+  posix_spawnattr_init(&attributes);
+  sigset_t all, none;
+  sigfillset(&all);
+  sigemptyset(&none);
+  posix_spawnattr_setsigdefault(&attributes, &all);
+  posix_spawnattr_setsigmask(&attributes, &none);
+  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
+
+  std::vector<char*> arguments;
+  for (const std::string& argument : command.arguments) arguments.push_back(const_cast<char*>(argument.c_str()));
+  arguments.push_back(nullptr);
+  pid_t child = 0;
+  int error = posix_spawnp(&child, arguments[0], &actions, &attributes, arguments.data(), environ);
+  posix_spawnattr_destroy(&attributes);
+  posix_spawn_file_actions_destroy(&actions);
+  if (error) return fail(fmt::format("{}: {}", command.arguments[0], strerror(error)));
+  return child;
+}
+
+// Collects what the program writes until it ends. Programs that it has started itself may keep its outputs open longer.
+Result<void> follow(int process, std::array<Output*, 2> outputs, Ended& ended, std::chrono::milliseconds timeout) {
+  Descriptor all(epoll_create1(EPOLL_CLOEXEC));
+  for (int descriptor : {process, int(outputs[0]->ours), int(outputs[1]->ours)}) {
+    epoll_event event{.events = EPOLLIN, .data = {.fd = descriptor}};
+    if (epoll_ctl(all, EPOLL_CTL_ADD, descriptor, &event) < 0) return fail(fmt::format("epoll: {}", strerror(errno)));
+  }
+
+  auto deadline = runtime::after(timeout);
+  for (bool has_ended = false; !has_ended;) {
+    if (!runtime::wait_for(all, runtime::Event::Readable, ended.timed_out ? runtime::never : deadline)) {
+      ended.timed_out = true;
+      pidfd_send_signal(process, SIGKILL, nullptr, 0);
+    }
+    epoll_event events[3];
+    int count = epoll_wait(all, events, 3, 0);
+    for (int i = 0; i < count; ++i) has_ended |= events[i].data.fd == process;
+    for (Output* output : outputs)
+      if (output->ours >= 0 && !output->read_available()) output->ours.reset();
+  }
+  return {};
+}
+
+}  // namespace
+
+Result<Ended> run(const Command& command) {
+  Output output = make_output(command.largest_output), error_output = make_output(command.largest_output);
+  if (output.theirs < 0 || error_output.theirs < 0) return fail(fmt::format("pipe: {}", strerror(errno)));
+  pid_t child = TRY(start(command, output, error_output));
+  output.theirs.reset();
+  error_output.theirs.reset();
+
+  Ended ended;
+  Descriptor process(pidfd_open(child, 0));
+  auto followed = follow(process, {&output, &error_output}, ended, command.timeout);
+  if (!followed) kill(child, SIGKILL);
+  siginfo_t info{};
+  waitid(P_PID, child, &info, WEXITED);
+  TRY(followed);
+  ended.code = info.si_status;
+  ended.by_signal = info.si_code != CLD_EXITED;
+  output.keep_end();
+  error_output.keep_end();
+  ended.output = std::move(output.text);
+  ended.error_output = std::move(error_output.text);
+  return ended;
+}
+
+std::string Ended::status() const {
+  if (!by_signal) return fmt::format("exit status: {}", code);
+  const char* name = sigabbrev_np(code);
+  return name ? fmt::format("signal: {} (SIG{})", code, name) : fmt::format("signal: {}", code);
+}
+
+}  // namespace process

@@ -1,0 +1,32 @@
+#pragma once
+// Runs other programs:  auto ended = TRY(process::run({.arguments = {"ffprobe", "-v", "quiet", path}}));
+//
+// No shell takes part: every argument reaches the program as it is. The program has no input and inherits no open file.
+#include <chrono>
+#include <string>
+#include <vector>
+
+#include "lib/result/result.h"
+
+namespace process {
+
+struct Command {
+  std::vector<std::string> arguments;  // the first is the program, looked up on the search path
+  std::chrono::milliseconds timeout = std::chrono::minutes(5);  // then it is killed
+  size_t largest_output = 16 << 20;                             // of a longer one the end is kept
+};
+
+struct Ended {
+  int code = 0;  // the exit code, or the signal's number
+  bool by_signal = false;
+  bool timed_out = false;
+  std::string output, error_output;
+
+  bool is_success() const { return code == 0 && !by_signal; }
+  std::string status() const;  // "exit status: 1", "signal: 9 (SIGKILL)"
+};
+
+// Fails only when the program can't be started or watched.
+Result<Ended> run(const Command& command);
+
+}  // namespace process

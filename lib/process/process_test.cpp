@@ -1,0 +1,40 @@
+#include "lib/process/process.h"
+
+#include <gtest/gtest.h>
+
+#include "lib/runtime/runtime.h"
+
+using namespace std::chrono_literals;
+
+TEST(Process, GivesTheProgramItsArgumentsAndCollectsWhatItWrites) {
+  auto echo = process::run({.arguments = {"printf", "%s|", "a b", "$(id)", "'\"*", ""}});
+  ASSERT_TRUE(echo);
+  EXPECT_TRUE(echo->is_success());
+  EXPECT_EQ(echo->output, "a b|$(id)|'\"*||");
+
+  auto both = process::run({.arguments = {"sh", "-c", "cat; seq 1 200000; seq 5 >&2; ls /proc/self/fd >&2; exit 7"},
+                            .largest_output = 70'000});
+  ASSERT_TRUE(both);
+  EXPECT_EQ(both->status(), "exit status: 7");
+  EXPECT_EQ(both->output.size(), 70'000);
+  EXPECT_TRUE(both->output.ends_with("\n200000\n"));
+  EXPECT_EQ(both->error_output, "1\n2\n3\n4\n5\n0\n1\n2\n3\n");  // 3 is the folder that ls reads
+  EXPECT_FALSE(process::run({.arguments = {"no-such-program"}}));
+}
+
+TEST(Process, EndsWithTheProgramOrAtItsTimeLimit) {
+  runtime::Loop loop;
+  loop.spawn([] {
+    auto start = runtime::Clock::now();
+    auto late = process::run({.arguments = {"sh", "-c", "echo begun; sleep 5"}, .timeout = 100ms});
+    ASSERT_TRUE(late);
+    EXPECT_TRUE(late->timed_out);
+    EXPECT_EQ(late->output, "begun\n");
+    EXPECT_EQ(late->status(), "signal: 9 (SIGKILL)");
+    auto daemon = process::run({.arguments = {"sh", "-c", "sleep 5 & exit 0"}});
+    EXPECT_TRUE(daemon && daemon->is_success());
+    EXPECT_LT(runtime::Clock::now() - start, 3s);
+  });
+  loop.stop();
+  loop.run();
+}
