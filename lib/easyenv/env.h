@@ -28,5 +28,7 @@ Result<T, EnvError> get_env_num(const char* name, std::type_identity_t<T> defaul
 // "true", "TRUE", "false" or "FALSE".
 bool get_env_bool_or_default(const char* name, bool default_value);
 std::chrono::seconds get_env_duration_seconds_or_default(const char* name, std::chrono::seconds default_value);
+// Unlike the seconds, a value that can't be read is an error.
+Result<std::chrono::milliseconds, EnvError> get_env_millis(const char* name, uint64_t default_value);
 // %lumora_root% in the value stands for the folder of the checkout.
 std::optional<std::filesystem::path> get_env_pathbuf_optional(const char* name);

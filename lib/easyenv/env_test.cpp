@@ -89,12 +89,14 @@ TEST(EasyEnv, TextsStayAsTheyAreAndAMissingOneIsNamed) {
   EXPECT_TRUE(missing.error().display().contains("---> \"EASYENV_TEST\"\n"));
 }
 
-TEST(EasyEnv, DurationsFallBackToTheirDefault) {
+TEST(EasyEnv, SecondsFallBackToTheirDefaultAndMillisecondsDoNot) {
   set("90");
   EXPECT_EQ(get_env_duration_seconds_or_default(name, 5s), 90s);
-  for (auto text : {"1.5", "-1", "", "99999999999"}) {
+  EXPECT_EQ(get_env_millis(name, 5), 90ms);
+  for (auto text : {"1.5", "-1", "", "99999999999999999999"}) {
     set(text);
     EXPECT_EQ(get_env_duration_seconds_or_default(name, 5s), 5s) << text;
+    EXPECT_FALSE(get_env_millis(name, 5)) << text;
   }
 }
 

@@ -54,3 +54,10 @@ std::optional<DateTime> parse_rfc3339(std::string_view text) {
   return std::chrono::sys_days(*date) + std::chrono::hours(*hour) + std::chrono::minutes(*minute) +
          std::chrono::seconds(*second) - *offset;
 }
+
+std::vector<Date> generate_dates_inclusive(Date start, Date end) {
+  std::vector<Date> dates;
+  for (std::chrono::sys_days day = start; day <= std::chrono::sys_days(end); day += std::chrono::days(1))
+    dates.push_back(day);
+  return dates;
+}

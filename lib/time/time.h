@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "lib/reflect/type.h"
 
@@ -13,3 +14,5 @@ std::string format_date(Date date);         // 2024-05-01
 // A date and time with an offset ("Z", "+02:00"), fractions cut off.
 std::optional<DateTime> parse_rfc3339(std::string_view text);
 std::optional<Date> parse_date(std::string_view text);
+// Every day from start to end, both included.
+std::vector<Date> generate_dates_inclusive(Date start, Date end);
