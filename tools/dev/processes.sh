@@ -47,6 +47,17 @@ attend() {
   wait $!
 }
 
+# wait_until NAME COMMAND...: waits for the command to succeed; fails when the program has ended, or after a minute.
+wait_until() {
+  local pid deadline=$((SECONDS + 60))
+  pid=$(<"$LOCAL_SERVICES_DIR/$1.pid")
+  shift
+  until "$@"; do
+    is_running "$pid" && ((SECONDS < deadline)) || return 1
+    sleep 0.05
+  done
+}
+
 # Ends a program and its children.
 stop() {
   local file=$LOCAL_SERVICES_DIR/$1.pid pid patience=200

@@ -82,8 +82,5 @@ start_server() {
   ! answers "$BIND_ADDRESS" || die "Something else listens at $BIND_ADDRESS already; BIND_ADDRESS=HOST:PORT chooses another address"
   launch lumora_web "$BUILD/lumora_web"
   server=$!
-  until answers "$BIND_ADDRESS"; do
-    is_running "$server" || die "The server did not start"
-    sleep 0.05
-  done
+  wait_until lumora_web answers "$BIND_ADDRESS" || die "The server did not start"
 }

@@ -36,10 +36,7 @@ start_service() {
   local name=$1 log=$LOCAL_SERVICES_DIR/$1.log
   "prepare_$name"
   "launch_$name" "$(port_of "$name")" >>"$log" 2>&1
-  until "${name}_answers"; do
-    is_running "$(<"$LOCAL_SERVICES_DIR/$name.pid")" || die "$name did not start: $(tail -n 20 "$log")"
-    sleep 0.05
-  done
+  wait_until "$name" "${name}_answers" || die "$name did not start: $(tail -n 20 "$log")"
 }
 
 stop_service() {
@@ -83,7 +80,8 @@ launch_mariadb() {
 }
 
 mariadb_answers() {
-  mariadb-admin --no-defaults --host=127.0.0.1 --port="$(port_of mariadb)" --user=lumora --password=lumora ping &>/dev/null
+  mariadb --no-defaults --host=127.0.0.1 --port="$(port_of mariadb)" --user=lumora --password=lumora \
+    --execute='SELECT 1' &>/dev/null
 }
 
 # --- Redis
