@@ -1,0 +1,35 @@
+#include "service/web/lumora_web/http_server/routes/route_table.h"
+
+#define ROUTE(method, pattern, handler, others) http::Response handler(Call& call);
+#define MISSING(method, pattern, handler, others)
+#include "service/web/lumora_web/http_server/routes/routes.inc"
+#undef ROUTE
+#undef MISSING
+
+http::Response default_route_404(Call& call);
+
+static constexpr EndpointRoute routes[] = {
+#define ROUTE(method, pattern, handler, others) {#method, pattern, #handler, handler, http::OtherMethods::others},
+#define MISSING(method, pattern, handler, others) {#method, pattern, #handler, nullptr, http::OtherMethods::others},
+#include "service/web/lumora_web/http_server/routes/routes.inc"
+};
+
+std::span<const EndpointRoute> endpoint_routes() { return routes; }
+
+http::Router endpoint_router(ServerState& server) {
+  http::Router router;
+  auto with_state = [&server](http::Response (*handler)(Call&)) {
+    return [&server, handler](http::Request& request) {
+      Call call{request, server};
+      return handler(call);
+    };
+  };
+  for (const auto& route : routes)
+    if (route.handler) router.add({route.method, route.pattern, with_state(route.handler), route.others});
+  // Paths that no endpoint has, though a placeholder beside them would take them.
+  for (auto pattern : {"/v1/tags/media_file", "/v1/tags/media_files"})
+    for (auto method : {"GET", "POST", "DELETE"})
+      router.add({method, pattern, with_state(default_route_404), http::OtherMethods::NotFound});
+  router.set_not_found(with_state(default_route_404));
+  return router;
+}

@@ -1,0 +1,16 @@
+#pragma once
+// The table of all endpoints, routes.inc, as the server mounts it.
+#include <span>
+#include <string_view>
+
+#include "service/web/lumora_web/http_server/answer.h"
+
+struct EndpointRoute {
+  std::string_view method, pattern, handler_name;
+  http::Response (*handler)(Call&);  // null while it is still to be written
+  http::OtherMethods others;
+};
+std::span<const EndpointRoute> endpoint_routes();
+
+// The router over the whole table; the state outlives it.
+http::Router endpoint_router(ServerState& server);
