@@ -25,6 +25,9 @@ struct DatabaseError {
     RowNotFound,
     ColumnDecode,   // a value does not fit its field
   };
+  friend constexpr auto words_of(Kind) {
+    return words("server", "connection", "pool_timed_out", "row_not_found", "column_decode");
+  }
   Kind kind = Kind::Server;
   unsigned code = 0;
   std::string sql_state;
@@ -52,8 +55,8 @@ class Parameter {
   Parameter(std::string value) : kind_(Kind::Text), text_(std::move(value)) {}
   Parameter(std::string_view value) : kind_(Kind::Text), text_(value) {}
   Parameter(const char* value) : kind_(Kind::Text), text_(value) {}
-  Parameter(DateTime value);
-  Parameter(Date value);
+  Parameter(DateTime value) : kind_(Kind::DateTime), time_(value) {}
+  Parameter(Date value) : kind_(Kind::Date), time_(std::chrono::sys_days(value)) {}
   template <AnyToken T>
   Parameter(const T& token) : Parameter(token.text) {}
   template <Enumeration E>
@@ -62,11 +65,14 @@ class Parameter {
   Parameter(const std::optional<T>& value) : Parameter(value ? Parameter(*value) : Parameter(std::nullopt)) {}
 
  private:
-  friend class Session;
-  enum class Kind : uint8_t { Null, Signed, Unsigned, Real, Text };
+  friend class Bindings;
+  enum class Kind : uint8_t { Null, Signed, Unsigned, Real, DateTime, Date, Text };
   Kind kind_ = Kind::Null;
-  uint64_t number_ = 0;
-  double real_ = 0;
+  union {
+    uint64_t number_ = 0;
+    double real_;
+    ::DateTime time_;
+  };
   std::string text_;
 };
 using Parameters = std::vector<Parameter>;
@@ -125,14 +131,16 @@ class Connection {
   std::unique_ptr<Session> session_;
 };
 
-// An open transaction. One that is neither committed nor rolled back takes its connection with it.
+// An open transaction. One that is neither committed nor rolled back is rolled back at the end of its life.
 class Transaction {
  public:
   Transaction(Transaction&&) noexcept = default;
+  Transaction& operator=(Transaction&&) = delete;
   ~Transaction();
   Result<void, DatabaseError> commit();
   Result<void, DatabaseError> rollback();
-  // The server has already undone everything: only a rollback and a fresh start make sense.
+  // A statement met a deadlock, so the server has undone work of this transaction. All further ones fail with the same
+  // error: only a rollback and a fresh start make sense.
   bool is_deadlocked() const;
 
  private:
@@ -140,7 +148,6 @@ class Transaction {
   friend class ::Transactor;
   explicit Transaction(Connection connection) : connection_(std::move(connection)) {}
   Connection connection_;
-  bool open_ = true;
 };
 
 }  // namespace mysql
@@ -163,9 +170,13 @@ class Transactor {
   // The first row.
   template <class T, class... P>
   Result<std::optional<T>, DatabaseError> fetch_optional(std::string_view sql, P&&... parameters) {
-    auto rows = TRY(fetch_all<T>(sql, std::forward<P>(parameters)...));
-    if (rows.empty()) return std::nullopt;
-    return std::move(rows.front());
+    std::optional<T> row;
+    TRY(run(sql, pack(std::forward<P>(parameters)...), &reflect::type_of<T>(),
+            [](void* place) -> void* {
+              auto& row = *static_cast<std::optional<T>*>(place);
+              return row ? nullptr : &row.emplace();
+            }, &row));
+    return row;
   }
   // The first row; none is the error RowNotFound.
   template <class T, class... P>
@@ -190,7 +201,7 @@ class Transactor {
     return packed;
   }
   Result<mysql::Outcome, DatabaseError> run(std::string_view sql, const mysql::Parameters& parameters,
-                                            const reflect::Type* row, void* (*append)(void* rows), void* rows);
+                                            const reflect::Type* row, void* (*append)(void* rows), void* rows) const;
   const mysql::Pool* pool_ = nullptr;
   mysql::Session* session_ = nullptr;
 };

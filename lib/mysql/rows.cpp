@@ -1,0 +1,288 @@
+// From result columns into the fields of a record.
+#include <charconv>
+
+#include "lib/json/json.h"
+#include "lib/mysql/session.h"
+#include "lib/reflect/numbers.h"
+
+namespace mysql {
+namespace {
+
+using reflect::Kind;
+using reflect::Type;
+
+struct Place {
+  std::string_view name;
+  const Type* type;
+  size_t offset;
+};
+
+// The fields of a record, those of records inside it in their place.
+void flatten(const Type& record, size_t offset, std::vector<Place>& places) {
+  for (const reflect::Field& field : record.fields) {
+    const Type& type = field.type();
+    if (type.kind == Kind::Record) flatten(type, offset + field.offset, places);
+    else places.push_back({field.name, &type, offset + field.offset});
+  }
+}
+
+// What the client delivers for a column, by the type that the server gives it.
+enum class Form : uint8_t { Integer, Real, Decimal, Time, Text };
+
+Form form_of(enum_field_types type) {
+  switch (type) {
+    case MYSQL_TYPE_TINY:
+    case MYSQL_TYPE_SHORT:
+    case MYSQL_TYPE_INT24:
+    case MYSQL_TYPE_LONG:
+    case MYSQL_TYPE_LONGLONG:
+    case MYSQL_TYPE_YEAR: return Form::Integer;
+    case MYSQL_TYPE_FLOAT:
+    case MYSQL_TYPE_DOUBLE: return Form::Real;
+    case MYSQL_TYPE_DECIMAL:
+    case MYSQL_TYPE_NEWDECIMAL: return Form::Decimal;
+    case MYSQL_TYPE_DATE:
+    case MYSQL_TYPE_DATETIME:
+    case MYSQL_TYPE_TIMESTAMP: return Form::Time;
+    default: return Form::Text;
+  }
+}
+
+struct Column {
+  std::string_view name;
+  const Type* type = nullptr;  // of the field; null when no field wants the column
+  size_t offset = 0;
+  Form form = Form::Text;
+  bool is_unsigned = false;
+  my_bool is_null = false;
+  unsigned long length = 0;
+  union {
+    uint64_t integer = 0;
+    double real;
+  };
+  MYSQL_TIME time{};
+};
+
+class RowReader {
+ public:
+  RowReader(MYSQL_STMT* statement, const Type& row) : statement_(statement), row_(row) {}
+
+  Result<void, DatabaseError> read_all(void* (*append)(void* rows), void* rows) {
+    TRY(assign_columns());
+    bind();
+    for (;;) {
+      int status = mysql_stmt_fetch(statement_);
+      if (status == MYSQL_NO_DATA) return {};
+      if (status != 0 && status != MYSQL_DATA_TRUNCATED) return wrong(mysql_stmt_error(statement_));  // out of memory
+      void* row = append(rows);
+      if (!row) return {};
+      for (index_ = 0; index_ < columns_.size(); ++index_) {
+        Column& column = columns_[index_];
+        if (!column.type) continue;
+        if (const char* fault = read(column, *column.type, static_cast<char*>(row) + column.offset))
+          return wrong(fmt::format("column {}: {}", quoted(column.name), fault));
+      }
+    }
+  }
+
+ private:
+  static std::unexpected<DatabaseError> wrong(std::string message) {
+    return fail(DatabaseError{.kind = DatabaseError::Kind::ColumnDecode, .message = std::move(message)});
+  }
+
+  Result<void, DatabaseError> assign_columns() {
+    const MYSQL_FIELD* fields = mariadb_stmt_fetch_fields(statement_);
+    columns_.resize(mysql_stmt_field_count(statement_));
+    for (size_t i = 0; i < columns_.size(); ++i) {
+      columns_[i].name = {fields[i].name, fields[i].name_length};
+      columns_[i].form = form_of(fields[i].type);
+      columns_[i].is_unsigned = fields[i].flags & UNSIGNED_FLAG;
+    }
+    if (row_.kind != Kind::Record) {
+      columns_[0].type = &row_;
+      return {};
+    }
+    std::vector<Place> places;
+    flatten(row_, 0, places);
+    for (size_t i = 0; i < places.size(); ++i) {
+      Column* column = column_for(places[i], i);
+      if (column) column->type = places[i].type, column->offset = places[i].offset;
+      else if (!has_default(*places[i].type)) return wrong(fmt::format("no column for {}.{}", row_.name, places[i].name));
+    }
+    return {};
+  }
+
+  static bool has_default(const Type& type) { return type.may_be_missing && type.kind != Kind::Optional; }
+
+  Column* column_for(const Place& place, size_t likely) {
+    auto is_it = [&](const Column& column) { return !column.type && column.name == place.name; };
+    if (likely < columns_.size() && is_it(columns_[likely])) return &columns_[likely];
+    auto found = std::find_if(columns_.begin(), columns_.end(), is_it);
+    return found == columns_.end() ? nullptr : &*found;
+  }
+
+  void bind() {
+    std::vector<MYSQL_BIND> bindings(columns_.size());
+    for (size_t i = 0; i < columns_.size(); ++i) {
+      Column& column = columns_[i];
+      MYSQL_BIND& binding = bindings[i];
+      binding.length = &column.length;
+      binding.is_null = &column.is_null;
+      switch (column.form) {
+        case Form::Integer:
+          binding.buffer_type = MYSQL_TYPE_LONGLONG;
+          binding.is_unsigned = column.is_unsigned;
+          binding.buffer = &column.integer;
+          break;
+        case Form::Real:
+          binding.buffer_type = MYSQL_TYPE_DOUBLE;
+          binding.buffer = &column.real;
+          break;
+        case Form::Time:
+          binding.buffer_type = MYSQL_TYPE_DATETIME;
+          binding.buffer = &column.time;
+          break;
+        case Form::Decimal:
+        case Form::Text: binding.buffer_type = MYSQL_TYPE_STRING; break;  // only the length; text() takes the rest
+      }
+    }
+    mysql_stmt_bind_result(statement_, bindings.data());
+  }
+
+  void text(const Column& column, std::string& into) {
+    into.resize(column.length);
+    if (into.empty()) return;
+    unsigned long length = 0;
+    my_bool is_null = false;
+    MYSQL_BIND binding{};
+    binding.buffer_type = MYSQL_TYPE_STRING;
+    binding.buffer = into.data();
+    binding.buffer_length = into.size();
+    binding.length = &length;
+    binding.is_null = &is_null;
+    mysql_stmt_fetch_column(statement_, &binding, index_, 0);
+  }
+
+  const std::string& text(const Column& column) {
+    text(column, scratch_);
+    return scratch_;
+  }
+
+  // The functions below return what is wrong with the value, or null.
+  const char* read(const Column& column, const Type& type, void* into) {
+    if (type.kind == Kind::Optional) {
+      if (!column.is_null) return read(column, type.element(), type.emplace(into));
+      type.clear(into);
+      return nullptr;
+    }
+    if (column.is_null) return "unexpected NULL";
+    switch (type.kind) {
+      case Kind::Boolean: return boolean(column, *static_cast<bool*>(into));
+      case Kind::Integer: return integer(column, type, into);
+      case Kind::Real: return real(column, type, into);
+      case Kind::Text:
+        if (column.form != Form::Text && column.form != Form::Decimal) return "not a text";
+        text(column, *static_cast<std::string*>(into));
+        return nullptr;
+      case Kind::Word: return word(column, type, into);
+      case Kind::DateTime:
+      case Kind::Date: return time(column, type, into);
+      case Kind::Custom: return custom(column, type, into);
+      default: return "a column can't fill this kind of field";
+    }
+  }
+
+  const char* boolean(const Column& column, bool& into) {
+    if (column.form != Form::Integer) return "not a boolean";
+    into = column.integer != 0;
+    return nullptr;
+  }
+
+  const char* integer(const Column& column, const Type& type, void* into) {
+    uint64_t number = column.integer;
+    bool is_negative = !column.is_unsigned && static_cast<int64_t>(number) < 0;
+    if (column.form == Form::Decimal) {  // sums are decimals
+      const std::string& digits = text(column);
+      is_negative = digits.starts_with('-');
+      const char *begin = digits.data() + is_negative, *end = digits.data() + digits.size();
+      auto [rest, error] = std::from_chars(begin, end, number);
+      bool is_whole = std::all_of(rest, end, [](char c) { return c == '.' || c == '0'; });
+      if (error != std::errc() || !is_whole || (is_negative && number > 1ull << 63)) return "not a whole number that fits";
+      is_negative = is_negative && number != 0;
+      if (is_negative) number = -number;
+    } else if (column.form != Form::Integer) {
+      return "not a whole number";
+    }
+    if (!fits(type, number, is_negative)) return "the number doesn't fit";
+    reflect::write_integer(type, into, number);
+    return nullptr;
+  }
+
+  static bool fits(const Type& type, uint64_t number, bool is_negative) {
+    size_t bits = type.size * 8 - type.is_signed;
+    if (is_negative) return type.is_signed && (bits >= 63 || static_cast<int64_t>(number) >= -(int64_t(1) << bits));
+    return bits == 64 || number >> bits == 0;
+  }
+
+  const char* real(const Column& column, const Type& type, void* into) {
+    double number = column.real;
+    if (column.form == Form::Decimal) {
+      const std::string& digits = text(column);
+      std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    } else if (column.form == Form::Integer) {
+      number = column.is_unsigned ? static_cast<double>(column.integer) : static_cast<double>(int64_t(column.integer));
+    } else if (column.form != Form::Real) {
+      return "not a number";
+    }
+    if (type.size == sizeof(float)) *static_cast<float*>(into) = static_cast<float>(number);
+    else *static_cast<double*>(into) = number;
+    return nullptr;
+  }
+
+  const char* word(const Column& column, const Type& type, void* into) {
+    if (column.form != Form::Text) return "not a text";
+    auto found = std::find(type.words.begin(), type.words.end(), text(column));
+    if (found == type.words.end()) {
+      fault_ = fmt::format("unknown {} {}", type.name, quoted(scratch_));
+      return fault_.c_str();
+    }
+    reflect::write_integer(type, into, found - type.words.begin());
+    return nullptr;
+  }
+
+  const char* time(const Column& column, const Type& type, void* into) {
+    if (column.form != Form::Time) return "not a time";
+    const MYSQL_TIME& from = column.time;
+    Date date{std::chrono::year(from.year), std::chrono::month(from.month), std::chrono::day(from.day)};
+    if (!date.ok()) return "not a day of the calendar";
+    if (type.kind == Kind::Date) {
+      *static_cast<Date*>(into) = date;
+      return nullptr;
+    }
+    *static_cast<DateTime*>(into) = std::chrono::sys_days(date) + std::chrono::hours(from.hour) +
+                                    std::chrono::minutes(from.minute) + std::chrono::seconds(from.second);
+    return nullptr;
+  }
+
+  const char* custom(const Column& column, const Type& type, void* into) {
+    if (column.form != Form::Text || !type.read_json) return "a column can't fill this kind of field";
+    json::Reader reader(text(column));
+    if (type.read_json(into, reader) && reader.end()) return nullptr;
+    fault_ = reader.take_error().display();
+    return fault_.c_str();
+  }
+
+  MYSQL_STMT* statement_;
+  const Type& row_;
+  std::vector<Column> columns_;
+  size_t index_ = 0;
+  std::string scratch_, fault_;
+};
+
+}  // namespace
+
+Result<void, DatabaseError> read_rows(MYSQL_STMT* statement, const Type& row, void* (*append)(void* rows), void* rows) {
+  return RowReader(statement, row).read_all(append, rows);
+}
+
+}  // namespace mysql

@@ -1,0 +1,203 @@
+#include "lib/mysql/session.h"
+
+#include <arpa/inet.h>
+#include <errmsg.h>
+#include <mysqld_error.h>
+#include <netdb.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+
+#include "lib/mysql/parameters.h"
+
+namespace mysql {
+
+using namespace std::chrono_literals;
+
+static constexpr size_t most_statements = 256;
+static constexpr auto trusted_idle_time = 30s;
+
+// All that a session needs beside its character set, in one statement.
+static constexpr const char* session_setup =
+    "SET time_zone = '+00:00', "
+    "sql_mode = 'STRICT_TRANS_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE,NO_ENGINE_SUBSTITUTION'";
+
+// The client itself would look the name up while it blocks its thread, and takes "localhost" for a socket file.
+static std::vector<std::string> addresses_of(const std::string& host) {
+  in6_addr ignored;
+  if (inet_pton(AF_INET, host.c_str(), &ignored) == 1 || inet_pton(AF_INET6, host.c_str(), &ignored) == 1) return {host};
+  return runtime::offload([&] {
+    std::vector<std::string> addresses;
+    addrinfo hints{}, *found = nullptr;
+    hints.ai_socktype = SOCK_STREAM;
+    if (getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0) return addresses;
+    for (auto* entry = found; entry; entry = entry->ai_next) {
+      char text[NI_MAXHOST];
+      if (getnameinfo(entry->ai_addr, entry->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST) == 0)
+        addresses.emplace_back(text);
+    }
+    freeaddrinfo(found);
+    return addresses;
+  });
+}
+
+Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const ServiceUrl& url, runtime::Deadline deadline) {
+  static const int library = mysql_library_init(0, nullptr, nullptr);
+  DatabaseError error{.kind = DatabaseError::Kind::Connection, .message = "unknown host " + url.host};
+  if (library != 0) error.message = "the client library did not start";
+  for (const std::string& address : addresses_of(url.host)) {
+    std::unique_ptr<Session> session(new Session);
+    if (session->connect_to(address, url, deadline)) return session;
+    error.code = mysql_errno(session->client_);
+    error.sql_state = mysql_sqlstate(session->client_);
+    error.message = mysql_error(session->client_);
+  }
+  return fail(std::move(error));
+}
+
+bool Session::connect_to(const std::string& address, const ServiceUrl& url, runtime::Deadline deadline) {
+  client_ = mysql_init(nullptr);
+  if (!client_) throw std::bad_alloc();
+  // Non-blocking calls run on a stack of the client's own; the default is short for a TLS handshake.
+  size_t stack_size = 256 * 1024;
+  mysql_options(client_, MYSQL_OPT_NONBLOCK, &stack_size);
+  mysql_options(client_, MYSQL_SET_CHARSET_NAME, "utf8mb4");
+  mysql_options(client_, MYSQL_INIT_COMMAND, session_setup);
+  auto left = std::chrono::ceil<std::chrono::seconds>(deadline - runtime::Clock::now()).count();
+  auto seconds = static_cast<unsigned>(std::clamp<int64_t>(left, 1, 60));
+  mysql_options(client_, MYSQL_OPT_CONNECT_TIMEOUT, &seconds);
+
+  MYSQL* connected = nullptr;
+  const char* database = url.path.empty() ? nullptr : url.path.c_str();
+  int status = mysql_real_connect_start(&connected, client_, address.c_str(), url.user.c_str(), url.password.c_str(),
+                                        database, url.port, nullptr, CLIENT_FOUND_ROWS);
+  while (status) status = mysql_real_connect_cont(&connected, client_, wait(status));
+  if (connected) watch_for_silence();
+  return connected;
+}
+
+// A statement may take as long as it likes, but a server that has vanished must not hold anybody for ever.
+void Session::watch_for_silence() {
+  auto set = [this](int level, int option, int value) {
+    setsockopt(mysql_get_socket(client_), level, option, &value, sizeof value);
+  };
+  set(SOL_SOCKET, SO_KEEPALIVE, 1);
+  set(IPPROTO_TCP, TCP_KEEPIDLE, 20);
+  set(IPPROTO_TCP, TCP_KEEPINTVL, 10);
+  set(IPPROTO_TCP, TCP_KEEPCNT, 3);
+  set(IPPROTO_TCP, TCP_USER_TIMEOUT, 50'000);
+}
+
+Session::~Session() {
+  // Closing the connection ends its statements on the server; here they only need to be freed.
+  if (client_) mysql_close(client_);
+  for (Statement& statement : statements_) mysql_stmt_close(statement.handle);
+}
+
+int Session::wait(int status) {
+  auto event = static_cast<runtime::Event>((status & MYSQL_WAIT_READ ? 1 : 0) | (status & MYSQL_WAIT_WRITE ? 2 : 0));
+  auto deadline = runtime::never;
+  if (status & MYSQL_WAIT_TIMEOUT)
+    deadline = runtime::after(std::chrono::milliseconds(mysql_get_timeout_value_ms(client_)));
+  bool in_time = runtime::wait_for(mysql_get_socket(client_), event, deadline);
+  return in_time ? status & ~MYSQL_WAIT_TIMEOUT : MYSQL_WAIT_TIMEOUT;
+}
+
+bool Session::answers() {
+  if (broken_) return false;
+  // An idle connection has nothing to read, unless the server has closed it or says that it is about to.
+  char byte;
+  if (recv(mysql_get_socket(client_), &byte, 1, MSG_PEEK | MSG_DONTWAIT) >= 0 || errno != EAGAIN) return false;
+  if (runtime::Clock::now() - last_used_ < trusted_idle_time) return true;
+  return drive(mysql_ping_start, mysql_ping_cont, client_) == 0;
+}
+
+Result<MYSQL_STMT*, DatabaseError> Session::prepared(std::string_view sql) {
+  if (auto known = by_sql_.find(sql); known != by_sql_.end()) {
+    statements_.splice(statements_.begin(), statements_, known->second);
+    return known->second->handle;
+  }
+  MYSQL_STMT* statement = mysql_stmt_init(client_);
+  if (!statement) throw std::bad_alloc();
+  if (drive(mysql_stmt_prepare_start, mysql_stmt_prepare_cont, statement, sql.data(), sql.size()) != 0) {
+    auto error = failed(statement);
+    close(statement);
+    return error;
+  }
+  if (statements_.size() == most_statements) {
+    by_sql_.erase(statements_.back().sql);
+    close(statements_.back().handle);
+    statements_.pop_back();
+  }
+  statements_.push_front({std::string(sql), statement});
+  by_sql_.emplace(statements_.front().sql, statements_.begin());
+  return statement;
+}
+
+void Session::close(MYSQL_STMT* statement) { drive(mysql_stmt_close_start, mysql_stmt_close_cont, statement); }
+
+Result<Outcome, DatabaseError> Session::run(std::string_view sql, const Parameters& parameters,
+                                            const reflect::Type* row, void* (*append)(void* rows), void* rows) {
+  if (deadlock_) return fail(*deadlock_);
+  MYSQL_STMT* statement = TRY(prepared(sql));
+  if (mysql_stmt_param_count(statement) != parameters.size())
+    return fail(DatabaseError{.message = fmt::format("the statement takes {} values but got {}",
+                                                     mysql_stmt_param_count(statement), parameters.size())});
+  Bindings bindings(parameters);
+  if (mysql_stmt_bind_param(statement, bindings.data())) return failed(statement);
+  if (drive(mysql_stmt_execute_start, mysql_stmt_execute_cont, statement) != 0) return failed(statement);
+
+  Outcome outcome{mysql_stmt_affected_rows(statement), mysql_stmt_insert_id(statement)};
+  if (mysql_stmt_field_count(statement) == 0) return outcome;
+  if (drive(mysql_stmt_store_result_start, mysql_stmt_store_result_cont, statement) != 0) return failed(statement);
+  Result<void, DatabaseError> read;
+  if (row) read = read_rows(statement, *row, append, rows);
+  drive(mysql_stmt_free_result_start, mysql_stmt_free_result_cont, statement);
+  if (!read) return fail(std::move(read).error());
+  return outcome;
+}
+
+Result<void, DatabaseError> Session::command(std::string_view sql) {
+  if (drive(mysql_real_query_start, mysql_real_query_cont, client_, sql.data(), sql.size()) == 0) return {};
+  return failed(mysql_errno(client_), mysql_sqlstate(client_), mysql_error(client_));
+}
+
+Result<void, DatabaseError> Session::begin() {
+  TRY(command("START TRANSACTION"));
+  in_transaction_ = true;
+  return {};
+}
+
+Result<void, DatabaseError> Session::commit() {
+  if (deadlock_) return fail(*deadlock_);
+  TRY(command("COMMIT"));
+  in_transaction_ = false;
+  return {};
+}
+
+Result<void, DatabaseError> Session::rollback() {
+  TRY(command("ROLLBACK"));
+  in_transaction_ = false;
+  deadlock_.reset();
+  return {};
+}
+
+std::unexpected<DatabaseError> Session::failed(MYSQL_STMT* statement) {
+  return failed(mysql_stmt_errno(statement), mysql_stmt_sqlstate(statement), mysql_stmt_error(statement));
+}
+
+static bool means_lost_connection(unsigned code) {
+  return (code >= CR_MIN_ERROR && code <= CR_MAX_ERROR) || code == ER_SERVER_SHUTDOWN || code == ER_CONNECTION_KILLED;
+}
+
+std::unexpected<DatabaseError> Session::failed(unsigned code, const char* sql_state, const char* message) {
+  DatabaseError error{.code = code, .sql_state = sql_state, .message = message};
+  if (means_lost_connection(code)) {
+    error.kind = DatabaseError::Kind::Connection;
+    broken_ = true;
+  }
+  // Whatever follows would run outside the transaction, or without the statement that failed.
+  if (in_transaction_ && error.is_deadlock()) deadlock_ = error;
+  return fail(std::move(error));
+}
+
+}  // namespace mysql

@@ -1,0 +1,72 @@
+#pragma once
+// One connection to the server with its prepared statements, for this library's own sources.
+#include <mysql.h>
+
+#include <list>
+
+#include "lib/mysql/mysql.h"
+#include "lib/url/service_url.h"
+
+namespace mysql {
+
+class Session {
+ public:
+  static Result<std::unique_ptr<Session>, DatabaseError> connect(const ServiceUrl& url, runtime::Deadline deadline);
+  ~Session();
+
+  // `append` makes the next row and may return null, when no more are wanted.
+  Result<Outcome, DatabaseError> run(std::string_view sql, const Parameters& parameters, const reflect::Type* row,
+                                     void* (*append)(void* rows), void* rows);
+
+  Result<void, DatabaseError> begin();
+  Result<void, DatabaseError> commit();
+  Result<void, DatabaseError> rollback();
+  bool in_transaction() const { return in_transaction_; }
+  bool is_deadlocked() const { return deadlock_.has_value(); }
+
+  bool is_broken() const { return broken_; }
+  // Whether the server still holds its end. Asks it only when the connection has been idle for long.
+  bool answers();
+  runtime::Deadline last_used() const { return last_used_; }
+  void mark_used() { last_used_ = runtime::Clock::now(); }
+
+ private:
+  struct Statement {
+    std::string sql;
+    MYSQL_STMT* handle;
+  };
+
+  Session() = default;
+  bool connect_to(const std::string& address, const ServiceUrl& url, runtime::Deadline deadline);
+  void watch_for_silence();
+
+  Result<MYSQL_STMT*, DatabaseError> prepared(std::string_view sql);
+  void close(MYSQL_STMT* statement);
+  Result<void, DatabaseError> command(std::string_view sql);
+  std::unexpected<DatabaseError> failed(unsigned code, const char* sql_state, const char* message);
+  std::unexpected<DatabaseError> failed(MYSQL_STMT* statement);
+
+  int wait(int status);
+  // Takes one of the client's non-blocking calls, as its _start and _cont functions, to its end.
+  template <class Value, class On, class... More>
+  Value drive(int (*start)(Value*, On*, More...), int (*go_on)(Value*, On*, int), On* on,
+              std::type_identity_t<More>... more) {
+    Value value{};
+    for (int status = start(&value, on, more...); status;) status = go_on(&value, on, wait(status));
+    return value;
+  }
+
+  MYSQL* client_ = nullptr;
+  bool broken_ = false;
+  bool in_transaction_ = false;
+  std::optional<DatabaseError> deadlock_;
+  runtime::Deadline last_used_ = runtime::Clock::now();
+  std::list<Statement> statements_;  // the last used first
+  std::unordered_map<std::string_view, std::list<Statement>::iterator> by_sql_;
+};
+
+// Reads the rows of an executed and stored statement into records.
+Result<void, DatabaseError> read_rows(MYSQL_STMT* statement, const reflect::Type& row, void* (*append)(void* rows),
+                                      void* rows);
+
+}  // namespace mysql

@@ -1,0 +1,16 @@
+#pragma once
+// The address of a database or cache as settings give it: scheme://user:password@host:port/path
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "lib/result/result.h"
+
+struct ServiceUrl {
+  std::string user, password, host;
+  uint16_t port = 0;
+  std::string path;  // without its slash
+};
+
+// Percent-encoded parts are decoded. The messages never show the URL, for it may hold a password.
+Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view scheme, uint16_t default_port);
