@@ -1,5 +1,7 @@
 #include "lib/mysql/parameters.h"
 
+#include "lib/text/utf8.h"
+
 namespace mysql {
 
 std::string placeholders(size_t count) {
@@ -20,23 +22,6 @@ static MYSQL_TIME broken_down(DateTime time) {
   parts.minute = clock.minutes().count();
   parts.second = clock.seconds().count();
   return parts;
-}
-
-static bool is_utf8(std::string_view text) {
-  auto is_ascii = [](unsigned char c) { return c < 0x80; };
-  for (size_t i = 0; i < text.size();) {
-    auto first = static_cast<unsigned char>(text[i]);
-    if (is_ascii(first)) {
-      ++i;
-      continue;
-    }
-    size_t length = first >= 0xf0 ? 4 : first >= 0xe0 ? 3 : 2;
-    if (first < 0xc2 || first > 0xf4 || i + length > text.size()) return false;
-    for (size_t k = 1; k < length; ++k)
-      if ((text[i + k] & 0xc0) != 0x80) return false;
-    i += length;
-  }
-  return true;
 }
 
 Bindings::Bindings(const Parameters& parameters) : bindings_(parameters.size()), times_(parameters.size()) {

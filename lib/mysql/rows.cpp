@@ -80,7 +80,7 @@ class RowReader {
         Column& column = columns_[index_];
         if (!column.type) continue;
         if (const char* fault = read(column, *column.type, static_cast<char*>(row) + column.offset))
-          return wrong(fmt::format("column {}: {}", quoted(column.name), fault));
+          return wrong(fmt::format("column {}: {}", quoted_text(column.name), fault));
       }
     }
   }
@@ -243,7 +243,7 @@ class RowReader {
     if (column.form != Form::Text) return "not a text";
     auto found = std::find(type.words.begin(), type.words.end(), text(column));
     if (found == type.words.end()) {
-      fault_ = fmt::format("unknown {} {}", type.name, quoted(scratch_));
+      fault_ = fmt::format("unknown {} {}", type.name, quoted_text(scratch_));
       return fault_.c_str();
     }
     reflect::write_integer(type, into, found - type.words.begin());

@@ -1,0 +1,15 @@
+#include "tests/testing/support.h"
+
+#include "lib/runtime/runtime.h"
+
+namespace testing_support {
+
+void on_loop_and_thread(const std::function<void()>& body) {
+  runtime::Loop loop;
+  loop.spawn(body);
+  loop.stop();
+  loop.run();
+  body();
+}
+
+}  // namespace testing_support
