@@ -1,94 +1,29 @@
-#include <deque>
-
 #include "lib/mysql/session.h"
+#include "lib/pool/lender.h"
 
 namespace mysql {
-
-using namespace std::chrono_literals;
-
-static constexpr auto longest_idle_time = 10min;
-
-// Somebody in the queue. Served with a session, or with none and the right to connect.
-struct Waiter {
-  runtime::Parker parker;
-  std::unique_ptr<Session> session;
-  bool served = false;
-};
 
 struct Pool::Shared {
   Settings settings;
   Result<ServiceUrl> url;
+  Lender<Session> sessions;
 
-  std::mutex mutex;
-  std::deque<std::unique_ptr<Session>> idle;  // the last used at the end; empty while anybody waits
-  size_t open = 0;                            // lent ones, idle ones and those being connected
-  std::deque<Waiter*> waiters;
+  explicit Shared(Settings from)
+      : settings(std::move(from)),
+        url(parse_service_url(settings.url, "mysql", 3306)),
+        sessions(settings.max_connections, settings.min_connections) {}
 
-  explicit Shared(Settings from) : settings(std::move(from)), url(parse_service_url(settings.url, "mysql", 3306)) {}
-
-  Result<std::unique_ptr<Session>, DatabaseError> take();
-  // A turn with a session from the queue of idle ones, or with none and the right to connect. False: it took too long.
-  bool take_turn(std::unique_ptr<Session>& session, runtime::Deadline deadline);
-  void give_back(std::unique_ptr<Session> session);  // null: only the right
+  Result<std::unique_ptr<Session>, DatabaseError> take() {
+    if (!url) return fail(DatabaseError{.kind = DatabaseError::Kind::Connection, .message = url.error().message()});
+    auto deadline = runtime::after(settings.acquire_timeout);
+    std::unique_ptr<Session> session;
+    if (!sessions.take(session, deadline)) return fail(DatabaseError{.kind = DatabaseError::Kind::PoolTimedOut});
+    if (session) return session;
+    auto fresh = Session::connect(*url, deadline);
+    if (!fresh) sessions.give_back(nullptr);
+    return fresh;
+  }
 };
-
-bool Pool::Shared::take_turn(std::unique_ptr<Session>& session, runtime::Deadline deadline) {
-  std::unique_lock lock(mutex);
-  if (!idle.empty()) {
-    session = std::move(idle.back());
-    idle.pop_back();
-    return true;
-  }
-  if (open < settings.max_connections) {
-    ++open;
-    return true;
-  }
-  Waiter waiter;
-  waiters.push_back(&waiter);
-  lock.unlock();
-  waiter.parker.park(deadline);
-  lock.lock();
-  if (!waiter.served) std::erase(waiters, &waiter);
-  session = std::move(waiter.session);
-  return waiter.served;
-}
-
-Result<std::unique_ptr<Session>, DatabaseError> Pool::Shared::take() {
-  if (!url) return fail(DatabaseError{.kind = DatabaseError::Kind::Connection, .message = url.error().message()});
-  auto deadline = runtime::after(settings.acquire_timeout);
-  std::unique_ptr<Session> session;
-  if (!take_turn(session, deadline)) return fail(DatabaseError{.kind = DatabaseError::Kind::PoolTimedOut});
-  if (session && session->answers()) return session;
-  session.reset();
-  auto fresh = Session::connect(*url, deadline);
-  if (!fresh) give_back(nullptr);
-  return fresh;
-}
-
-void Pool::Shared::give_back(std::unique_ptr<Session> session) {
-  std::unique_ptr<Session> unwanted;  // closed after the lock is gone
-  if (session && (session->is_broken() || session->in_transaction())) unwanted = std::move(session);
-  if (session) session->mark_used();
-  std::lock_guard lock(mutex);
-  if (!waiters.empty()) {
-    Waiter& waiter = *waiters.front();
-    waiters.pop_front();
-    waiter.session = std::move(session);
-    waiter.served = true;
-    waiter.parker.unpark();
-    return;
-  }
-  if (!session) {
-    --open;
-    return;
-  }
-  idle.push_back(std::move(session));
-  if (open > settings.min_connections && runtime::Clock::now() - idle.front()->last_used() > longest_idle_time) {
-    unwanted = std::move(idle.front());
-    idle.pop_front();
-    --open;
-  }
-}
 
 Pool::Pool(Settings settings) : shared_(std::make_shared<Shared>(std::move(settings))) {}
 
@@ -109,12 +44,12 @@ Connection& Connection::operator=(Connection&& other) noexcept {
   return *this;
 }
 Connection::~Connection() {
-  if (session_) pool_->give_back(std::move(session_));
+  if (session_) pool_->sessions.give_back(std::move(session_));
 }
 
 Transaction::~Transaction() {
   Session* session = connection_.session_.get();
-  if (session && session->in_transaction()) (void)session->rollback();
+  if (session && session->in_transaction()) (void)session->rollback();  // when it fails, the pool closes the connection
 }
 Result<void, DatabaseError> Transaction::commit() { return connection_.session_->commit(); }
 Result<void, DatabaseError> Transaction::rollback() { return connection_.session_->rollback(); }

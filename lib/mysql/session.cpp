@@ -1,9 +1,8 @@
 #include "lib/mysql/session.h"
 
-#include <arpa/inet.h>
 #include <errmsg.h>
 #include <mysqld_error.h>
-#include <netdb.h>
+#include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
 
@@ -21,29 +20,11 @@ static constexpr const char* session_setup =
     "SET time_zone = '+00:00', "
     "sql_mode = 'STRICT_TRANS_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE,NO_ENGINE_SUBSTITUTION'";
 
-// The client itself would look the name up while it blocks its thread, and takes "localhost" for a socket file.
-static std::vector<std::string> addresses_of(const std::string& host) {
-  in6_addr ignored;
-  if (inet_pton(AF_INET, host.c_str(), &ignored) == 1 || inet_pton(AF_INET6, host.c_str(), &ignored) == 1) return {host};
-  return runtime::offload([&] {
-    std::vector<std::string> addresses;
-    addrinfo hints{}, *found = nullptr;
-    hints.ai_socktype = SOCK_STREAM;
-    if (getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0) return addresses;
-    for (auto* entry = found; entry; entry = entry->ai_next) {
-      char text[NI_MAXHOST];
-      if (getnameinfo(entry->ai_addr, entry->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST) == 0)
-        addresses.emplace_back(text);
-    }
-    freeaddrinfo(found);
-    return addresses;
-  });
-}
-
 Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const ServiceUrl& url, runtime::Deadline deadline) {
   static const int library = mysql_library_init(0, nullptr, nullptr);
   DatabaseError error{.kind = DatabaseError::Kind::Connection, .message = "unknown host " + url.host};
   if (library != 0) error.message = "the client library did not start";
+  // The client would take the name "localhost" for a socket file, and block the thread to look up any other.
   for (const std::string& address : addresses_of(url.host)) {
     std::unique_ptr<Session> session(new Session);
     if (session->connect_to(address, url, deadline)) return session;
@@ -102,12 +83,11 @@ int Session::wait(int status) {
   return in_time ? status & ~MYSQL_WAIT_TIMEOUT : MYSQL_WAIT_TIMEOUT;
 }
 
-bool Session::answers() {
-  if (broken_) return false;
+bool Session::answers(runtime::Clock::duration idle_time) {
   // An idle connection has nothing to read, unless the server has closed it or says that it is about to.
   char byte;
   if (recv(mysql_get_socket(client_), &byte, 1, MSG_PEEK | MSG_DONTWAIT) >= 0 || errno != EAGAIN) return false;
-  if (runtime::Clock::now() - last_used_ < trusted_idle_time) return true;
+  if (idle_time < trusted_idle_time) return true;
   return drive(mysql_ping_start, mysql_ping_cont, client_) == 0;
 }
 

@@ -24,11 +24,9 @@ class Session {
   bool in_transaction() const { return in_transaction_; }
   bool is_deadlocked() const { return deadlock_.has_value(); }
 
-  bool is_broken() const { return broken_; }
+  bool is_reusable() const { return !broken_ && !in_transaction_; }
   // Whether the server still holds its end. Asks it only when the connection has been idle for long.
-  bool answers();
-  runtime::Deadline last_used() const { return last_used_; }
-  void mark_used() { last_used_ = runtime::Clock::now(); }
+  bool answers(runtime::Clock::duration idle_time);
 
  private:
   struct Statement {
@@ -60,7 +58,6 @@ class Session {
   bool broken_ = false;
   bool in_transaction_ = false;
   std::optional<DatabaseError> deadlock_;
-  runtime::Deadline last_used_ = runtime::Clock::now();
   std::list<Statement> statements_;  // the last used first
   std::unordered_map<std::string_view, std::list<Statement>::iterator> by_sql_;
 };

@@ -33,8 +33,7 @@ struct Settings {
   std::chrono::milliseconds acquire_timeout = std::chrono::seconds(5), command_timeout = std::chrono::seconds(5);
 };
 
-// A shared handle; copies use the same connections. A connection that breaks is replaced, and a command that found it
-// broken before anything was sent is tried once more.
+// A shared handle; copies use the same connections. One that has broken is replaced before a command is sent on it.
 class Pool {
  public:
   explicit Pool(Settings settings);  // connects when first needed
@@ -44,7 +43,7 @@ class Pool {
   Result<Reply, RedisError> command(const W&... words) const {
     return command(std::vector<std::string_view>{std::string_view(words)...});
   }
-  // Several commands in one round trip; the answers in their order.
+  // Several commands in one round trip; the answers in their order. All of them run; the first refusal is the error.
   Result<std::vector<Reply>, RedisError> pipeline(const std::vector<std::vector<std::string>>& commands) const;
 
  private:

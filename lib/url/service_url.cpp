@@ -1,6 +1,11 @@
 #include "lib/url/service_url.h"
 
+#include <arpa/inet.h>
+#include <netdb.h>
+
 #include <boost/url.hpp>
+
+#include "lib/runtime/runtime.h"
 
 Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view scheme, uint16_t default_port) {
   auto parsed = boost::urls::parse_uri(url);
@@ -14,4 +19,22 @@ Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view sche
                     .host = parsed->host_address(),
                     .port = parsed->port_number() ? parsed->port_number() : default_port,
                     .path = path.starts_with('/') ? path.substr(1) : path};
+}
+
+std::vector<std::string> addresses_of(const std::string& host) {
+  in6_addr ignored;
+  if (inet_pton(AF_INET, host.c_str(), &ignored) == 1 || inet_pton(AF_INET6, host.c_str(), &ignored) == 1) return {host};
+  return runtime::offload([&] {
+    std::vector<std::string> addresses;
+    addrinfo hints{}, *found = nullptr;
+    hints.ai_socktype = SOCK_STREAM;
+    if (getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0) return addresses;
+    for (auto* entry = found; entry; entry = entry->ai_next) {
+      char text[NI_MAXHOST];
+      if (getnameinfo(entry->ai_addr, entry->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST) == 0)
+        addresses.emplace_back(text);
+    }
+    freeaddrinfo(found);
+    return addresses;
+  });
 }

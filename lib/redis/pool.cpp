@@ -1,0 +1,50 @@
+#include "lib/pool/lender.h"
+#include "lib/redis/session.h"
+
+namespace redis {
+
+struct Pool::Shared {
+  Settings settings;
+  Result<ServiceUrl> url;
+  Lender<Session> sessions;
+
+  explicit Shared(Settings from)
+      : settings(std::move(from)),
+        url(parse_service_url(settings.url, "redis", 6379)),
+        sessions(settings.max_connections, 0) {}
+
+  Result<std::unique_ptr<Session>, RedisError> take() {
+    if (!url) return fail(RedisError{RedisError::Kind::Connection, url.error().message()});
+    auto deadline = runtime::after(settings.acquire_timeout);
+    std::unique_ptr<Session> session;
+    if (!sessions.take(session, deadline))
+      return fail(RedisError{RedisError::Kind::PoolTimedOut, "timed out while waiting for a Redis connection"});
+    if (session) return session;
+    auto fresh = Session::connect(*url, deadline);
+    if (!fresh) sessions.give_back(nullptr);
+    return fresh;
+  }
+
+  Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count) {
+    auto session = TRY(take());
+    auto replies = session->exchange(commands, count, runtime::after(settings.command_timeout));
+    sessions.give_back(std::move(session));
+    return replies;
+  }
+};
+
+Pool::Pool(Settings settings) : shared_(std::make_shared<Shared>(std::move(settings))) {}
+
+Result<Reply, RedisError> Pool::command(const std::vector<std::string_view>& words) const {
+  std::string command;
+  encode(command, words);
+  return std::move(TRY(shared_->exchange(command, 1)).front());
+}
+
+Result<std::vector<Reply>, RedisError> Pool::pipeline(const std::vector<std::vector<std::string>>& commands) const {
+  std::string all;
+  for (const auto& words : commands) encode(all, std::vector<std::string_view>(words.begin(), words.end()));
+  return shared_->exchange(all, commands.size());
+}
+
+}  // namespace redis

@@ -1,0 +1,56 @@
+#include "lib/redis/redis.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "lib/runtime/runtime.h"
+#include "tests/testing/support.h"
+
+using namespace std::chrono_literals;
+using redis::RedisError;
+using testing_support::on_loop_and_thread;
+
+static std::string redis_url() {
+  const char* url = std::getenv("REDIS_0_URL");
+  if (!url) throw std::runtime_error("REDIS_0_URL is not set");
+  return url;
+}
+
+TEST(Redis, AnswersKeepTheirKindAndBytes) {
+  on_loop_and_thread([] {
+    redis::Pool redis({.url = redis_url() + "/3"});
+    std::string key("redis\0test\r\n", 12), value(100'000, '\xff');
+    ASSERT_TRUE(redis.command("SET", key, value, "EX", "60"));
+    EXPECT_EQ(redis.command("GET", key)->string, value);
+    EXPECT_EQ(std::move(*redis.command("GET", "redis_test_missing")).text(), std::nullopt);
+    auto replies = redis.pipeline({{"DEL", key}, {"ECHO", ""}, {"CONFIG", "GET", "maxmemory"}});
+    ASSERT_TRUE(replies) << replies.error().display();
+    EXPECT_EQ((*replies)[0].integer, 1);
+    EXPECT_EQ(std::move((*replies)[1]).text(), "");
+    EXPECT_EQ((*replies)[2].list[0].string, "maxmemory");
+    auto refused = redis.command("GET");
+    ASSERT_FALSE(refused);
+    EXPECT_EQ(refused.error().kind, RedisError::Kind::Refused);
+  });
+}
+
+TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
+  on_loop_and_thread([] {
+    redis::Pool redis({.url = redis_url(), .max_connections = 1, .acquire_timeout = 5s, .command_timeout = 50ms});
+    auto id = redis.command("CLIENT", "ID")->integer;
+    redis::Pool other({.url = redis_url()});
+    ASSERT_TRUE(other.command("CLIENT", "KILL", "ID", std::to_string(id)));
+    EXPECT_NE(redis.command("CLIENT", "ID")->integer, id);
+
+    runtime::Parker done;
+    runtime::spawn([redis, done]() mutable {
+      auto late = redis.command("BLPOP", "redis_test_missing", "5");
+      EXPECT_EQ(late.error().kind, RedisError::Kind::Connection);
+      done.unpark();
+    });
+    runtime::sleep_for(10ms);
+    EXPECT_TRUE(redis.command("PING"));  // waits for the only connection's turn
+    done.park();
+  });
+}

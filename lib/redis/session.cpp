@@ -1,0 +1,148 @@
+#include "lib/redis/session.h"
+
+#include <netdb.h>
+#include <netinet/tcp.h>
+#include <unistd.h>
+
+namespace redis {
+
+using namespace std::chrono_literals;
+
+static constexpr auto trusted_idle_time = 30s;
+
+static std::unexpected<RedisError> lost(std::string message) {
+  return fail(RedisError{RedisError::Kind::Connection, "no Redis connection: " + std::move(message)});
+}
+
+void encode(std::string& into, std::span<const std::string_view> words) {
+  fmt::format_to(std::back_inserter(into), "*{}\r\n", words.size());
+  for (std::string_view word : words) fmt::format_to(std::back_inserter(into), "${}\r\n{}\r\n", word.size(), word);
+}
+
+// A connected socket, or -1 with errno set.
+static int connect_to(const std::string& address, uint16_t port, runtime::Deadline deadline) {
+  addrinfo hints{}, *found = nullptr;
+  hints.ai_flags = AI_NUMERICHOST | AI_NUMERICSERV;
+  hints.ai_socktype = SOCK_STREAM;
+  if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &hints, &found) != 0) return errno = EINVAL, -1;
+  int socket = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  int failure = socket < 0 || ::connect(socket, found->ai_addr, found->ai_addrlen) < 0 ? errno : 0;
+  freeaddrinfo(found);
+  if (failure == EINPROGRESS) {
+    socklen_t size = sizeof failure;
+    if (!runtime::wait_for(socket, runtime::Event::Writable, deadline)) failure = ETIMEDOUT;
+    else getsockopt(socket, SOL_SOCKET, SO_ERROR, &failure, &size);
+  }
+  if (failure == 0) return socket;
+  if (socket >= 0) close(socket);
+  errno = failure;
+  return -1;
+}
+
+Result<std::unique_ptr<Session>, RedisError> Session::connect(const ServiceUrl& url, runtime::Deadline deadline) {
+  std::string problem = "unknown host " + url.host;
+  for (const std::string& address : addresses_of(url.host)) {
+    int socket = connect_to(address, url.port, deadline);
+    if (socket < 0) {
+      problem = std::strerror(errno);
+      continue;
+    }
+    std::unique_ptr<Session> session(new Session(socket));
+    int on = 1;
+    setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+    TRY(session->sign_in(url, deadline));
+    return session;
+  }
+  return lost(problem);
+}
+
+Session::~Session() {
+  close(socket_);
+  redisReaderFree(reader_);
+}
+
+Result<void, RedisError> Session::sign_in(const ServiceUrl& url, runtime::Deadline deadline) {
+  std::string commands;
+  size_t count = 0;
+  auto add = [&](std::initializer_list<std::string_view> words) {
+    encode(commands, words);
+    ++count;
+  };
+  if (!url.user.empty()) add({"AUTH", url.user, url.password});
+  else if (!url.password.empty()) add({"AUTH", url.password});
+  if (!url.path.empty()) add({"SELECT", url.path});
+  if (count) TRY(exchange(commands, count, deadline));
+  return {};
+}
+
+bool Session::answers(runtime::Clock::duration idle_time) {
+  // An idle connection has nothing to read, unless the server has closed it.
+  char byte;
+  if (recv(socket_, &byte, 1, MSG_PEEK) >= 0 || errno != EAGAIN) return false;
+  if (idle_time < trusted_idle_time) return true;
+  return exchange("*1\r\n$4\r\nPING\r\n", 1, runtime::after(1s)).has_value();
+}
+
+Result<void, RedisError> Session::send(std::string_view bytes, runtime::Deadline deadline) {
+  while (!bytes.empty()) {
+    ssize_t sent = ::send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    if (sent >= 0) bytes.remove_prefix(sent);
+    else if (errno != EAGAIN && errno != EINTR) return lost(std::strerror(errno));
+    else if (!runtime::wait_for(socket_, runtime::Event::Writable, deadline)) return lost("timed out");
+  }
+  return {};
+}
+
+Result<redisReply*, RedisError> Session::receive(runtime::Deadline deadline) {
+  char bytes[16 * 1024];
+  for (;;) {
+    void* reply = nullptr;
+    if (redisReaderGetReply(reader_, &reply) != REDIS_OK) return lost(reader_->errstr);
+    if (reply) return static_cast<redisReply*>(reply);
+    if (!runtime::wait_for(socket_, runtime::Event::Readable, deadline)) return lost("timed out");
+    ssize_t got = recv(socket_, bytes, sizeof bytes, 0);
+    if (got == 0) return lost("closed by the server");
+    if (got > 0) redisReaderFeed(reader_, bytes, got);
+    else if (errno != EAGAIN && errno != EINTR) return lost(std::strerror(errno));
+  }
+}
+
+static Reply reply_from(const redisReply& from) {
+  Reply reply;
+  switch (from.type) {
+    case REDIS_REPLY_STRING:
+    case REDIS_REPLY_STATUS:
+    case REDIS_REPLY_ERROR:
+      reply.kind = Reply::Kind::Text;
+      reply.string.assign(from.str, from.len);
+      break;
+    case REDIS_REPLY_INTEGER:
+      reply.kind = Reply::Kind::Integer;
+      reply.integer = from.integer;
+      break;
+    case REDIS_REPLY_ARRAY:
+      reply.kind = Reply::Kind::List;
+      for (size_t i = 0; i < from.elements; ++i) reply.list.push_back(reply_from(*from.element[i]));
+      break;
+  }
+  return reply;
+}
+
+Result<std::vector<Reply>, RedisError> Session::exchange(std::string_view commands, size_t count,
+                                                         runtime::Deadline deadline) {
+  broken_ = true;  // until every answer has been read
+  TRY(send(commands, deadline));
+  std::vector<Reply> replies;
+  std::optional<RedisError> refused;
+  while (count-- > 0) {
+    std::unique_ptr<redisReply, void (*)(void*)> reply(TRY(receive(deadline)), freeReplyObject);
+    if (reply->type == REDIS_REPLY_ERROR && !refused)
+      refused = RedisError{RedisError::Kind::Refused, std::string(reply->str, reply->len)};
+    replies.push_back(reply_from(*reply));
+  }
+  broken_ = false;
+  if (refused) return fail(*std::move(refused));
+  return replies;
+}
+
+}  // namespace redis

@@ -1,0 +1,37 @@
+#pragma once
+// One connection to the server, for this library's own sources.
+#include <hiredis/hiredis.h>
+
+#include "lib/redis/redis.h"
+#include "lib/runtime/runtime.h"
+#include "lib/url/service_url.h"
+
+namespace redis {
+
+class Session {
+ public:
+  static Result<std::unique_ptr<Session>, RedisError> connect(const ServiceUrl& url, runtime::Deadline deadline);
+  ~Session();
+
+  // Sends commands that encode() has written, and reads as many answers.
+  Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count, runtime::Deadline deadline);
+
+  bool is_reusable() const { return !broken_; }
+  // Whether the server still holds its end.
+  bool answers(runtime::Clock::duration idle_time);
+
+ private:
+  explicit Session(int socket) : socket_(socket), reader_(redisReaderCreate()) {}
+  Result<void, RedisError> sign_in(const ServiceUrl& url, runtime::Deadline deadline);
+  Result<void, RedisError> send(std::string_view bytes, runtime::Deadline deadline);
+  Result<redisReply*, RedisError> receive(runtime::Deadline deadline);
+
+  int socket_;
+  redisReader* reader_;
+  bool broken_ = false;
+};
+
+// Appends a command in the form in which the server reads it.
+void encode(std::string& into, std::span<const std::string_view> words);
+
+}  // namespace redis
