@@ -332,7 +332,12 @@ bool Reader::known_word(const Type& type, void* into) {
   if (!string(found)) return false;
   for (size_t i = 0; i < type.json_words.size(); ++i)
     if (type.json_words[i] == found) return reflect::write_integer(type, into, i), true;
-  return placed(fail(fmt::format("unknown variant `{}`, expected {}", found, reflect::one_of(type.json_words))));
+  std::vector<std::string_view> accepted(type.json_words.begin(), type.json_words.end());
+  for (const auto& older : type.older_json_words) {
+    if (older.word == found) return reflect::write_integer(type, into, older.value), true;
+    accepted.push_back(older.word);
+  }
+  return placed(fail(fmt::format("unknown variant `{}`, expected {}", found, reflect::one_of(accepted))));
 }
 
 // "word", or {"word": null}.

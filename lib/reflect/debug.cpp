@@ -21,6 +21,20 @@ std::string quoted_text(std::string_view text) {
 
 namespace reflect {
 
+// "… Values = {Visibility::Public, Visibility::Hidden}; …" from one compiler, "…<Visibility::Public, …>]" from another.
+std::vector<std::string_view> split_names(std::string_view text, size_t count) {
+  text = text.substr(text.find("Values = ") + 10);
+  text = text.substr(0, text.find_first_of("}>;]"));
+  std::vector<std::string_view> names;
+  names.reserve(count);
+  while (names.size() < count) {
+    auto value = text.substr(0, text.find(','));
+    names.push_back(value.substr(value.rfind(':') + 1));
+    text.remove_prefix(std::min(text.size(), value.size() + 2));
+  }
+  return names;
+}
+
 int64_t read_signed(const Type& type, const void* value) {
   switch (type.size) {
     case 1: return *static_cast<const int8_t*>(value);

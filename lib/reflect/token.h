@@ -19,6 +19,8 @@ enum class TokenAlphabet : uint8_t { Lower, Upper, Mixed };
 
 // `random` characters of the alphabet behind the prefix, drawn again when they spell something offensive.
 std::string draw_token(std::string_view prefix, size_t random, TokenAlphabet alphabet);
+// Whether random characters are free of offensive words.
+bool entropy_is_safe(std::string_view candidate);
 
 template <reflect::FixedString Name, reflect::FixedString Prefix, size_t Random, TokenAlphabet A = TokenAlphabet::Lower>
 struct Token {

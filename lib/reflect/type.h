@@ -55,6 +55,8 @@ struct Type {
   TypeOf element = nullptr;       // of an optional, a list, a map's values
   std::span<const Field> fields = {};
   std::span<const std::string_view> words = {}, json_words = {}, names = {};
+  std::span<const OlderWord> older_json_words = {};
+  std::string (*column_error)(std::string_view text) = nullptr;  // for a database text that is none of the words
 
   const void* (*get)(const void* optional) = nullptr;  // null when absent
   void* (*emplace)(void* optional) = nullptr;          // makes a fresh value
@@ -163,7 +165,11 @@ Type describe() {
     return {.kind = Kind::Date, .name = "Date"};
   } else if constexpr (Enumeration<T>) {
     return {.kind = Kind::Word, .name = spelled_type<T>(), .size = sizeof(T),
-            .words = Words<T>::words, .json_words = Words<T>::json_words, .names = Words<T>::names};
+            .words = Words<T>::words, .json_words = Words<T>::json_words, .names = names<T>(),
+            .older_json_words = Words<T>::older_json_words, .column_error = [](std::string_view text) {
+              if constexpr (requires { column_error(T{}, text); }) return column_error(T{}, text);
+              else return from_str<T>(text).error().message;
+            }};
   } else if constexpr (IsOptional<T>::value) {
     using Element = typename IsOptional<T>::Element;
     return {.kind = Kind::Optional, .name = {}, .may_be_missing = true,

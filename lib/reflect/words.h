@@ -4,13 +4,20 @@
 //   enum class Visibility : uint8_t { Public, Hidden, Private };
 //   constexpr auto words_of(Visibility) { return words("public", "hidden", "private"); }
 //
-// Two more functions may stand beside it: json_words_of, where JSON spells a word differently, and
-// from_str_error(Visibility, std::string_view), where an unknown text has a message of its own.
+// Further functions may stand beside it, for one enumeration or another:
+//   json_words_of(E)                         JSON spells a word differently
+//   older_json_words_of(E)                   JSON readers still accept older words as well
+//   names_of(E)                              debug() prints these instead of the names in the source
+//   from_str_error(E, std::string_view)      an unknown text has a message of its own
+//   column_error(E, std::string_view)        and so it has in a database column
 #include <array>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
+
+#include <fmt/format.h>
 
 #include "lib/result/result.h"
 
@@ -19,10 +26,26 @@ constexpr auto words(W... w) {
   return std::array<std::string_view, sizeof...(W)>{w...};
 }
 
+// Several lists as one.
+template <size_t... N>
+constexpr auto joined(const std::array<std::string_view, N>&... lists) {
+  std::array<std::string_view, (N + ...)> all{};
+  auto end = all.begin();
+  ((end = std::copy(lists.begin(), lists.end(), end)), ...);
+  return all;
+}
+
 template <class E>
 concept Enumeration = std::is_enum_v<E> && requires(E value) { words_of(value); };
 
 namespace reflect {
+
+struct OlderWord {
+  std::string_view word;
+  size_t value;
+  template <class E>
+  constexpr OlderWord(std::string_view word, E value) : word(word), value(static_cast<size_t>(value)) {}
+};
 
 // "Hidden" for Visibility::Hidden, as the compiler spells it; "(Visibility)7" for a value without a name.
 template <auto Value>
@@ -33,6 +56,13 @@ constexpr std::string_view spelled_value() {
   if (text.front() == '(') return text;
   return text.substr(text.rfind(':') + 1);
 }
+
+// All values in one text, taken apart at run time: that costs the compiler far less than a name at a time.
+template <auto... Values>
+constexpr std::string_view spelled_values() {
+  return __PRETTY_FUNCTION__;
+}
+std::vector<std::string_view> split_names(std::string_view spelled_values, size_t count);
 
 template <class T>
 constexpr std::string_view spelled_type() {
@@ -49,12 +79,27 @@ struct Words {
     if constexpr (requires { json_words_of(E{}); }) return json_words_of(E{});
     else return words_of(E{});
   }();
-  static constexpr auto names = []<size_t... I>(std::index_sequence<I...>) {
-    return std::array<std::string_view, sizeof...(I)>{spelled_value<static_cast<E>(I)>()...};
-  }(std::make_index_sequence<words.size()>());
-  static_assert(names.back().front() != '(', "more words than values");
-  static_assert(spelled_value<static_cast<E>(words.size())>().front() == '(', "fewer words than values");
+  static constexpr auto older_json_words = [] {
+    if constexpr (requires { older_json_words_of(E{}); }) return older_json_words_of(E{});
+    else return std::array<OlderWord, 0>{};
+  }();
 };
+
+template <Enumeration E>
+std::span<const std::string_view> names() {
+  if constexpr (requires { names_of(E{}); }) {
+    static constexpr auto names = names_of(E{});
+    return names;
+  } else {
+    constexpr size_t count = Words<E>::words.size();
+    static_assert(spelled_value<static_cast<E>(count - 1)>().front() != '(', "more words than values");
+    static_assert(spelled_value<static_cast<E>(count)>().front() == '(', "fewer words than values");
+    static const auto names = []<size_t... I>(std::index_sequence<I...>) {
+      return split_names(spelled_values<static_cast<E>(I)...>(), count);
+    }(std::make_index_sequence<count>());
+    return names;
+  }
+}
 
 }  // namespace reflect
 
@@ -74,8 +119,8 @@ constexpr std::string_view to_str(E value) {
 
 // The name in the source, which some messages print.
 template <Enumeration E>
-constexpr std::string_view variant_name(E value) {
-  return reflect::Words<E>::names[static_cast<size_t>(value)];
+std::string_view variant_name(E value) {
+  return reflect::names<E>()[static_cast<size_t>(value)];
 }
 
 template <Enumeration E>
@@ -91,6 +136,17 @@ Result<E, EnumError> from_str(std::string_view text) {
   if (auto value = find_str<E>(text)) return *value;
   if constexpr (requires { from_str_error(E{}, text); }) return fail(EnumError{from_str_error(E{}, text)});
   else return fail(EnumError{"invalid value: " + quoted_text(text)});
+}
+
+template <Enumeration E>
+std::string invalid_value_for(E, std::string_view text) {
+  return fmt::format("invalid value {} for enum {}", quoted_text(text), reflect::spelled_type<E>());
+}
+
+// The value of another enumeration that has the same word.
+template <Enumeration To, Enumeration From>
+constexpr std::optional<To> same_word(From value) {
+  return find_str<To>(to_str(value));
 }
 
 // Every value, in declaration order.

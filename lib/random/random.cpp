@@ -1,0 +1,62 @@
+#include "lib/random/random.h"
+
+#include <sys/random.h>
+
+#include "lib/log/log.h"
+
+// Asking the system costs most of the time, so each thread fetches a stock. What was handed out is wiped. A forked
+// child would repeat its parent's stock; ours start another program at once.
+void fill_random(std::span<unsigned char> bytes) {
+  static constexpr size_t most = 256;  // so many come whole and uninterrupted
+  static thread_local std::array<unsigned char, most> stock;
+  static thread_local size_t left = 0;
+  for (unsigned char& byte : bytes) {
+    if (left == 0) {
+      if (getrandom(stock.data(), most, 0) != most) {
+        log_error("The system gives no random bytes.");
+        std::abort();  // nothing that relies on them would be safe
+      }
+      left = most;
+    }
+    byte = std::exchange(stock[--left], 0);
+  }
+}
+
+uint64_t random_below(uint64_t bound) {
+  uint64_t largest = UINT64_MAX - UINT64_MAX % bound;  // above it some remainders would be likelier than others
+  uint64_t number;
+  do fill_random({reinterpret_cast<unsigned char*>(&number), sizeof number});
+  while (number >= largest);
+  return number % bound;
+}
+
+std::string random_characters(std::string_view alphabet, size_t count) {
+  const size_t largest = 256 - 256 % alphabet.size();
+  std::array<unsigned char, 64> bytes;
+  std::string text;
+  text.reserve(count);
+  while (text.size() < count) {
+    std::span drawn(bytes.data(), std::min(bytes.size(), count - text.size()));
+    fill_random(drawn);
+    for (unsigned char byte : drawn)
+      if (byte < largest) text += alphabet[byte % alphabet.size()];
+  }
+  return text;
+}
+
+std::string crockford_entropy_lower(size_t count) {
+  return random_characters(crockford_lower, count);
+}
+
+std::string generate_random_uuid() {
+  std::array<unsigned char, 16> bytes;
+  fill_random(bytes);
+  bytes[6] = (bytes[6] & 0x0f) | 0x40;
+  bytes[8] = (bytes[8] & 0x3f) | 0x80;
+  std::string text;
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    if (i == 4 || i == 6 || i == 8 || i == 10) text += '-';
+    text += fmt::format("{:02x}", bytes[i]);
+  }
+  return text;
+}

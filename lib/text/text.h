@@ -1,0 +1,20 @@
+#pragma once
+// Small things done to UTF-8 text.
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "lib/result/result.h"
+
+std::string_view trim(std::string_view text);  // without Unicode white space at both ends
+std::string to_ascii_lower(std::string_view text);
+std::string to_lower(std::string_view text);  // all of Unicode
+
+std::string truncate_str(std::string_view text, size_t characters);
+
+// The trimmed text; none when nothing is left.
+std::optional<std::string> trim_or_empty(const std::optional<std::string>& text);
+
+// Decimal digits, with one plus sign before them at most.
+Result<uint64_t> try_str_to_num(std::string_view text);
