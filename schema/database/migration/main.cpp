@@ -1,0 +1,10 @@
+// migrate_database: creates the database that MYSQL_URL names, or brings it up to date.
+#include "lib/bootstrap/bootstrap.h"
+#include "lib/easyenv/init.h"
+#include "lib/shared_env_var_config/shared_env_var_config.h"
+#include "schema/database/migration/migrate.h"
+
+int main() {
+  init_all_with_default_logging("info,mysql=warn");
+  return exit_status_of(migrate(env_get_mysql_connection_string_or_default(), all_migrations()));
+}

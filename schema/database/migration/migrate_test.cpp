@@ -1,0 +1,59 @@
+#include "schema/database/migration/migrate.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "tests/testing/test_database.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+static constexpr Migration things{"0001_things.sql", R"(
+    -- A thing; or two.
+    CREATE TABLE things (id INT NOT NULL AUTO_INCREMENT, name VARCHAR(20), PRIMARY KEY (id));
+    INSERT INTO things (name) VALUES ('a;b');)"};
+
+static std::vector<std::string> things_in(const std::string& url) {
+  mysql::Pool pool({.url = url});
+  return must(Transactor(pool).fetch_all<std::string>("SELECT name FROM things ORDER BY id"));
+}
+
+TEST(SplitStatements, SemicolonsInTextsAndCommentsEndNothing) {
+  EXPECT_THAT(split_statements("-- one; two\n SELECT ';', \"it's;\", `;` /* ; */ FROM t;\n\n/* ; */ SELECT 'a\\';', '''' ;\n"
+                               "-- the end;\n"),
+              ElementsAre("SELECT ';', \"it's;\", `;` /* ; */ FROM t", "SELECT 'a\\';', '''' "));
+}
+
+TEST(Migrate, AppliesEachMigrationOnceHoweverManyRun) {
+  auto url = url_of_missing_database();
+  {
+    std::vector<std::jthread> runs;
+    for (int i = 0; i < 8; ++i) runs.emplace_back([&] { EXPECT_TRUE(migrate(url, {&things, 1})); });
+  }
+  EXPECT_THAT(things_in(url), ElementsAre("a;b"));
+
+  const Migration later[] = {things, {"0002_more.sql", "INSERT INTO things (name) VALUES ('c');"}};
+  must(migrate(url, later));
+  must(migrate(url, later));
+  EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
+}
+
+TEST(Migrate, GoesOnWithTheStatementThatFailed) {
+  auto url = url_of_missing_database();
+  const Migration broken[] = {
+      things,
+      {"0002_more.sql", "INSERT INTO things (name) VALUES ('c'); INSERT INTO nothing VALUES (1);"},
+      {"0003_never.sql", "INSERT INTO things (name) VALUES ('d');"},
+  };
+  auto outcome = migrate(url, broken);
+  ASSERT_FALSE(outcome);
+  EXPECT_THAT(outcome.error().message(), HasSubstr("0002_more.sql, statement 2: "));
+  EXPECT_THAT(outcome.error().message(), HasSubstr("INSERT INTO nothing VALUES (1)"));
+  EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
+
+  const Migration mended[] = {
+      things, {"0002_more.sql", "INSERT INTO things (name) VALUES ('c'); INSERT INTO things (name) VALUES ('e');"}};
+  must(migrate(url, mended));
+  EXPECT_THAT(things_in(url), ElementsAre("a;b", "c", "e"));
+}
