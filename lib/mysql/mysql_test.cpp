@@ -1,12 +1,13 @@
 #include "lib/mysql/mysql.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "lib/json/json.h"
 #include "tests/testing/support.h"
+#include "tests/testing/test_service.h"
 
 using namespace std::chrono_literals;
-using testing_support::on_loop_and_thread;
 
 namespace {
 
@@ -37,15 +38,45 @@ struct Everything {
   reflect::Defaulted<int> not_selected = 7;
 };
 
-mysql::Pool pool(size_t connections = 4) {
+std::string server_url() {
   const char* url = std::getenv("MYSQL_URL");
   if (!url) throw std::runtime_error("MYSQL_URL is not set");
-  return mysql::Pool({.url = url, .max_connections = connections, .acquire_timeout = 5s});
+  return url;
+}
+
+mysql::Pool server(size_t connections = 4) {
+  return mysql::Pool({.url = server_url(), .max_connections = connections, .acquire_timeout = 5s});
+}
+
+// A database with one small table.
+class Accounts {
+ public:
+  Accounts() : name_(fmt::format("mysql_test_{}", getpid())) {
+    auto url = server_url();
+    EXPECT_TRUE(Transactor(server_).execute("CREATE DATABASE " + name_));
+    db = mysql::Pool({.url = url.substr(0, url.rfind('/') + 1) + name_, .max_connections = 4, .acquire_timeout = 50ms});
+    EXPECT_TRUE(Transactor(db).execute(
+        "CREATE TABLE accounts (id INT PRIMARY KEY, name VARCHAR(40) UNIQUE, balance INT UNSIGNED NOT NULL)"));
+    EXPECT_TRUE(Transactor(db).execute("INSERT INTO accounts VALUES (1, 'ann', 10), (2, 'bob', 10)"));
+  }
+  ~Accounts() { EXPECT_TRUE(Transactor(server_).execute("DROP DATABASE " + name_)); }
+  auto balance(int id) { return Transactor(db).fetch_one<int>("SELECT balance FROM accounts WHERE id = ?", id); }
+
+ private:
+  mysql::Pool server_ = server();
+  std::string name_;
+
+ public:
+  mysql::Pool db = server_;
+};
+
+Result<mysql::Outcome, DatabaseError> add(Transactor db, int id, int amount) {
+  return db.execute("UPDATE accounts SET balance = balance + ? WHERE id = ?", amount, id);
 }
 
 TEST(Mysql, ReadsEveryKindOfColumnIntoItsField) {
   on_loop_and_thread([] {
-    auto db = pool();
+    auto db = server();
     std::string digest = "\xff\xfe" + std::string("\0\x80", 2), long_text(300'000, 'x');
     DateTime time = std::chrono::sys_days(std::chrono::year(2024) / 2 / 29) + 13h + 5s;
     auto row = Transactor(db).fetch_one<Everything>(
@@ -73,6 +104,158 @@ TEST(Mysql, ReadsEveryKindOfColumnIntoItsField) {
     EXPECT_EQ(row->day, Date(std::chrono::year(2024) / 2 / 29));
     EXPECT_EQ(row->payload.text, "{\"a\": [1, 2]}");
     EXPECT_EQ(row->not_selected.value, 7);
+  });
+}
+
+template <class T>
+std::string error_of(Transactor db, std::string_view sql) {
+  auto value = db.fetch_one<T>(sql);
+  if (value) return "none";
+  EXPECT_EQ(value.error().kind, DatabaseError::Kind::ColumnDecode);
+  return value.error().display();
+}
+
+TEST(Mysql, ValuesThatDoNotFitTheirFieldAreErrors) {
+  auto db = server();
+  EXPECT_EQ(error_of<int>(db, "SELECT NULL AS n"), "column \"n\": unexpected NULL");
+  EXPECT_EQ(error_of<uint8_t>(db, "SELECT 256 AS n"), "column \"n\": the number doesn't fit");
+  EXPECT_EQ(error_of<uint64_t>(db, "SELECT -1 AS n"), "column \"n\": the number doesn't fit");
+  EXPECT_EQ(error_of<int8_t>(db, "SELECT -129 AS n"), "column \"n\": the number doesn't fit");
+  EXPECT_EQ(error_of<int8_t>(db, "SELECT -128 AS n"), "none");
+  EXPECT_EQ(error_of<int64_t>(db, "SELECT CAST(18446744073709551615 AS UNSIGNED) AS n"),
+            "column \"n\": the number doesn't fit");
+  EXPECT_EQ(error_of<int>(db, "SELECT 1.5 AS n"), "column \"n\": not a whole number that fits");
+  EXPECT_EQ(error_of<std::string>(db, "SELECT 1 AS n"), "column \"n\": not a text");
+  EXPECT_EQ(error_of<std::optional<Colour>>(db, "SELECT 'blue' AS c"), "column \"c\": unknown Colour \"blue\"");
+  EXPECT_EQ(error_of<Sizes>(db, "SELECT 1 AS small, 2 AS big"), "no column for Sizes.large");
+  EXPECT_EQ(Transactor(db).fetch_one<int>("SELECT 1 FROM DUAL WHERE FALSE").error().kind,
+            DatabaseError::Kind::RowNotFound);
+}
+
+TEST(Mysql, SessionsAreStrictInUtcAndCountMatchedRows) {
+  on_loop_and_thread([] {
+    Accounts accounts;
+    Transactor db = accounts.db;
+    EXPECT_EQ(db.execute("UPDATE accounts SET balance = 10")->rows_affected, 2);
+    EXPECT_EQ(db.fetch_one<std::string>("SELECT CONCAT(@@time_zone, @@character_set_client)"), "+00:00utf8mb4");
+    EXPECT_EQ(db.fetch_one<std::string>("SELECT \"text\""), "text");
+    auto refused = db.execute("UPDATE accounts SET name = ?", std::string(41, 'x'));
+    ASSERT_FALSE(refused);
+    EXPECT_EQ(refused.error().sql_state, "22001");
+    EXPECT_FALSE(refused.error().duplicate_key());
+    EXPECT_EQ(add(db, 1, 1)->rows_affected, 1);  // an error leaves the connection whole
+  });
+}
+
+TEST(Mysql, NamesTheKeyOfADuplicateWithoutItsTable) {
+  Accounts accounts;
+  auto taken = Transactor(accounts.db).execute("INSERT INTO accounts VALUES (3, 'ann', 1)");
+  ASSERT_FALSE(taken);
+  EXPECT_EQ(taken.error().duplicate_key(), "name");
+  DatabaseError error{.code = 1062, .sql_state = "23000"};
+  error.message = "Duplicate entry 'x for key 'username'' for key 'users.email_address'";
+  EXPECT_EQ(error.duplicate_key(), "email_address");
+  error.message = "Column 'name' cannot be null";
+  EXPECT_EQ(error.duplicate_key(), std::nullopt);
+}
+
+TEST(Mysql, OnlyACommittedTransactionLeavesATrace) {
+  on_loop_and_thread([] {
+    Accounts accounts;
+    {
+      auto forgotten = accounts.db.begin();
+      ASSERT_TRUE(add(*forgotten, 1, 5));
+      EXPECT_EQ(Transactor(*forgotten).fetch_one<int>("SELECT balance FROM accounts WHERE id = 1"), 15);
+    }
+    EXPECT_EQ(accounts.balance(1), 10);
+    auto failed = accounts.db.transaction([](mysql::Transaction& transaction) -> Result<void> {
+      TRY(add(transaction, 1, 5));
+      return fail("changed my mind");
+    });
+    EXPECT_EQ(failed.error().message(), "changed my mind");
+    EXPECT_EQ(accounts.balance(1), 10);
+    auto done = accounts.db.transaction([](mysql::Transaction& transaction) { return add(transaction, 1, 5); });
+    EXPECT_EQ(done->rows_affected, 1);
+    EXPECT_EQ(accounts.balance(1), 15);
+  });
+}
+
+TEST(Mysql, ATransactionRunsAgainAfterADeadlock) {
+  on_loop_and_thread([] {
+    Accounts accounts;
+    std::atomic<int> runs = 0, inside = 0;
+    runtime::Parker ended[2];
+    auto transfer = [&](int from, int to) {
+      return accounts.db.transaction([&, from, to](mysql::Transaction& transaction) -> Result<void, DatabaseError> {
+        ++runs;
+        TRY(add(transaction, from, -1));
+        for (++inside; inside < 2;) runtime::sleep_for(1ms);  // each holds the row that the other wants
+        auto second = add(transaction, to, 1);
+        if (!second) {
+          EXPECT_TRUE(transaction.is_deadlocked());
+          EXPECT_TRUE(add(transaction, from, 100).error().is_deadlock());  // nothing may run outside the transaction
+          EXPECT_TRUE(transaction.commit().error().is_deadlock());
+        }
+        TRY(std::move(second));
+        return {};
+      });
+    };
+    runtime::spawn([&] { EXPECT_TRUE(transfer(1, 2)); ended[0].unpark(); });
+    runtime::spawn([&] { EXPECT_TRUE(transfer(2, 1)); ended[1].unpark(); });
+    ended[0].park();
+    ended[1].park();
+    EXPECT_EQ(runs, 3);
+    EXPECT_EQ(accounts.balance(1), 10);
+    EXPECT_EQ(accounts.balance(2), 10);
+  });
+}
+
+TEST(Mysql, ThePoolServesInOrderAndNotForEver) {
+  on_loop_and_thread([] {
+    mysql::Pool db({.url = server_url(), .max_connections = 1, .acquire_timeout = 200ms});
+    std::vector<int> order;
+    runtime::Parker ended;
+    {
+      auto held = db.acquire();
+      ASSERT_TRUE(held);
+      for (int i = 0; i < 3; ++i) {
+        runtime::spawn([&, i] {
+          auto connection = db.acquire();
+          order.push_back(i);
+          if (i == 2) ended.unpark();
+        });
+        runtime::sleep_for(10ms);
+      }
+    }
+    ended.park();
+    EXPECT_EQ(order, (std::vector{0, 1, 2}));
+    auto held = db.acquire();
+    EXPECT_EQ(Transactor(db).execute("DO 1").error().kind, DatabaseError::Kind::PoolTimedOut);
+  });
+}
+
+TEST(Mysql, AKilledConnectionIsReplaced) {
+  on_loop_and_thread([] {
+    mysql::Pool db({.url = server_url(), .max_connections = 1});
+    auto other = server();
+    auto id = Transactor(db).fetch_one<int>("SELECT CONNECTION_ID()");
+    ASSERT_TRUE(Transactor(other).execute("KILL ?", *id));
+    EXPECT_NE(*Transactor(db).fetch_one<int>("SELECT CONNECTION_ID()"), *id);
+
+    auto connection = db.acquire();
+    id = Transactor(*connection).fetch_one<int>("SELECT CONNECTION_ID()");
+    ASSERT_TRUE(Transactor(other).execute("KILL ?", *id));
+    EXPECT_EQ(Transactor(*connection).execute("DO 1").error().kind, DatabaseError::Kind::Connection);
+  });
+}
+
+TEST(Mysql, GoesOnByItselfWhenTheServerComesBack) {
+  TestService service("mariadb");
+  mysql::Pool db({.url = service.url(), .max_connections = 4, .acquire_timeout = 5s});
+  ask_through_a_restart(service, [&] {
+    auto answer = Transactor(db).fetch_one<int>("SELECT 1");
+    EXPECT_TRUE(answer || answer.error().kind == DatabaseError::Kind::Connection) << debug(answer.error());
+    return answer.has_value();
   });
 }
 

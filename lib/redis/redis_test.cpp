@@ -6,10 +6,10 @@
 
 #include "lib/runtime/runtime.h"
 #include "tests/testing/support.h"
+#include "tests/testing/test_service.h"
 
 using namespace std::chrono_literals;
 using redis::RedisError;
-using testing_support::on_loop_and_thread;
 
 static std::string redis_url() {
   const char* url = std::getenv("REDIS_0_URL");
@@ -52,5 +52,15 @@ TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
     runtime::sleep_for(10ms);
     EXPECT_TRUE(redis.command("PING"));  // waits for the only connection's turn
     done.park();
+  });
+}
+
+TEST(Redis, GoesOnByItselfWhenTheServerComesBack) {
+  TestService service("redis");
+  redis::Pool redis({.url = service.url(), .max_connections = 4});
+  ask_through_a_restart(service, [&] {
+    auto answer = redis.command("PING");
+    EXPECT_TRUE(answer || answer.error().kind == RedisError::Kind::Connection) << answer.error().display();
+    return answer.has_value();
   });
 }

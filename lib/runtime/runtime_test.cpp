@@ -6,16 +6,9 @@
 
 #include <thread>
 
-using namespace std::chrono_literals;
+#include "tests/testing/support.h"
 
-// Runs the body as a task of an event loop, and once more on an ordinary thread: both must behave alike.
-static void on_loop_and_thread(const std::function<void()>& body) {
-  runtime::Loop loop;
-  loop.spawn(body);
-  loop.stop();
-  loop.run();
-  body();
-}
+using namespace std::chrono_literals;
 
 TEST(Runtime, WaitsForADescriptorOrADeadline) {
   on_loop_and_thread([] {

@@ -2,8 +2,6 @@
 
 #include "lib/runtime/runtime.h"
 
-namespace testing_support {
-
 void on_loop_and_thread(const std::function<void()>& body) {
   runtime::Loop loop;
   loop.spawn(body);
@@ -11,5 +9,3 @@ void on_loop_and_thread(const std::function<void()>& body) {
   loop.run();
   body();
 }
-
-}  // namespace testing_support

@@ -1,0 +1,76 @@
+#include "tests/testing/test_service.h"
+
+#include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <random>
+#include <thread>
+
+#include "lib/runtime/runtime.h"
+
+// Below the range from which the system gives ports to outgoing connections, so that the service can come back on it.
+static uint16_t free_port() {
+  for (std::random_device random;;) {
+    uint16_t port = 20000 + random() % 12000;
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    bool is_free = bind(socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0;
+    close(socket);
+    if (is_free) return port;
+  }
+}
+
+static void shell(const std::string& command) {
+  if (std::system(command.c_str()) != 0) throw std::runtime_error("failed: " + command);
+}
+
+TestService::TestService(std::string name) : name_(std::move(name)) {
+  std::string folder = "/tmp/lumora-service.XXXXXX";
+  if (!mkdtemp(folder.data())) throw std::runtime_error("no temporary folder");
+  folder_ = folder;
+  auto port = free_port();
+  std::ofstream(fmt::format("{}/{}.port", folder_, name_)) << port;
+  url_ = name_ == "redis" ? fmt::format("redis://127.0.0.1:{}", port)
+                          : fmt::format("mysql://lumora:lumora@127.0.0.1:{}/lumora", port);
+  shell(fmt::format("LOCAL_SERVICES_DIR={} setsid ./dev guard {} >/dev/null 2>&1 </dev/null &", folder_, getpid()));
+  start();
+}
+
+void TestService::run(const char* action) {
+  shell(fmt::format("LOCAL_SERVICES_DIR={} ./dev service {} {}", folder_, action, name_));
+}
+
+void ask_through_a_restart(TestService& service, const std::function<bool()>& ask) {
+  std::atomic<int> good = 0, bad = 0;
+  std::atomic<bool> is_over = false;
+  auto keep_asking = [&] {
+    for (; !is_over; runtime::sleep_for(std::chrono::milliseconds(1))) ++(ask() ? good : bad);
+  };
+  auto wait_for_more = [](std::atomic<int>& count) {
+    auto deadline = runtime::after(std::chrono::seconds(20));
+    for (int enough = count + 50; count < enough;) {
+      if (runtime::Clock::now() > deadline) return ADD_FAILURE() << "the answers stay the same";
+      runtime::sleep_for(std::chrono::milliseconds(1));
+    }
+  };
+
+  runtime::Loop loop;
+  std::thread loop_thread([&] { loop.run(); }), plain_thread(keep_asking);
+  for (int i = 0; i < 8; ++i) loop.spawn(keep_asking);
+  wait_for_more(good);
+  service.stop();
+  wait_for_more(bad);
+  service.start();
+  wait_for_more(good);  // who asked a moment too early is through by now
+  int bad_before = bad;
+  wait_for_more(good);
+  EXPECT_EQ(bad, bad_before);
+
+  is_over = true;
+  loop.stop();
+  loop_thread.join();
+  plain_thread.join();
+}
