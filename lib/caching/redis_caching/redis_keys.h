@@ -1,0 +1,46 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// Keys for RedisTtlCache, which puts its own prefix before them.
+struct RedisCacheKeys {
+  static std::string session_record_user(const std::string& session_token) { return "ses_user:" + session_token; }
+  static std::string session_record_light(const std::string& session_token) { return "ses_light:" + session_token; }
+  static std::string get_tts_model_endpoint(const std::string& model_token) { return "get_tts_model:" + model_token; }
+  static std::string get_tts_model_for_info_migration_endpoint(const std::string& model_token) {
+    return "get_tts_inf1:" + model_token;
+  }
+};
+
+// Plain keys that the server shares with workers.
+struct RedisKeys {
+  static std::string generic_inference_keepalive(const std::string& job_token) {
+    return "genericInferenceKeepAlive:" + job_token;
+  }
+  static std::string generic_inference_extra_status_info(const std::string& job_token) {
+    return "genericInferenceExtraStatus:" + job_token;
+  }
+  static std::string generic_download_extra_status_info(const std::string& job_token) {
+    return "genericDownloadExtraStatus:" + job_token;
+  }
+  static std::string tts_download_extra_status_info(const std::string& job_token) {
+    return "ttsDownloadExtraStatus:" + job_token;
+  }
+};
+
+// How far a style transfer is; its worker writes the record as JSON under the key.
+struct StyleTransferProgressKey {
+  std::string text;
+  static StyleTransferProgressKey new_for_job_id(const std::string& job_token) {
+    return {"progress:style_transfer:" + job_token};
+  }
+};
+struct InferenceStageDetails {
+  uint32_t stage_progress, expected_frame_count;
+  bool stage_complete;
+  std::vector<std::string> frames;  // URLs
+};
+struct InferenceProgressDetailsResponse {
+  uint32_t expected_stages, currently_active_stage, per_stage_frame_count;
+  std::vector<InferenceStageDetails> stages;
+};

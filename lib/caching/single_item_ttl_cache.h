@@ -1,0 +1,41 @@
+#pragma once
+#include <chrono>
+#include <memory>
+#include <mutex>
+#include <optional>
+
+// At most one value, fresh for a limited time after it was stored. A copy of the cache shares the value.
+template <class Value>
+class SingleItemTtlCache {
+ public:
+  using Clock = std::chrono::steady_clock;
+
+  static SingleItemTtlCache create_with_duration(Clock::duration lifetime) { return SingleItemTtlCache(lifetime); }
+
+  std::optional<Value> grab_copy_without_bump_if_unexpired() const {
+    std::lock_guard lock(shared_->mutex);
+    if (Clock::now() - shared_->stored_at >= shared_->lifetime) return std::nullopt;
+    return shared_->value;
+  }
+  // For when a newer value can't be had: the old one counts as fresh again.
+  std::optional<Value> grab_even_expired_and_bump() const {
+    std::lock_guard lock(shared_->mutex);
+    shared_->stored_at = Clock::now();
+    return shared_->value;
+  }
+  void store_copy(Value value) const {
+    std::lock_guard lock(shared_->mutex);
+    shared_->value = std::move(value);
+    shared_->stored_at = Clock::now();
+  }
+
+ private:
+  struct Shared {
+    Clock::duration lifetime;
+    std::mutex mutex = {};
+    std::optional<Value> value = {};
+    Clock::time_point stored_at = {};
+  };
+  explicit SingleItemTtlCache(Clock::duration lifetime) : shared_(std::make_shared<Shared>(lifetime)) {}
+  std::shared_ptr<Shared> shared_;
+};

@@ -1,0 +1,48 @@
+#include "lib/deprecated/http_server_common/request.h"
+
+#include <ranges>
+
+#include "lib/text/text.h"
+
+bool is_readable_header_value(std::string_view value) {
+  return std::ranges::all_of(value, [](char c) { return c == '\t' || (c >= ' ' && c <= '~'); });
+}
+
+std::optional<std::string> get_request_header_optional(const http::Request& request, std::string_view name) {
+  auto value = request.header(name);
+  if (!value || !is_readable_header_value(*value)) return std::nullopt;
+  return std::string(*value);
+}
+
+std::optional<std::string> get_request_user_agent(const http::Request& request) {
+  return get_request_header_optional(request, "User-Agent");
+}
+
+std::optional<std::string> get_request_host(const http::Request& request) {
+  return get_request_header_optional(request, "Host");
+}
+
+// "10.0.0.7:51200" or "[2001:db8::7]:51200"
+static std::string_view without_port(std::string_view peer) {
+  if (peer.starts_with('[')) return peer.substr(1, std::min(peer.find(']'), peer.size()) - 1);
+  return peer.substr(0, peer.find(':'));
+}
+
+static std::string_view client_address(const http::Request& request) {
+  for (auto name : {"X-Forwarded-For", "Forwarded"}) {
+    auto value = request.header(name);
+    if (!value || !is_readable_header_value(*value)) continue;
+    for (auto part : std::views::split(*value, ','))
+      if (auto entry = trim(std::string_view(part)); !entry.empty()) return entry;
+  }
+  return without_port(request.peer_address);
+}
+
+std::string get_request_ip(const http::Request& request) { return std::string(client_address(request).substr(0, 255)); }
+
+Result<std::optional<Url>, UrlError> get_request_origin_uri(const http::Request& request) {
+  auto origin = request.header("Origin");
+  if (!origin || origin->empty()) return std::nullopt;
+  if (!is_readable_header_value(*origin)) return fail(UrlError{"the Origin header is not visible ASCII"});
+  return TRY(Url::parse_without_scheme(*origin));  // a browser may also send the bare word "null"
+}

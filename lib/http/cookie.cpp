@@ -1,0 +1,54 @@
+#include "lib/http/cookie.h"
+
+#include <fmt/chrono.h>
+
+#include "lib/time/time.h"
+
+using std::chrono::days;
+
+namespace http {
+
+static std::string_view trim_spaces(std::string_view text) {
+  while (text.starts_with(' ') || text.starts_with('\t')) text.remove_prefix(1);
+  while (text.ends_with(' ') || text.ends_with('\t')) text.remove_suffix(1);
+  return text;
+}
+
+std::optional<std::string_view> find_cookie(const Headers& headers, std::string_view name) {
+  for (auto line : headers.all("Cookie")) {
+    while (!line.empty()) {
+      auto end = std::min(line.find(';'), line.size());
+      auto pair = line.substr(0, end);
+      line.remove_prefix(std::min(end + 1, line.size()));
+      auto equals = pair.find('=');
+      if (equals != pair.npos && trim_spaces(pair.substr(0, equals)) == name) return trim_spaces(pair.substr(equals + 1));
+    }
+  }
+  return std::nullopt;
+}
+
+void Cookie::make_permanent() {
+  max_age = days(20 * 365);
+  expires = utc_now() + days(20 * 365);
+}
+
+void Cookie::make_removal() {
+  value.clear();
+  max_age = std::chrono::seconds(0);
+  expires = utc_now() - days(365);
+}
+
+std::string Cookie::to_set_cookie() const {
+  std::string text = name + "=" + value;
+  if (http_only) text += "; HttpOnly";
+  if (!same_site.empty()) text += "; SameSite=" + same_site;
+  if (secure) text += "; Secure";
+  if (!path.empty()) text += "; Path=" + path;
+  if (!domain.empty()) text += "; Domain=" + domain;
+  if (max_age) text += fmt::format("; Max-Age={}", max_age->count());
+  if (expires)
+    text += fmt::format("; Expires={:%a, %d %b %Y %H:%M:%S GMT}", fmt::gmtime(expires->time_since_epoch().count()));
+  return text;
+}
+
+}  // namespace http

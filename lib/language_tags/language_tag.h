@@ -1,0 +1,14 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A BCP 47 language tag: "en-US" as it was written, and "en".
+struct LanguageTag {
+  std::string text, primary_language;
+};
+
+std::optional<LanguageTag> parse_language_tag(std::string_view text);
+// The tags of an Accept-Language list in their order, quality factors dropped; what does not parse is skipped and logged.
+std::vector<LanguageTag> parse_accept_language(std::string_view text);

@@ -1,0 +1,46 @@
+#pragma once
+// The "session" cookie: a signed text that names the caller's session. It proves only that this server wrote it; whether
+// the session is still live is for the database to say.
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "lib/http_server/http_server.h"
+#include "lib/session_cookies/cookie_settings.h"
+#include "lib/session_cookies/jwt_signer.h"
+
+struct HttpUserSessionPayload {
+  std::string session_token;
+  std::optional<std::string> user_token;
+};
+
+struct HttpUserSessionPayloadError {
+  enum Kind : uint8_t { JwtSigner, HttpSessionHeaderError, MissingField } kind;
+  std::optional<JwtSignerError> signer_error = {};  // of JwtSigner
+  std::string display() const;
+  std::string debug() const;
+};
+
+class HttpUserSessionManager {
+ public:
+  HttpUserSessionManager(JwtSigner signer, CookieSettings settings)
+      : signer_(std::move(signer)), settings_(std::move(settings)) {}
+
+  Result<std::string, HttpUserSessionPayloadError> encode_session_payload(std::string_view session_token,
+                                                                          std::string_view user_token) const;
+  Result<http::Cookie, HttpUserSessionPayloadError> create_cookie(std::string_view session_token,
+                                                                  std::string_view user_token) const;
+  http::Cookie delete_cookie() const;
+
+  // From the cookie, or from the header "session" of a request without such a cookie; none without either.
+  Result<std::optional<HttpUserSessionPayload>, HttpUserSessionPayloadError> decode_session_payload_from_request(
+      const http::Request& request) const;
+  // The same checks, but the signed text as it came.
+  Result<std::optional<std::string>, HttpUserSessionPayloadError> check_and_return_session_token_decodes(
+      const http::Request& request) const;
+
+ private:
+  Result<HttpUserSessionPayload, HttpUserSessionPayloadError> decode(std::string_view signed_session) const;
+  JwtSigner signer_;
+  CookieSettings settings_;
+};

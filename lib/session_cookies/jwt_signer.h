@@ -1,0 +1,27 @@
+#pragma once
+// Claims as a signed text: a JWT with an HMAC-SHA256 made from the server's secret.
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "lib/result/result.h"
+
+struct JwtSignerError {
+  enum Kind : uint8_t { JwtVerifyError, JwtSignError, JwtInvalidKeyLength } kind;
+  std::string display() const;
+  std::string debug() const;  // the name of the kind
+};
+
+class JwtSigner {
+ public:
+  static Result<JwtSigner, JwtSignerError> from_secret(std::string secret);  // refuses an empty one
+
+  Result<std::string, JwtSignerError> sign(std::string_view claims_json) const;
+  // The claims' JSON, which this secret has signed. Whoever reads it checks that the claims are those it wants.
+  Result<std::string, JwtSignerError> verify(std::string_view token) const;
+
+ private:
+  explicit JwtSigner(std::string secret) : secret_(std::move(secret)) {}
+  Result<std::string, JwtSignerError> signature_of(std::string_view text) const;
+  std::string secret_;
+};
