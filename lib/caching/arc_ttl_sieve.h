@@ -61,7 +61,7 @@ class ArcTtlSieve {
     std::mutex mutex = {};
     std::list<Entry> entries = {};  // oldest first
     std::map<Key, Place> by_key = {};
-    Place hand = entries.end();     // where the next search for a value to evict begins
+    Place hand = entries.end();  // where the next search for a value to evict begins
 
     void remove(Place entry) {
       by_key.erase(entry->key);
@@ -78,7 +78,6 @@ class ArcTtlSieve {
     }
   };
 
-  ArcTtlSieve(size_t capacity, Clock::duration lifetime)
-      : shared_(std::make_shared<Shared>(capacity, lifetime)) {}
+  ArcTtlSieve(size_t capacity, Clock::duration lifetime) : shared_(std::make_shared<Shared>(capacity, lifetime)) {}
   std::shared_ptr<Shared> shared_;
 };

@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 TEST(Base64Url, WritesWithoutPaddingAndReadsWithAndWithout) {
-  const std::tuple<std::string_view, std::string_view, std::string_view> cases[] = {
-      {"", "", ""}, {"f", "Zg", "Zg=="}, {"fo", "Zm8", "Zm8="}, {"foo", "Zm9v", "Zm9v"}, {"\xfb\xff\xfe", "-__-", "-__-"}};
+  const std::tuple<std::string_view, std::string_view, std::string_view> cases[] = {{"", "", ""},
+                                                                                    {"f", "Zg", "Zg=="},
+                                                                                    {"fo", "Zm8", "Zm8="},
+                                                                                    {"foo", "Zm9v", "Zm9v"},
+                                                                                    {"\xfb\xff\xfe", "-__-", "-__-"}};
   for (auto [bytes, text, padded] : cases) {
     EXPECT_EQ(base64url_encode(bytes), text);
     EXPECT_EQ(base64url_decode(text), bytes);

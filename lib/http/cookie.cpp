@@ -21,7 +21,8 @@ std::optional<std::string_view> find_cookie(const Headers& headers, std::string_
       auto pair = line.substr(0, end);
       line.remove_prefix(std::min(end + 1, line.size()));
       auto equals = pair.find('=');
-      if (equals != pair.npos && trim_spaces(pair.substr(0, equals)) == name) return trim_spaces(pair.substr(equals + 1));
+      if (equals != pair.npos && trim_spaces(pair.substr(0, equals)) == name)
+        return trim_spaces(pair.substr(equals + 1));
     }
   }
   return std::nullopt;

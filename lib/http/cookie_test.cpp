@@ -7,7 +7,8 @@ using testing::HasSubstr;
 using testing::MatchesRegex;
 
 TEST(Cookie, IsFoundByItsWholeName) {
-  http::Headers headers{{"cookie", "my_session=no; session = a=b== ;empty=; broken"}, {"Cookie", "late=1; session=second"}};
+  http::Headers headers{{"cookie", "my_session=no; session = a=b== ;empty=; broken"},
+                        {"Cookie", "late=1; session=second"}};
   EXPECT_EQ(http::find_cookie(headers, "session"), "a=b==");
   EXPECT_EQ(http::find_cookie(headers, "empty"), "");
   EXPECT_EQ(http::find_cookie(headers, "late"), "1");

@@ -10,5 +10,5 @@ struct LanguageTag {
 };
 
 std::optional<LanguageTag> parse_language_tag(std::string_view text);
-// The tags of an Accept-Language list in their order, quality factors dropped; what does not parse is skipped and logged.
+// The tags of an Accept-Language list in their order, without quality factors; what does not parse is logged.
 std::vector<LanguageTag> parse_accept_language(std::string_view text);

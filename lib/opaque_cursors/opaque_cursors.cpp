@@ -66,7 +66,9 @@ struct SortId {
   uint64_t column_id;
 };
 
-Result<std::string> SortKeyCrypto::encrypt_id(uint64_t id) const { return TRY(cipher_.encrypt(json::write(SortId{id}))); }
+Result<std::string> SortKeyCrypto::encrypt_id(uint64_t id) const {
+  return TRY(cipher_.encrypt(json::write(SortId{id})));
+}
 
 Result<uint64_t> SortKeyCrypto::decrypt_id(std::string_view cursor) const {
   return TRY(json::read<SortId>(TRY(cipher_.decrypt(cursor)))).column_id;

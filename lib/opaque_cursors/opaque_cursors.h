@@ -1,6 +1,6 @@
 #pragma once
-// Lists go on after a row id that the client carries as an opaque text. The texts only hide the ids: they are enciphered,
-// not signed, and the same id always gives the same text. Another secret makes all of them unreadable.
+// Lists go on after a row id that the client carries as an opaque text. The texts only hide the ids: they are
+// enciphered, not signed, and the same id always gives the same text. Another secret makes all of them unreadable.
 #include <array>
 #include <optional>
 #include <string>

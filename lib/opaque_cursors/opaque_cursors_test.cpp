@@ -18,16 +18,16 @@ TEST(SortKeyCrypto, GivesTheSameTextForTheSameIdAndReadsItBack) {
 }
 
 TEST(SortKeyCrypto, IsAes256CbcWithTheSecretsDigestAsKey) {
-  // printf '{"column_id":123}' | openssl enc -aes-256-cbc -K "$(printf secret | sha256sum | cut -c-64)" -iv 0 | basenc --base64url
+  // printf '{"column_id":123}' | openssl enc -aes-256-cbc -K "$(printf secret | sha256sum | cut -c-64)" -iv 0
   EXPECT_EQ(*sort_keys.encrypt_id(123), "n4CjiUNwL6zEM61mJxvLCxpxMCPqO6MUSjzx5mKiYnU");
 }
 
 TEST(SortKeyCrypto, RefusesWhatItDidNotWrite) {
   auto good = *sort_keys.encrypt_id(123);
-  for (const std::string& cursor : {std::string(), std::string("+") + good.substr(1), "/" + good.substr(1), good.substr(1),
-                                    good.substr(0, 22), good + good, *SortKeyCrypto("other").encrypt_id(123),
-                                    *CursorCipher("secret").encrypt("{}"), *CursorCipher("secret").encrypt("\xff"),
-                                    *CursorCipher("secret").encrypt(R"({"column_id":1,"column_id":1})")})
+  for (const std::string& cursor :
+       {std::string(), std::string("+") + good.substr(1), "/" + good.substr(1), good.substr(1), good.substr(0, 22),
+        good + good, *SortKeyCrypto("other").encrypt_id(123), *CursorCipher("secret").encrypt("{}"),
+        *CursorCipher("secret").encrypt("\xff"), *CursorCipher("secret").encrypt(R"({"column_id":1,"column_id":1})")})
     EXPECT_FALSE(sort_keys.decrypt_id(cursor)) << cursor;
 }
 

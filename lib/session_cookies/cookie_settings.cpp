@@ -7,8 +7,13 @@ std::optional<std::string> CookieSettings::site_domain_of(std::string_view host)
 }
 
 http::Cookie CookieSettings::permanent_cookie(std::string name, std::string value) const {
-  http::Cookie cookie{.name = std::move(name), .value = std::move(value), .http_only = true, .secure = secure,
-                      .same_site = "Lax", .path = "/", .domain = domain};
+  http::Cookie cookie{.name = std::move(name),
+                      .value = std::move(value),
+                      .http_only = true,
+                      .secure = secure,
+                      .same_site = "Lax",
+                      .path = "/",
+                      .domain = domain};
   cookie.make_permanent();
   return cookie;
 }

@@ -8,8 +8,8 @@
 
 // Where the server's own cookies are valid.
 struct CookieSettings {
-  std::string domain;                      // empty: only the host that set the cookie gets it back
-  bool secure = true;                      // only over https
+  std::string domain;                          // empty: only the host that set the cookie gets it back
+  bool secure = true;                          // only over https
   std::vector<std::string> site_domains = {};  // sites that this server serves beside that domain
 
   // ".example.com" for the hosts "example.com" and "api.example.com" of a site; none for any other.

@@ -1,6 +1,6 @@
 #pragma once
-// The "session" cookie: a signed text that names the caller's session. It proves only that this server wrote it; whether
-// the session is still live is for the database to say.
+// The "session" cookie: a signed text that names the caller's session. It proves only that this server wrote it;
+// whether the session is still live is for the database to say.
 #include <optional>
 #include <string>
 #include <string_view>

@@ -21,7 +21,8 @@ TEST(HttpUserSessionManager, ReadsTheCookieItMade) {
   auto cookie = sessions.create_cookie("session_1", "user_1");
   ASSERT_TRUE(cookie);
   EXPECT_EQ(cookie->value, sessions.encode_session_payload("session_1", "user_1"));
-  EXPECT_THAT(cookie->to_set_cookie(), StartsWith("session=" + cookie->value + "; HttpOnly; SameSite=Lax; Secure; Path=/; "
+  EXPECT_THAT(cookie->to_set_cookie(), StartsWith("session=" + cookie->value +
+                                                  "; HttpOnly; SameSite=Lax; Secure; Path=/; "
                                                   "Domain=example.com; Max-Age=630720000; Expires="));
 
   auto request = request_with({{"Cookie", "visitor=x; session=" + cookie->value}, {"session", "not looked at"}});
@@ -47,17 +48,29 @@ TEST(HttpUserSessionManager, TheRemovalCookieHasTheDomainAndPathOfTheRealOne) {
 TEST(HttpUserSessionManager, RefusesWhatItsSecretHasNotSigned) {
   auto good = *sessions.encode_session_payload("session_1", "user_1");
   auto first_dot = good.find('.'), last_dot = good.rfind('.');
-  auto header = good.substr(0, first_dot), claims = good.substr(first_dot, last_dot - first_dot), signature = good.substr(last_dot);
+  auto header = good.substr(0, first_dot), claims = good.substr(first_dot, last_dot - first_dot),
+       signature = good.substr(last_dot);
   auto other_claims = "." + base64url_encode(R"({"session_token":"session_2"})");
   auto unsigned_header = base64url_encode(R"({"alg":"none"})");
   auto last_letter_changed = good;
   last_letter_changed.back() = good.back() == 'A' ? 'B' : 'A';
 
-  const std::string forged[] = {
-      "", ".", "..", "session_1", header + claims, header + claims + ".", header + other_claims + signature,
-      unsigned_header + other_claims + ".", unsigned_header + claims + signature, good.substr(0, good.size() - 1),
-      good + "A", good + "=", "." + good, last_letter_changed,
-      *HttpUserSessionManager(*JwtSigner::from_secret("another secret"), {}).encode_session_payload("session_1", "user_1")};
+  const std::string forged[] = {"",
+                                ".",
+                                "..",
+                                "session_1",
+                                header + claims,
+                                header + claims + ".",
+                                header + other_claims + signature,
+                                unsigned_header + other_claims + ".",
+                                unsigned_header + claims + signature,
+                                good.substr(0, good.size() - 1),
+                                good + "A",
+                                good + "=",
+                                "." + good,
+                                last_letter_changed,
+                                *HttpUserSessionManager(*JwtSigner::from_secret("another secret"), {})
+                                     .encode_session_payload("session_1", "user_1")};
   for (const auto& text : forged) {
     auto payload = sessions.decode_session_payload_from_request(request_with({{"Cookie", "session=" + text}}));
     ASSERT_FALSE(payload) << text;
@@ -66,8 +79,10 @@ TEST(HttpUserSessionManager, RefusesWhatItsSecretHasNotSigned) {
 }
 
 TEST(HttpUserSessionManager, RefusesSignedTextsThatAreNoSession) {
-  for (std::string_view claims : {R"({"avt_token":"avt_1","cookie_version":"1"})", R"({"session_token":5})", "[]", "x"}) {
-    auto payload = sessions.decode_session_payload_from_request(request_with({{"Cookie", "session=" + *signer.sign(claims)}}));
+  for (std::string_view claims :
+       {R"({"avt_token":"avt_1","cookie_version":"1"})", R"({"session_token":5})", "[]", "x"}) {
+    auto payload =
+        sessions.decode_session_payload_from_request(request_with({{"Cookie", "session=" + *signer.sign(claims)}}));
     ASSERT_FALSE(payload) << claims;
     EXPECT_EQ(payload.error().kind, PayloadError::MissingField) << claims;
   }

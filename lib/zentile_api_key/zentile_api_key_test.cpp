@@ -4,9 +4,9 @@
 
 TEST(ZentileApiKey, IsReadWithAndWithoutAScheme) {
   const std::pair<std::string_view, std::optional<std::string>> cases[] = {
-      {"abc", "abc"},         {" abc ", "abc"},       {"key abc", "abc"},     {"Bearer \t abc ", "abc"},
-      {"KEY a b", "a b"},     {"keys", "keys"},       {"", std::nullopt},     {"  ", std::nullopt},
-      {"key", std::nullopt},  {"BEARER ", std::nullopt}, {"Basic abc", std::nullopt},
+      {"abc", "abc"},        {" abc ", "abc"},          {"key abc", "abc"},          {"Bearer \t abc ", "abc"},
+      {"KEY a b", "a b"},    {"keys", "keys"},          {"", std::nullopt},          {"  ", std::nullopt},
+      {"key", std::nullopt}, {"BEARER ", std::nullopt}, {"Basic abc", std::nullopt},
   };
   for (const auto& [value, expected] : cases) {
     auto key = ZentileApiKey::parse_from_authorization_header_value(value);

@@ -23,7 +23,8 @@ TEST(RequestIp, IsTheFirstThatAHeaderNamesOrThePeer) {
 }
 
 TEST(RequestHeaders, CountOnlyWhenReadable) {
-  auto request = request_from("", {{"Host", "Example.com:80"}, {"User-Agent", "caf\xc3\xa9"}, {"Empty", ""}, {"Tab", "a\tb"}});
+  auto request =
+      request_from("", {{"Host", "Example.com:80"}, {"User-Agent", "caf\xc3\xa9"}, {"Empty", ""}, {"Tab", "a\tb"}});
   EXPECT_EQ(get_request_host(request), "Example.com:80");
   EXPECT_EQ(get_request_user_agent(request), std::nullopt);
   EXPECT_EQ(get_request_header_optional(request, "empty"), "");

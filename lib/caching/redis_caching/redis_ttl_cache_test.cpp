@@ -1,0 +1,43 @@
+#include "lib/caching/redis_caching/redis_ttl_cache.h"
+
+#include <gtest/gtest.h>
+
+#include "lib/easyenv/env.h"
+
+struct Voice {
+  std::string title;
+  std::optional<int> plays;
+  bool operator==(const Voice&) const = default;
+};
+
+static redis::Pool test_redis() { return redis::Pool({.url = get_env_string_required("REDIS_0_URL").value()}); }
+
+TEST(RedisTtlCache, KeepsRecordsForItsTimeToLive) {
+  auto redis = test_redis();
+  RedisTtlCache cache(redis, std::chrono::seconds(100));
+  ASSERT_TRUE(cache.delete_from_cache("voice:1"));
+  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1").value(), std::nullopt);
+
+  ASSERT_TRUE(cache.persist_to_cache("voice:1", Voice{"Ana", 3}));
+  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1").value(), (Voice{"Ana", 3}));
+  EXPECT_EQ(redis.command("GET", "_c:voice:1")->string, R"({"title":"Ana","plays":3})");
+  auto time_to_live = redis.command("TTL", "_c:voice:1")->integer;
+  EXPECT_TRUE(time_to_live > 90 && time_to_live <= 100) << time_to_live;
+
+  ASSERT_TRUE(cache.delete_from_cache("voice:1"));
+  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1").value(), std::nullopt);
+}
+
+TEST(RedisTtlCache, TellsAnUnreadableValueFromAMissingCache) {
+  auto redis = test_redis();
+  RedisTtlCache cache(redis, std::chrono::seconds(100));
+  ASSERT_TRUE(redis.command("SET", "_c:voice:2", R"({"plays":3})"));
+  auto unreadable = cache.get_from_cache<Voice>("voice:2");
+  ASSERT_FALSE(unreadable);
+  EXPECT_EQ(unreadable.error().kind, RedisCacheError::Kind::Failed);
+
+  RedisTtlCache gone(redis::Pool({.url = "redis://127.0.0.1:1"}), std::chrono::seconds(100));
+  auto unreachable = gone.get_from_cache<Voice>("voice:2");
+  ASSERT_FALSE(unreachable);
+  EXPECT_EQ(unreachable.error().kind, RedisCacheError::Kind::NoConnection);
+}

@@ -1,0 +1,20 @@
+#pragma once
+// Which web sites may call this server from a visitor's browser.
+#include <string>
+#include <vector>
+
+#include "lib/bootstrap/server_environment.h"
+#include "lib/http_server/http_server.h"
+
+struct CorsPolicy {
+  std::vector<std::string> allowed_origins;  // "https://example.com"
+  bool allows_localhost = false;             // on any port
+
+  bool allows(std::string_view origin) const;
+};
+
+// The origins come from CORS_ALLOWED_ORIGINS, separated by commas. In development localhost is allowed as well.
+CorsPolicy build_cors_config(ServerEnvironment environment);
+
+// Answers preflight requests itself. Requests from elsewhere are served, but browsers keep the answer from the page.
+http::Middleware cors(CorsPolicy policy);

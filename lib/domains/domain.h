@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+
+#include "lib/url_utils/url.h"
+
+// A host that links lead to, in the forms that links are made from.
+struct Domain {
+  std::string host;
+  std::string https_origin;             // https://example.com
+  std::string https_origin_with_slash;  // https://example.com/
+  Url https_url;                        // the same, parsed
+
+  static Result<Domain, UrlError> from_host(std::string host);
+};

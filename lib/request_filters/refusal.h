@@ -1,0 +1,15 @@
+#pragma once
+#include "lib/http_server/http_server.h"
+#include "lib/json/json.h"
+
+struct Refusal {
+  bool success = false;
+  std::string error_reason;
+};
+
+// What a filter answers in place of the endpoint.
+inline http::Response refusal(int status, std::string reason) {
+  return {.status = status,
+          .headers = {{"Content-Type", "application/json"}},
+          .body = json::write(Refusal{.error_reason = std::move(reason)})};
+}
