@@ -6,22 +6,27 @@
 #include "lib/ffmpeg_utils/file_argument.h"
 #include "lib/files/temporary_file.h"
 #include "lib/json/json.h"
-#include "lib/process/process.h"
 #include "lib/text/utf8.h"
 
 namespace ffmpeg_utils {
 
 static constexpr std::chrono::seconds probe_timeout(60);
+static constexpr size_t largest_probe_output = 256 << 20;  // packets of many hours
+
+Result<process::Ended> run_ffprobe(std::vector<std::string> options, const std::filesystem::path& file) {
+  options.insert(options.begin(), "ffprobe");
+  options.push_back(file_argument(file));
+  auto ended = TRY(process::run(
+      {.arguments = std::move(options), .timeout = probe_timeout, .largest_output = largest_probe_output}));
+  if (ended.timed_out) return fail(fmt::format("ffprobe exceeded timeout of {} seconds", probe_timeout.count()));
+  if (ended.is_success()) return ended;
+  return fail(fmt::format("ffprobe exited with status code {}: {}",
+                          ended.by_signal ? ended.status() : std::to_string(ended.code),
+                          to_valid_utf8(ended.error_output)));
+}
 
 Result<ProbeDocument> ffprobe(const std::filesystem::path& file) {
-  auto ended = TRY(process::run({.arguments = {"ffprobe", "-v", "quiet", "-show_format", "-show_streams",
-                                               "-print_format", "json", file_argument(file)},
-                                 .timeout = probe_timeout}));
-  if (ended.timed_out) return fail(fmt::format("ffprobe exceeded timeout of {} seconds", probe_timeout.count()));
-  if (!ended.is_success())
-    return fail(fmt::format("ffprobe exited with status code {}: {}",
-                            ended.by_signal ? ended.status() : std::to_string(ended.code),
-                            to_valid_utf8(ended.error_output)));
+  auto ended = TRY(run_ffprobe({"-v", "quiet", "-show_format", "-show_streams", "-print_format", "json"}, file));
   return TRY(json::read<ProbeDocument>(ended.output));
 }
 

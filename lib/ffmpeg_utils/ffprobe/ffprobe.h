@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "lib/process/process.h"
 #include "lib/result/result.h"
 
 namespace ffmpeg_utils {
@@ -35,6 +36,8 @@ struct ProbeDocument {
   ProbeFormat format;
 };
 Result<ProbeDocument> ffprobe(const std::filesystem::path& file);
+// With options of one's own; an exit status other than 0 is an error.
+Result<process::Ended> run_ffprobe(std::vector<std::string> options, const std::filesystem::path& file);
 
 struct Dimensions {
   int64_t width = 0, height = 0;  // at least 1

@@ -1,0 +1,78 @@
+#include "lib/files/media/decode_basic_audio_info.h"
+
+#include <charconv>
+
+#include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
+#include "lib/files/temporary_file.h"
+#include "lib/json/json.h"
+
+using ffmpeg_utils::ProbeDocument, ffmpeg_utils::ProbeStream;
+
+// Said by ffprobe when a header gives no duration.
+static constexpr std::string_view guess_warning = "Estimating duration from bitrate";
+
+static std::optional<uint64_t> parse_number(std::string_view text) {
+  uint64_t number;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return error == std::errc() ? std::optional(number) : std::nullopt;
+}
+
+// "3.300750" is 3300.
+static std::optional<uint64_t> read_millis(const std::optional<std::string>& duration) {
+  auto point = duration ? duration->find('.') : std::string::npos;
+  if (point == std::string::npos || duration->size() < point + 4) return std::nullopt;
+  return parse_number(duration->substr(0, point) + duration->substr(point + 1, 3));
+}
+
+static const ProbeStream* find_audio(const ProbeDocument& document) {
+  for (const ProbeStream& stream : document.streams)
+    if (stream.codec_type == "audio" && stream.codec_name) return &stream;
+  return nullptr;
+}
+
+// From the first packet's start to the last one's end; for Opus the time of its start.
+static Result<uint64_t> count_millis(const std::filesystem::path& file, const ProbeStream& stream) {
+  auto ended = TRY(ffmpeg_utils::run_ffprobe({"-v", "quiet", "-select_streams", std::to_string(stream.index),
+                                              "-show_entries", "packet=pts,duration", "-of", "csv=p=0"},
+                                             file));
+  bool is_opus = stream.codec_name == "opus";
+  std::optional<uint64_t> start;
+  uint64_t end = 0;
+  for (std::string_view left = ended.output; !left.empty();) {
+    auto line = left.substr(0, left.find('\n'));
+    left.remove_prefix(std::min(line.size() + 1, left.size()));
+    auto time = parse_number(line);
+    if (!time) continue;  // more about a packet, or one without a time
+    if (!start) start = time;
+    end = *time;
+    if (!is_opus) end += parse_number(line.substr(line.find(',') + 1)).value_or(0);
+  }
+  uint64_t ticks = is_opus ? end : end - std::min(end, start.value_or(0));
+  auto slash = stream.time_base.find('/');
+  auto numerator = parse_number(stream.time_base), denominator = parse_number(stream.time_base.substr(slash + 1));
+  if (!numerator || denominator.value_or(0) == 0) return fail("file did not have a default track!");
+  return static_cast<uint64_t>(static_cast<unsigned __int128>(ticks) * *numerator * 1000 / *denominator);
+}
+
+Result<BasicAudioInfo> decode_basic_audio_info(const std::filesystem::path& file) {
+  auto probed =
+      TRY(ffmpeg_utils::run_ffprobe({"-v", "warning", "-show_format", "-show_streams", "-print_format", "json"}, file));
+  auto document = TRY(json::read<ProbeDocument>(probed.output));
+  const ProbeStream* stream = find_audio(document);
+  if (!stream) return BasicAudioInfo{};
+
+  BasicAudioInfo info{.codec_name = stream->codec_name};
+  if (stream->codec_name != "opus" && probed.error_output.find(guess_warning) == std::string::npos) {
+    info.duration_millis = read_millis(stream->duration);
+    if (!info.duration_millis) info.duration_millis = read_millis(document.format.duration);
+    if (info.duration_millis) return info;
+  }
+  info.duration_not_in_header = true;
+  info.duration_millis = TRY(count_millis(file, *stream));
+  return info;
+}
+
+Result<BasicAudioInfo> decode_basic_audio_bytes_info(std::string_view bytes) {
+  auto file = TRY(TemporaryFile::create(bytes));
+  return decode_basic_audio_info(file.path());
+}

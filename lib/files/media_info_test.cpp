@@ -1,0 +1,78 @@
+#include <gtest/gtest.h>
+
+#include "lib/files/filesys/filesys.h"
+#include "lib/files/media/decode_basic_audio_info.h"
+#include "lib/files/videos/get_mp4_info.h"
+#include "lib/process/process.h"
+
+// The bytes of a file that ffmpeg makes: the ending chooses the container.
+static std::string make_media(std::vector<std::string> inputs_and_options, std::string_view ending) {
+  auto path = fmt::format("{}/media_info_{}.{}", testing::TempDir(), getpid(), ending);
+  process::Command command{.arguments = {"ffmpeg", "-y", "-v", "error"}};
+  for (auto& argument : inputs_and_options) command.arguments.push_back(std::move(argument));
+  command.arguments.push_back(path);
+  auto made = process::run(command);
+  EXPECT_TRUE(made && made->is_success()) << made->error_output;
+  auto bytes = filesys::file_read_bytes(path);
+  std::filesystem::remove(path);
+  return bytes.value_or("");
+}
+
+static std::string make_audio(std::vector<std::string> options, std::string_view ending) {
+  std::vector<std::string> arguments = {"-f", "lavfi", "-i", "sine=duration=3.3"};
+  arguments.insert(arguments.end(), options.begin(), options.end());
+  return make_media(std::move(arguments), ending);
+}
+
+TEST(AudioInfo, TellsDurationAndCodecWhateverTheHeaderSays) {
+  struct Case {
+    const char* ending;
+    std::vector<std::string> options;
+    const char* codec;
+    uint64_t from, to;
+    bool counted;
+  };
+  for (const Case& c : std::vector<Case>{{"wav", {}, "pcm_s16le", 3300, 3300, false},
+                                         {"flac", {}, "flac", 3300, 3300, false},
+                                         {"mp3", {"-q:a", "4"}, "mp3", 3300, 3350, false},
+                                         {"mp3", {"-q:a", "4", "-write_xing", "0"}, "mp3", 3300, 3350, true},
+                                         {"aac", {}, "aac", 3300, 3350, true},
+                                         {"webm", {"-c:a", "libopus"}, "opus", 3280, 3300, true},
+                                         {"mkv", {"-c:a", "aac", "-live", "1"}, "aac", 3300, 3350, true}}) {
+    auto info = decode_basic_audio_bytes_info(make_audio(c.options, c.ending));
+    ASSERT_TRUE(info) << c.ending << info.error().display();
+    EXPECT_EQ(info->codec_name, c.codec);
+    EXPECT_GE(info->duration_millis, c.from) << c.ending;
+    EXPECT_LE(info->duration_millis, c.to) << c.ending;
+    EXPECT_EQ(info->duration_not_in_header, c.counted) << c.ending;
+  }
+  EXPECT_FALSE(decode_basic_audio_bytes_info("no audio"));
+}
+
+TEST(Mp4Info, TakesTheLongestVideoTrack) {
+  auto video = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=1", "-f", "lavfi", "-i",
+                           "testsrc=size=80x60:rate=30000/1001:duration=3", "-f", "lavfi", "-i", "sine=duration=4",
+                           "-map", "0", "-map", "1", "-map", "2"},
+                          "mp4");
+  auto info = get_mp4_info_for_bytes(video);
+  ASSERT_TRUE(info) << info.error().display();
+  EXPECT_EQ(info->duration_millis, 4000);
+  EXPECT_EQ(info->frame_rate, 29);
+  EXPECT_EQ(info->width, 80);
+  EXPECT_EQ(info->height, 60);
+
+  auto audio = get_mp4_info_for_bytes(make_audio({}, "m4a"));
+  ASSERT_TRUE(audio);
+  EXPECT_EQ(audio->duration_millis, 3300);
+  EXPECT_EQ(audio->width, 0);
+
+  // Nothing that a header claims may lead outside of it.
+  for (size_t at = video.find("moov"); at < video.size(); at += 3) {
+    std::string broken = video;
+    broken[at] = '\xff';
+    (void)get_mp4_info_for_bytes(broken);
+    (void)get_mp4_info_for_bytes(std::string_view(video).substr(0, at));
+  }
+  EXPECT_FALSE(get_mp4_info_for_bytes(std::string_view(video).substr(0, video.find("moov") + 100)));
+  EXPECT_FALSE(get_mp4_info_for_bytes(""));
+}

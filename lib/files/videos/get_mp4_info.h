@@ -1,0 +1,13 @@
+#pragma once
+#include <string_view>
+
+#include "lib/result/result.h"
+
+struct Mp4Info {
+  uint64_t duration_millis = 0;  // of the whole movie
+  // Of its longest video track; all zero when there is none.
+  double frame_rate = 0;  // whole frames a second, rounded down
+  uint16_t width = 0, height = 0;
+};
+// Reads the header of an MP4 file, not its media.
+Result<Mp4Info> get_mp4_info_for_bytes(std::string_view bytes);
