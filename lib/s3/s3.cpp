@@ -9,6 +9,7 @@
 #include "lib/reflect/words.h"
 #include "lib/runtime/runtime.h"
 #include "lib/s3/signature.h"
+#include "lib/text/hex.h"
 #include "lib/time/time.h"
 
 namespace s3 {
@@ -69,7 +70,7 @@ static Result<std::string, http::ClientError> hash_of(const Contents& contents) 
     unsigned char hash[EVP_MAX_MD_SIZE];
     unsigned size = 0;
     EVP_DigestFinal_ex(context.get(), hash, &size);
-    return hexadecimal({reinterpret_cast<char*>(hash), size});
+    return to_hex({reinterpret_cast<char*>(hash), size});
   });
 }
 

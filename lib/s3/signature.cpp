@@ -4,6 +4,8 @@
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
 
+#include "lib/text/hex.h"
+
 namespace s3 {
 
 static std::string keyed_hash(std::string_view key, std::string_view text) {
@@ -21,12 +23,6 @@ static std::string hash(std::string_view text) {
   return {reinterpret_cast<char*>(hash), size};
 }
 
-std::string hexadecimal(std::string_view bytes) {
-  std::string text;
-  for (unsigned char byte : bytes) text += fmt::format("{:02x}", byte);
-  return text;
-}
-
 http::Headers signed_headers(const Bucket& bucket, std::string_view method, std::string_view url,
                              std::string_view body_hash, DateTime now) {
   url.remove_prefix(url.find("://") + 3);
@@ -38,7 +34,7 @@ http::Headers signed_headers(const Bucket& bucket, std::string_view method, std:
   auto request = fmt::format("{}\n{}\n\nhost:{}\nx-amz-content-sha256:{}\nx-amz-date:{}\n\n{}\n{}", method, path, host,
                              body_hash, time, "host;x-amz-content-sha256;x-amz-date", body_hash);
   auto scope = fmt::format("{}/{}/s3/aws4_request", day, bucket.region);
-  auto text = fmt::format("AWS4-HMAC-SHA256\n{}\n{}\n{}", time, scope, hexadecimal(hash(request)));
+  auto text = fmt::format("AWS4-HMAC-SHA256\n{}\n{}\n{}", time, scope, to_hex(hash(request)));
 
   std::string key = "AWS4" + bucket.secret_key;
   for (std::string_view part : {std::string_view(day), std::string_view(bucket.region), std::string_view("s3"),
@@ -51,7 +47,7 @@ http::Headers signed_headers(const Bucket& bucket, std::string_view method, std:
           {"Authorization",
            fmt::format(
                "AWS4-HMAC-SHA256 Credential={}/{}, SignedHeaders=host;x-amz-content-sha256;x-amz-date, Signature={}",
-               bucket.access_key, scope, hexadecimal(keyed_hash(key, text)))}};
+               bucket.access_key, scope, to_hex(keyed_hash(key, text)))}};
 }
 
 }  // namespace s3

@@ -9,6 +9,4 @@ namespace s3 {
 http::Headers signed_headers(const Bucket& bucket, std::string_view method, std::string_view url,
                              std::string_view body_hash, DateTime now);
 
-std::string hexadecimal(std::string_view bytes);
-
 }  // namespace s3
