@@ -15,7 +15,7 @@ struct ContainerEnvironment {
 
 // What programs log unless LOG_FILTER says otherwise.
 inline constexpr std::string_view default_log_filter =
-    "http_server=info,mysql=warn,http=warn,"
+    "http_server=info,mysql::=warn,http_client=warn,"
     "lumora_web::threads::db_health_checker_thread::db_health_checker_thread=warn,"
     "http_server_common::request::get_request_ip=info,info";
 

@@ -1,0 +1,66 @@
+#include "service/job/worker/worker.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+
+#include "lib/http_client/http_client.h"
+#include "tests/testing/stand_in.h"
+
+using namespace std::chrono_literals;
+
+class WorkerInItsEnvironment : public testing::Test {
+ protected:
+  StandIn rootly;
+  std::string health_address;
+
+  void SetUp() override {
+    rootly.answer("POST", "/v1/alerts", {.status = 201});
+    health_address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // free again at once
+    set("SERVER_ENVIRONMENT", "dev");
+    set("HTTP_BIND_ADDRESS", health_address);
+    set("ENABLE_PAGING", "true");
+    set("ROOTLY_API_KEY", "key");
+    set("ROOTLY_API_URL", rootly.url());
+  }
+  void TearDown() override {
+    for (auto& name : names_) unsetenv(name.c_str());
+    for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, SIG_DFL);
+  }
+  void set(const std::string& name, const std::string& value) {
+    names_.insert(name);
+    setenv(name.c_str(), value.c_str(), 1);
+  }
+  auto ask_for_health() { return http::fetch({.url = "http://" + health_address + "/_status"}); }
+
+ private:
+  std::set<std::string> names_;
+};
+
+TEST_F(WorkerInItsEnvironment, WorksUntilASignalComes) {
+  {
+    auto started = Worker::start_up({.folder = "service/job/some_job", .raises_alerts = true});
+    ASSERT_TRUE(started) << started.error().debug();
+    Worker worker = *std::move(started);
+    EXPECT_FALSE(ask_for_health());
+    worker.begin();
+    EXPECT_EQ(ask_for_health().value().status, 200);
+    worker.pager.enqueue_page({.title = "some alert"});
+    EXPECT_EQ(rootly.wait_for_requests(1).size(), 1u);
+
+    std::thread([] {
+      std::this_thread::sleep_for(20ms);
+      kill(getpid(), SIGTERM);
+    }).detach();
+    worker.stop_flag.pause(1h);
+    EXPECT_TRUE(worker.stop_flag.is_set());
+  }
+  EXPECT_FALSE(ask_for_health());
+}
+
+TEST_F(WorkerInItsEnvironment, DoesNotStartWithoutItsServerEnvironment) {
+  unsetenv("SERVER_ENVIRONMENT");
+  auto worker = Worker::start_up({.folder = "service/job/some_job"});
+  ASSERT_FALSE(worker);
+  EXPECT_TRUE(worker.error().message().contains("SERVER_ENVIRONMENT"));
+}
