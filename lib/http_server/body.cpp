@@ -102,7 +102,8 @@ Result<BodyReader, BodyError> BodyReader::open(Request& request) {
       if (equals_ignoring_case(encoding, "identity")) return;
       is_known = is_known && !reader.decoder_ && (reader.decoder_ = make_decoder(encoding));
     });
-    if (!is_known) return fail(BodyError{BodyError::Kind::BadEncoding, fmt::format("Unsupported content encoding: {}", value)});
+    if (!is_known)
+      return fail(BodyError{BodyError::Kind::BadEncoding, fmt::format("Unsupported content encoding: {}", value)});
   }
   return reader;
 }
@@ -126,7 +127,8 @@ Result<size_t, BodyError> BodyReader::read(char* into, size_t room) {
     if (undecoded_.empty() && !has_more_output_) {
       sent_.resize(piece);
       size_t count = TRY(read_sent(sent_.data(), piece));
-      if (count == 0 && !decoder_->is_complete()) return fail(BodyError{BodyError::Kind::BadEncoding, "The encoded body is cut short"});
+      if (count == 0 && !decoder_->is_complete())
+        return fail(BodyError{BodyError::Kind::BadEncoding, "The encoded body is cut short"});
       if (count == 0) return 0;
       undecoded_ = std::string_view(sent_).substr(0, count);
     }

@@ -37,7 +37,7 @@ class BodyReader {
   Request::Source* source_;
   std::string_view given_;  // the rest of request.given_body
   std::unique_ptr<Decoder> decoder_;
-  std::string sent_;           // received, to be decoded
+  std::string sent_;            // received, to be decoded
   std::string_view undecoded_;  // the rest of it
   bool has_more_output_ = false;
   size_t made_since_pause_ = 0;

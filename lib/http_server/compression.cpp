@@ -31,7 +31,8 @@ std::optional<std::string> encode_brotli(std::string_view body) {
   size_t size = BrotliEncoderMaxCompressedSize(body.size());
   std::string encoded(size, '\0');
   if (!BrotliEncoderCompress(quality, BROTLI_DEFAULT_WINDOW, BROTLI_MODE_TEXT, body.size(),
-                             reinterpret_cast<const uint8_t*>(body.data()), &size, reinterpret_cast<uint8_t*>(encoded.data())))
+                             reinterpret_cast<const uint8_t*>(body.data()), &size,
+                             reinterpret_cast<uint8_t*>(encoded.data())))
     return std::nullopt;
   encoded.resize(size);
   return encoded;
@@ -40,7 +41,8 @@ std::optional<std::string> encode_brotli(std::string_view body) {
 std::optional<std::string> encode_gzip(std::string_view body) {
   constexpr int level = 5, window_with_gzip_header = 15 + 16, memory = 8;
   z_stream stream{};
-  if (deflateInit2(&stream, level, Z_DEFLATED, window_with_gzip_header, memory, Z_DEFAULT_STRATEGY) != Z_OK) return std::nullopt;
+  if (deflateInit2(&stream, level, Z_DEFLATED, window_with_gzip_header, memory, Z_DEFAULT_STRATEGY) != Z_OK)
+    return std::nullopt;
   std::string encoded(deflateBound(&stream, body.size()), '\0');
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(body.data()));
   stream.avail_in = static_cast<uInt>(body.size());
@@ -84,7 +86,8 @@ const Encoding* best_encoding(std::string_view accepted) {
 
 bool is_compressible(std::string_view type) {
   type = type.substr(0, type.find_first_of("; "));
-  for (std::string_view subtype : {"json", "javascript", "xml", "wasm", "x-ndjson", "manifest+json", "x-www-form-urlencoded"})
+  for (std::string_view subtype :
+       {"json", "javascript", "xml", "wasm", "x-ndjson", "manifest+json", "x-www-form-urlencoded"})
     if (type.starts_with("application/") && type.substr(12) == subtype) return true;
   return type.starts_with("text/") || type.ends_with("+json") || type.ends_with("+xml");
 }

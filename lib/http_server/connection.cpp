@@ -16,41 +16,54 @@ namespace http {
 using runtime::Clock;
 using runtime::Event;
 
-bool Pace::wait_for(int socket, Event event) {
+bool Pace::wait_for(runtime::Watch& socket, Event event) {
   auto start = Clock::now();
-  auto left = longest_pause_ + std::chrono::milliseconds(bytes_ * 1000 / 1024) - waited_;
-  bool in_time = runtime::wait_for(socket, event, start + std::min(longest_pause_, left));
+  if (!pause_ends_) pause_ends_ = start + longest_pause_;
+  auto patience_left = longest_pause_ + std::chrono::milliseconds(bytes_ * 1000 / 1024) - waited_;
+  bool in_time = socket.wait_for(event, std::min(*pause_ends_, start + patience_left));
   waited_ += Clock::now() - start;
   return in_time;
 }
 
-static bool would_block() { return errno == EAGAIN || errno == EINTR; }
-
-void Connection::serve() {
-  while (wait_for_request() && serve_request());
+static bool would_block() {
+  return errno == EAGAIN || errno == EINTR;
 }
 
-// Adds to the buffer what has arrived: so many bytes, 0 when the client is gone, nothing when none are there yet.
-std::optional<size_t> Connection::receive() {
-  constexpr size_t room = 4096;
-  ssize_t count = recv(socket_, buffer_.make_room(room), room, 0);
-  bool is_empty = count < 0 && would_block();
-  buffer_.added(std::max<ssize_t>(count, 0));
-  if (is_empty) return std::nullopt;
+void Connection::serve() {
+  constexpr unsigned fair_share = 64;
+  for (unsigned served = 1; wait_for_request() && serve_request(); ++served)
+    if (served % fair_share == 0) runtime::sleep_for({});  // who sends without pause must not keep others waiting
+}
+
+// What has arrived: so many bytes, 0 when the client is gone, nothing when none are there yet.
+std::optional<size_t> Connection::receive_into(char* into, size_t room) {
+  if (!std::exchange(may_have_more_, true)) return std::nullopt;  // next time we have waited
+  ssize_t count = recv(socket_, into, room, 0);
+  if (count < 0 && would_block()) return std::nullopt;
+  may_have_more_ = count <= 0 || static_cast<size_t>(count) == room;
   return std::max<ssize_t>(count, 0);
 }
 
-// False: no request comes any more.
+std::optional<size_t> Connection::receive() {
+  constexpr size_t room = 4096;
+  auto count = receive_into(buffer_.make_room(room), room);
+  buffer_.added(count.value_or(0));
+  return count;
+}
+
+// False: no request comes any more. Most connections are idle most of the time, so it keeps little memory.
 bool Connection::wait_for_request() {
   // A client that has been busy until now may have sent its next request already when the server stops.
   constexpr auto likely_pause = std::chrono::milliseconds(500);
-  auto start = Clock::now(), deadline = start + service_.settings.keep_alive;
+  auto start = Clock::now(), deadline = start + service_.settings.keep_alive, soon = start + 2 * likely_pause;
   while (buffer_.empty()) {
     if (auto count = receive()) return *count > 0;
     if (service_.stopping) deadline = std::min(deadline, start + likely_pause);
-    if (Clock::now() >= deadline) return false;
-    buffer_.release();  // most connections are idle most of the time
-    runtime::wait_for(socket_, Event::Readable, deadline);
+    auto now = Clock::now();
+    if (now >= deadline) return false;
+    buffer_.release();
+    if (now >= soon) runtime::release_unused_stack();
+    watch_.wait_for(Event::Readable, now < soon ? std::min(soon, deadline) : deadline);
   }
   return true;
 }
@@ -64,14 +77,14 @@ std::expected<size_t, int> Connection::receive_head() {
     auto end = bytes.find("\r\n\r\n", searched);
     if (std::min(end, bytes.size()) > service_.settings.largest_head) return std::unexpected(431);
     if (end != bytes.npos) return end + 4;
-    if (bytes.find("\n\n") != bytes.npos) return std::unexpected(400);
+    if (bytes.find("\n\n", searched) != bytes.npos) return std::unexpected(400);
     searched = bytes.size() < 3 ? 0 : bytes.size() - 3;
 
     auto count = receive();
     if (count == 0) return std::unexpected(0);
     if (count) continue;
     if (Clock::now() >= deadline) return std::unexpected(408);
-    runtime::wait_for(socket_, Event::Readable, deadline);
+    watch_.wait_for(Event::Readable, deadline);
   }
 }
 
@@ -86,7 +99,8 @@ bool Connection::serve_request() {
   buffer_.take(*head_size);
 
   std::optional<FramedBody> body;
-  if (framing->has_body()) request.source = std::shared_ptr<Request::Source>(std::shared_ptr<void>(), &body.emplace(*this, *framing));
+  if (framing->has_body())
+    request.source = std::shared_ptr<Request::Source>(std::shared_ptr<void>(), &body.emplace(*this, *framing));
   runtime::task_values() = {};
   auto response = handle(request);
   bool keep_alive = framing->keep_alive && !service_.stopping && (!body || body->is_worth_finishing());
@@ -126,7 +140,8 @@ static bool is_of_the_connection(std::string_view name) {
          equals_ignoring_case(name, "Connection");
 }
 
-static std::string head_of(const Response& response, std::optional<uint64_t> length, const Framing& framing, bool keep_alive) {
+static std::string head_of(const Response& response, std::optional<uint64_t> length, const Framing& framing,
+                           bool keep_alive) {
   std::string head;
   head.reserve(512);
   fmt::format_to(std::back_inserter(head), "HTTP/1.1 {} {}\r\n", response.status, reason_phrase(response.status));
@@ -139,8 +154,10 @@ static std::string head_of(const Response& response, std::optional<uint64_t> len
   }
   if (length) fmt::format_to(std::back_inserter(head), "Content-Length: {}\r\n", *length);
   head += date_header();
-  if (!keep_alive) head += "Connection: close\r\n";
-  else if (framing.is_http_1_0) head += "Connection: keep-alive\r\n";
+  if (!keep_alive)
+    head += "Connection: close\r\n";
+  else if (framing.is_http_1_0)
+    head += "Connection: keep-alive\r\n";
   return head += "\r\n";
 }
 
@@ -170,7 +187,9 @@ bool Connection::answer(const Request& request, const Response& response, const 
     // A handler may know the length of a body that it didn't make.
     auto known = response.headers.get("Content-Length");
     uint64_t announced;
-    if (known && !has_no_body && length == 0 && std::from_chars(known->begin(), known->end(), announced).ec == std::errc()) length = announced;
+    if (known && !has_no_body && length == 0 &&
+        std::from_chars(known->begin(), known->end(), announced).ec == std::errc())
+      length = announced;
     return write(head_of(response, length, framing, keep_alive));
   }
   auto head = head_of(response, length, framing, keep_alive);
@@ -190,11 +209,11 @@ void Connection::linger() {
   constexpr auto longest = std::chrono::seconds(5);
   shutdown(socket_, SHUT_WR);
   auto deadline = runtime::after(std::min<Clock::duration>(longest, service_.settings.idle_timeout));
-  char dropped[4096];
-  for (;;) {
-    ssize_t count = recv(socket_, dropped, sizeof dropped, 0);
-    if (count == 0 || (count < 0 && !would_block()) || Clock::now() >= deadline) return;
-    if (count < 0) runtime::wait_for(socket_, Event::Readable, deadline);
+  while (Clock::now() < deadline) {
+    buffer_.clear();
+    auto count = receive();
+    if (count == 0) return;
+    if (!count) watch_.wait_for(Event::Readable, deadline);
   }
 }
 
@@ -206,27 +225,23 @@ std::expected<size_t, Ended> Connection::read(char* into, size_t room, Pace& pac
       buffer_.take(count);
       return count;
     }
-    std::optional<size_t> count;
-    if (room < worth_a_call) {
-      count = receive();
-    } else if (ssize_t received = recv(socket_, into, room, 0); received >= 0 || !would_block()) {
-      count = std::max<ssize_t>(received, 0);
-    }
+    auto count = room < worth_a_call ? receive() : receive_into(into, room);
     if (count) pace.moved(*count);
     if (count == 0) return std::unexpected(Ended::Closed);
     if (count && room >= worth_a_call) return *count;
-    if (!count && !pace.wait_for(socket_, Event::Readable)) return std::unexpected(Ended::TimedOut);
+    if (!count && !pace.wait_for(watch_, Event::Readable)) return std::unexpected(Ended::TimedOut);
   }
 }
 
 bool Connection::write(std::string_view first, std::string_view second) {
   Pace pace(service_.settings.idle_timeout);
   while (!first.empty() || !second.empty()) {
-    iovec pieces[] = {{const_cast<char*>(first.data()), first.size()}, {const_cast<char*>(second.data()), second.size()}};
+    iovec pieces[] = {{const_cast<char*>(first.data()), first.size()},
+                      {const_cast<char*>(second.data()), second.size()}};
     msghdr message{.msg_iov = pieces, .msg_iovlen = 2};
     ssize_t count = sendmsg(socket_, &message, MSG_NOSIGNAL);
     if (count < 0 && !would_block()) return false;
-    if (count < 0 && !pace.wait_for(socket_, Event::Writable)) return false;
+    if (count < 0 && !pace.wait_for(watch_, Event::Writable)) return false;
     if (count <= 0) continue;
     pace.moved(count);
     size_t of_first = std::min<size_t>(count, first.size());
@@ -246,9 +261,12 @@ bool Connection::send_file(int file, uint64_t size) {
       error = errno;
       return count;
     });
-    if (count > 0) pace.moved(count);
-    else if (count == 0 || (error != EAGAIN && error != EINTR)) return false;  // shorter than it was, or the client is gone
-    else if (!pace.wait_for(socket_, Event::Writable)) return false;
+    if (count > 0)
+      pace.moved(count);
+    else if (count == 0 || (error != EAGAIN && error != EINTR))
+      return false;  // shorter than it was, or the client is gone
+    else if (!pace.wait_for(watch_, Event::Writable))
+      return false;
   }
   return true;
 }

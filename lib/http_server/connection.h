@@ -21,18 +21,22 @@ enum class Ended : uint8_t { Closed, TimedOut };
 class Pace {
  public:
   explicit Pace(runtime::Clock::duration longest_pause) : longest_pause_(longest_pause) {}
-  void moved(size_t bytes) { bytes_ += bytes; }
-  bool wait_for(int socket, runtime::Event event);  // false: too slow
+  void moved(size_t bytes) {
+    bytes_ += bytes;
+    pause_ends_.reset();
+  }
+  bool wait_for(runtime::Watch& socket, runtime::Event event);  // false: too slow
 
  private:
   runtime::Clock::duration longest_pause_, waited_{};
+  std::optional<runtime::Deadline> pause_ends_;
   uint64_t bytes_ = 0;
 };
 
 class Connection {
  public:
   Connection(const Service& service, int socket, std::string peer_address)
-      : service_(service), socket_(socket), peer_address_(std::move(peer_address)) {}
+      : service_(service), socket_(socket), watch_(socket), peer_address_(std::move(peer_address)) {}
   void serve();
 
   // At least one byte of a body.
@@ -41,6 +45,7 @@ class Connection {
   const ServerSettings& settings() const { return service_.settings; }
 
  private:
+  std::optional<size_t> receive_into(char* into, size_t room);
   std::optional<size_t> receive();
   bool wait_for_request();
   bool serve_request();
@@ -53,8 +58,10 @@ class Connection {
 
   const Service& service_;
   int socket_;
+  runtime::Watch watch_;
   std::string peer_address_;
   Buffer buffer_;
+  bool may_have_more_ = true;  // the last read got all that it asked for
 };
 
 // The body of the request under way, freed of its framing.

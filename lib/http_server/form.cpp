@@ -15,6 +15,8 @@ namespace {
 
 using Kind = BodyError::Kind;
 
+constexpr size_t longest_part_head = 16 * 1024;
+
 // The parameter of a header value such as: form-data; name="image"; filename="a \"b\".png"
 std::optional<std::string> parameter(std::string_view value, std::string_view wanted) {
   value.remove_prefix(std::min(value.find(';'), value.size()));
@@ -45,23 +47,30 @@ std::optional<std::string> parameter(std::string_view value, std::string_view wa
 std::optional<std::string> file_name(std::string_view disposition) {
   constexpr std::string_view charset = "utf-8''";
   if (auto extended = parameter(disposition, "filename*"))
-    if (equals_ignoring_case(extended->substr(0, charset.size()), charset)) return percent_decode(extended->substr(charset.size()));
+    if (equals_ignoring_case(extended->substr(0, charset.size()), charset))
+      return percent_decode(extended->substr(charset.size()));
   return parameter(disposition, "filename");
 }
 
-std::unexpected<BodyError> bad_form(std::string message) { return fail(BodyError{Kind::BadForm, std::move(message)}); }
-std::unexpected<BodyError> too_large(std::string message) { return fail(BodyError{Kind::TooLarge, std::move(message)}); }
+std::unexpected<BodyError> bad_form(std::string message) {
+  return fail(BodyError{Kind::BadForm, std::move(message)});
+}
+std::unexpected<BodyError> too_large(std::string message) {
+  return fail(BodyError{Kind::TooLarge, std::move(message)});
+}
 
 // A file that goes with the last one who holds its path.
 class TemporaryFile {
  public:
   static Result<TemporaryFile, BodyError> create() {
-    auto path = (std::filesystem::temp_directory_path() / "upload.XXXXXX").string();
+    std::error_code none;
+    auto path = (std::filesystem::temp_directory_path(none) / fmt::format("upload.{}.XXXXXX", getpid())).string();
     int descriptor = mkostemp(path.data(), O_CLOEXEC);
     if (descriptor < 0) return failed("create");
     return TemporaryFile(descriptor, std::move(path));
   }
-  TemporaryFile(TemporaryFile&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)), path_(std::move(other.path_)) {}
+  TemporaryFile(TemporaryFile&& other) noexcept
+      : descriptor_(std::exchange(other.descriptor_, -1)), path_(std::move(other.path_)) {}
   ~TemporaryFile() {
     if (descriptor_ >= 0) close(descriptor_);
   }
@@ -80,7 +89,8 @@ class TemporaryFile {
 
  private:
   TemporaryFile(int descriptor, std::string path)
-      : descriptor_(descriptor), path_(new std::filesystem::path(std::move(path)), [](const std::filesystem::path* path) {
+      : descriptor_(descriptor),
+        path_(new std::filesystem::path(std::move(path)), [](const std::filesystem::path* path) {
           unlink(path->c_str());
           delete path;
         }) {}
@@ -98,17 +108,22 @@ class TemporaryFile {
 class FormReader {
  public:
   FormReader(BodyReader body, const FormLimits& limits, std::string_view boundary)
-      : body_(std::move(body)), limits_(limits), delimiter_("\r\n--" + std::string(boundary)), memory_left_(limits.in_memory) {}
+      : body_(std::move(body)),
+        limits_(limits),
+        delimiter_("\r\n--" + std::string(boundary)),
+        memory_left_(limits.in_memory) {}
 
   Result<std::vector<FormPart>, BodyError> read() {
     std::vector<FormPart> parts;
     TRY(skip_to_delimiter());
     while (TRY(has_another_part())) {
-      if (parts.size() == limits_.parts) return too_large(fmt::format("The form has more than {} parts", limits_.parts));
+      if (parts.size() == limits_.parts)
+        return too_large(fmt::format("The form has more than {} parts", limits_.parts));
       parts.push_back(TRY(read_head()));
       TRY(read_content(parts.back()));
     }
-    do buffer_.clear(); while (TRY(receive()));  // what follows the last part has no meaning
+    do buffer_.clear();
+    while (TRY(receive()));  // what follows the last part has no meaning
     return parts;
   }
 
@@ -139,7 +154,9 @@ class FormReader {
   // The bytes that come before the next delimiter for sure, and whether it follows them.
   std::pair<size_t, bool> find_delimiter() const {
     auto bytes = buffer_.view();
-    if (auto found = bytes.find(delimiter_); found != bytes.npos) return {found, true};
+    // Unlike find() it stays quick when the content is full of beginnings of the delimiter.
+    if (auto* found = memmem(bytes.data(), bytes.size(), delimiter_.data(), delimiter_.size()))
+      return {static_cast<const char*>(found) - bytes.data(), true};
     return {bytes.size() - std::min(bytes.size(), delimiter_.size() - 1), false};  // the last ones may begin it
   }
 
@@ -153,10 +170,9 @@ class FormReader {
   }
 
   Result<FormPart, BodyError> read_head() {
-    constexpr size_t longest = 16 * 1024;
     size_t end;
     while ((end = buffer_.view().find("\r\n\r\n")) == std::string_view::npos) {
-      if (buffer_.view().size() > longest) return bad_form("The head of a part is too long");
+      if (buffer_.view().size() > longest_part_head) return bad_form("The head of a part is too long");
       TRY(receive_more());
     }
     FormPart part;
@@ -172,7 +188,8 @@ class FormReader {
       value.remove_prefix(std::min(value.find_first_not_of(" \t"), value.size()));
       if (equals_ignoring_case(line.substr(0, colon), "Content-Type")) part.content_type = value;
       if (!equals_ignoring_case(line.substr(0, colon), "Content-Disposition")) continue;
-      if (!equals_ignoring_case(value.substr(0, value.find_first_of("; ")), "form-data")) return bad_form("A part is no form data");
+      if (!equals_ignoring_case(value.substr(0, value.find_first_of("; ")), "form-data"))
+        return bad_form("A part is no form data");
       name = parameter(value, "name");
       part.file_name = file_name(value);
     }
@@ -204,10 +221,12 @@ class FormReader {
   Result<void, BodyError> keep(FormPart& part, std::optional<TemporaryFile>& file, std::string_view bytes) {
     constexpr size_t written_at_once = 1 << 20;
     part.size += bytes.size();
-    if ((content_ += bytes.size()) > limits_.all_parts) return too_large(fmt::format("The form is larger than {} bytes", limits_.all_parts));
+    if ((content_ += bytes.size()) > limits_.all_parts)
+      return too_large(fmt::format("The form is larger than {} bytes", limits_.all_parts));
     part.bytes += bytes;
     if (!part.file_name) {
-      if ((text_ += bytes.size()) > limits_.text_parts) return too_large(fmt::format("The text of the form is larger than {} bytes", limits_.text_parts));
+      if ((text_ += bytes.size()) > limits_.text_parts)
+        return too_large(fmt::format("The text of the form is larger than {} bytes", limits_.text_parts));
       return {};
     }
     if (part.bytes.size() <= (file ? written_at_once : memory_left_)) return {};
@@ -229,11 +248,13 @@ class FormReader {
 
 Result<std::vector<FormPart>, BodyError> Request::read_form(const FormLimits& limits) {
   auto type = header("Content-Type").value_or("");
-  if (!equals_ignoring_case(type.substr(0, type.find_first_of("; ")), "multipart/form-data")) return bad_form("The body is no multipart form");
+  if (!equals_ignoring_case(type.substr(0, type.find_first_of("; ")), "multipart/form-data"))
+    return bad_form("The body is no multipart form");
   auto boundary = parameter(type, "boundary");
   if (!boundary || boundary->empty()) return bad_form("The form has no boundary");
   auto reader = TRY(BodyReader::open(*this));
-  if (reader.length() > limits.all_parts * 2) return too_large(fmt::format("The form is larger than {} bytes", limits.all_parts));
+  if (reader.length() > limits.all_parts + (limits.parts + 1) * longest_part_head)
+    return too_large(fmt::format("The form is larger than {} bytes", limits.all_parts));
   return FormReader(std::move(reader), limits, *boundary).read();
 }
 
@@ -242,7 +263,8 @@ Result<std::string> FormPart::read() const {
   return runtime::offload([&]() -> Result<std::string> {
     std::string all(size, '\0');
     std::ifstream file(*spooled, std::ios::binary);
-    if (!file.read(all.data(), static_cast<std::streamsize>(size))) return fail("Can't read the uploaded file " + spooled->string());
+    if (!file.read(all.data(), static_cast<std::streamsize>(size)))
+      return fail("Can't read the uploaded file " + spooled->string());
     return all;
   });
 }

@@ -14,7 +14,9 @@ constexpr auto token_characters = [] {
   return allowed;
 }();
 
-bool is_control(unsigned char c) { return (c < ' ' && c != '\t') || c == 127; }
+bool is_control(unsigned char c) {
+  return (c < ' ' && c != '\t') || c == 127;
+}
 
 std::string_view trim(std::string_view text) {
   auto first = text.find_first_not_of(" \t");
@@ -25,7 +27,8 @@ std::string_view trim(std::string_view text) {
 int parse_request_line(std::string_view line, Request& request, Framing& framing) {
   auto first = line.find(' '), last = line.rfind(' ');
   if (first == line.npos || first == last) return 400;
-  auto method = line.substr(0, first), target = line.substr(first + 1, last - first - 1), version = line.substr(last + 1);
+  auto method = line.substr(0, first), target = line.substr(first + 1, last - first - 1),
+       version = line.substr(last + 1);
   if (!is_token(method) || target.empty()) return 400;
   if (std::ranges::any_of(target, [](unsigned char c) { return c <= ' ' || c == 127; })) return 400;
   if (version != "HTTP/1.1" && version != "HTTP/1.0") return version.starts_with("HTTP/") ? 505 : 400;
@@ -56,7 +59,9 @@ bool note_length(std::string_view value, Framing& framing) {
 
 bool note_framing(std::string_view name, std::string_view value, Framing& framing) {
   switch (name.size()) {
-    case 6: return !equals_ignoring_case(name, "Expect") || (framing.expects_continue = equals_ignoring_case(value, "100-continue"));
+    case 6:
+      return !equals_ignoring_case(name, "Expect") ||
+             (framing.expects_continue = equals_ignoring_case(value, "100-continue"));
     case 10:
       if (equals_ignoring_case(name, "Connection"))
         each_word(value, [&](std::string_view word) {
@@ -64,12 +69,14 @@ bool note_framing(std::string_view name, std::string_view value, Framing& framin
           if (equals_ignoring_case(word, "keep-alive") && framing.is_http_1_0) framing.keep_alive = true;
         });
       return true;
-    case 14: return !equals_ignoring_case(name, "Content-Length") || note_length(value, framing);
+    case 14:
+      return !equals_ignoring_case(name, "Content-Length") || note_length(value, framing);
     case 17:
       if (!equals_ignoring_case(name, "Transfer-Encoding")) return true;
       if (framing.chunked || framing.is_http_1_0) return false;
       return framing.chunked = equals_ignoring_case(value, "chunked");
-    default: return true;
+    default:
+      return true;
   }
 }
 

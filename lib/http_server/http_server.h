@@ -30,10 +30,10 @@ class FormPart {
   std::optional<std::string> file_name, content_type;
   uint64_t size = 0;
 
-  Result<std::string> read() const;             // all of it
-  Result<std::filesystem::path> file();         // written to a file first when it was in memory
+  Result<std::string> read() const;      // all of it
+  Result<std::filesystem::path> file();  // written to a file first when it was in memory
 
-  std::string bytes;                            // while it is small
+  std::string bytes;                                     // while it is small
   std::shared_ptr<const std::filesystem::path> spooled;  // removed with the last copy
 };
 
@@ -50,9 +50,9 @@ class Request {
   std::string path;            // the target up to "?", not decoded
   std::string query;
   Headers headers;
-  std::string peer_address;    // "10.0.0.7:51200"
+  std::string peer_address;                                           // "10.0.0.7:51200"
   std::vector<std::pair<std::string_view, std::string>> path_values;  // by placeholder, decoded
-  std::string_view route;      // the pattern that matched, or empty
+  std::string_view route;                                             // the pattern that matched, or empty
 
   std::optional<std::string_view> header(std::string_view name) const { return headers.get(name); }
   std::string_view path_value(std::string_view placeholder) const;
@@ -113,6 +113,7 @@ Middleware compression();
 struct ServerSettings {
   std::string address = "0.0.0.0:12345";
   unsigned workers = 8;
+  size_t most_connections = 25'000;  // others wait until one closes
   size_t largest_head = 64 * 1024;
   std::chrono::milliseconds keep_alive = std::chrono::seconds(75), head_timeout = std::chrono::seconds(10),
                             idle_timeout = std::chrono::seconds(30);  // the longest pause within a body or an answer
@@ -125,8 +126,8 @@ class Server {
   ~Server();
   std::string address() const;  // with the real port where 0 was asked for
   void run();                   // serves until stop()
-  // From any thread: takes no new connections, finishes the requests under way, ends run(). Later than the grace time
-  // the remaining connections are closed.
+  // From any thread: takes no new connections, finishes the requests under way, ends run(). Connections left after the
+  // grace time are cut off, and run() then ends even if a handler doesn't.
   void stop(std::chrono::milliseconds grace = std::chrono::seconds(30));
 
  private:
@@ -135,7 +136,7 @@ class Server {
   std::shared_ptr<State> state_;
 };
 
-// Runs the server until SIGINT, SIGTERM or SIGQUIT. Call it before other threads start, so that they leave the signals.
+// Runs the server until SIGINT, SIGTERM or SIGQUIT.
 void run_until_signal(Server& server);
 
 }  // namespace http

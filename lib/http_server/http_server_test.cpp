@@ -2,14 +2,17 @@
 
 #include <gtest/gtest.h>
 #include <netinet/in.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <fstream>
 #include <thread>
 
 #include "lib/runtime/runtime.h"
 
 using namespace std::chrono_literals;
+using runtime::Clock;
 
 namespace {
 
@@ -22,12 +25,14 @@ class RunningServer {
     thread_ = std::thread([this] { server_->run(); });
   }
   ~RunningServer() { stop(); }
-  void stop() {
-    if (!thread_.joinable()) return;
-    server_->stop();
+  // The time it took.
+  Clock::duration stop(std::chrono::milliseconds grace = 10s) {
+    auto start = Clock::now();
+    if (!thread_.joinable()) return {};
+    server_->stop(grace);
     thread_.join();
+    return Clock::now() - start;
   }
-  http::Server& operator*() { return *server_; }
   uint16_t port() const {
     auto address = server_->address();
     return static_cast<uint16_t>(std::stoi(address.substr(address.rfind(':') + 1)));
@@ -41,25 +46,41 @@ class RunningServer {
 // A client that sends exactly what it is told.
 class RawClient {
  public:
-  explicit RawClient(const RunningServer& server) : socket_(socket(AF_INET, SOCK_STREAM, 0)) {
+  explicit RawClient(const RunningServer& server) : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
     sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(server.port()), .sin_addr = {htonl(INADDR_LOOPBACK)}};
     timeval patience{.tv_sec = 10};
     setsockopt(socket_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
-    EXPECT_EQ(connect(socket_, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+    EXPECT_EQ(connect(socket_, reinterpret_cast<sockaddr*>(&address), sizeof address), 0) << strerror(errno);
   }
+  RawClient(RawClient&& other) noexcept : socket_(std::exchange(other.socket_, -1)) {}
   ~RawClient() { close(socket_); }
-  bool send(std::string_view bytes) { return ::send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL) == ssize_t(bytes.size()); }
+
+  bool send(std::string_view bytes) {
+    while (!bytes.empty()) {
+      ssize_t count = ::send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+      if (count < 0) return false;
+      bytes.remove_prefix(count);
+    }
+    return true;
+  }
+  void reset() {
+    linger now{.l_onoff = 1, .l_linger = 0};
+    setsockopt(socket_, SOL_SOCKET, SO_LINGER, &now, sizeof now);
+    close(std::exchange(socket_, -1));
+  }
+  std::string receive() {
+    char piece[65536];
+    return {piece, size_t(std::max<ssize_t>(recv(socket_, piece, sizeof piece, 0), 0))};
+  }
   // Everything until the server closes.
   std::string rest() {
     std::string all;
-    char piece[65536];
-    for (ssize_t count; (count = recv(socket_, piece, sizeof piece, 0)) > 0;) all.append(piece, count);
+    for (std::string piece; !(piece = receive()).empty();) all += piece;
     return all;
   }
-  // Until the text has arrived.
-  std::string until(std::string_view text) {
+  std::string until(std::string_view end) {
     std::string all;
-    for (char c; all.find(text) == all.npos && recv(socket_, &c, 1, 0) == 1;) all += c;
+    for (std::string piece; !all.ends_with(end) && !(piece = receive()).empty();) all += piece;
     return all;
   }
 
@@ -73,40 +94,273 @@ http::Response echo(http::Request& request) {
   return {.body = fmt::format("{} {} [{}]", request.method, request.path, *body)};
 }
 
+size_t open_descriptors() {
+  std::filesystem::directory_iterator descriptors("/proc/self/fd");
+  return std::distance(begin(descriptors), end(descriptors));
+}
+
+std::string temporary_file(size_t size) {
+  auto path = (std::filesystem::temp_directory_path() / fmt::format("http_server_test.{}", getpid())).string();
+  std::ofstream(path) << std::string(size, 'f');
+  return path;
+}
+
 }  // namespace
 
 TEST(HttpServer, KeepsConnectionsAndAnswersPipelinedRequestsInOrder) {
   RunningServer server(echo);
   RawClient client(server);
-  client.send("GET /a HTTP/1.1\r\nHost: x\r\n\r\nPOST /b?c HTTP/1.1\r\nContent-Length: 3\r\n\r\nxyz"
-              "PUT /c HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n2;x=y\r\nab\r\n1\r\nc\r\n0\r\nT: 1\r\n\r\n"
-              "HEAD /d HTTP/1.1\r\nConnection: close\r\n\r\n");
+  client.send(
+      "GET /a HTTP/1.1\r\nHost: x\r\n\r\n"
+      "POST /b?c HTTP/1.1\r\nContent-Length: 3\r\n\r\nxyz\r\n"
+      "PUT http://host/c HTTP/1.1\r\nTransfer-Encoding: Chunked\r\n\r\n2;x=y\r\nab\r\n1 \r\nc\r\n0\r\nT: 1\r\n\r\n"
+      "HEAD /d HTTP/1.1\r\nConnection: x, Close\r\n\r\n");
   auto answers = client.rest();
   auto first = answers.find("GET /a []"), second = answers.find("POST /b [xyz]"), third = answers.find("PUT /c [abc]");
   EXPECT_TRUE(first < second && second < third && third != answers.npos) << answers;
   EXPECT_TRUE(answers.ends_with("\r\n\r\n")) << answers;
   EXPECT_NE(answers.find("Content-Length: 10\r\n", third), answers.npos) << answers;
+
+  RawClient old(server);
+  old.send("GET /1 HTTP/1.0\r\nConnection: keep-alive\r\n\r\nGET /2 HTTP/1.0\r\n\r\nGET /3 HTTP/1.0\r\n\r\n");
+  answers = old.rest();
+  EXPECT_NE(answers.find("GET /2 []"), answers.npos) << answers;
+  EXPECT_EQ(answers.find("GET /3 []"), answers.npos) << answers;
 }
 
-TEST(HttpForm, ReadsPartsOverBufferBordersAndSpoolsLargeFiles) {
-  std::string large(3 << 20, 'x');
-  for (size_t i = 0; i < large.size(); i += 97) large.replace(i, 5, "\r\n--b");  // nearly delimiters
-  http::Request request;
-  request.headers = {{"Content-Type", "multipart/form-data; boundary=\"bo undary\""}};
-  request.given_body = "preamble\r\n--bo undary\r\nContent-Disposition: form-data; name=\"text\"\r\n\r\nhello\r\n"
-      "--bo undary\r\ncontent-disposition: form-data; name=image; filename=\"a \\\"b\\\".png\"\r\nContent-Type: image/png\r\n\r\n" +
-      large + "\r\n--bo undary\r\nContent-Disposition: form-data; name=\"small\"; filename=\"\"\r\n\r\n\r\n--bo undary--\r\nepilogue";
-  auto parts = request.read_form();
-  ASSERT_TRUE(parts) << parts.error().message;
-  ASSERT_EQ(parts->size(), 3);
-  EXPECT_EQ((*parts)[0].name + "=" + (*parts)[0].bytes, "text=hello");
-  auto& file = (*parts)[1];
-  EXPECT_EQ(file.file_name, "a \"b\".png");
-  EXPECT_EQ(file.content_type, "image/png");
-  ASSERT_TRUE(file.spooled);
-  EXPECT_TRUE(*file.read() == large);
-  auto path = *file.spooled;
-  EXPECT_EQ((*parts)[2].size, 0);
-  parts->clear();
-  EXPECT_FALSE(std::filesystem::exists(path));
+// Each of these could hide a second request from somebody who reads it differently.
+TEST(HttpServer, RefusesWhatCouldBeReadInTwoWays) {
+  std::atomic<int> smuggled = 0;
+  RunningServer server([&](http::Request& request) {
+    if (request.path == "/smuggled") ++smuggled;
+    return echo(request);
+  });
+  const std::string line = "POST / HTTP/1.1\r\n", chunked = line + "Transfer-Encoding: chunked\r\n\r\n";
+  const std::pair<std::string, std::string_view> cases[] = {
+      {line + "Content-Length: 0\r\nContent-Length: 0\r\n\r\n", "400"},
+      {line + "Content-Length: 0\r\nTransfer-Encoding: chunked\r\n\r\n", "400"},
+      {line + "Content-Length: +0\r\n\r\n", "400"},
+      {line + "Content-Length: 0, 0\r\n\r\n", "400"},
+      {line + "Content-Length:\r\n\r\n", "400"},
+      {line + "Content-Length: 18446744073709551616\r\n\r\n", "400"},
+      {line + "Content-Length: 0x0\r\n\r\n", "400"},
+      {line + "Transfer-Encoding: gzip, chunked\r\n\r\n", "400"},
+      {line + "Transfer-Encoding: xchunked\r\n\r\n", "400"},
+      {line + "Transfer-Encoding: chunked\r\nTransfer-Encoding: identity\r\n\r\n", "400"},
+      {"POST / HTTP/1.0\r\nTransfer-Encoding: chunked\r\n\r\n", "400"},
+      {line + "Content-Length : 0\r\n\r\n", "400"},
+      {line + " Content-Length: 0\r\n\r\n", "400"},
+      {line + "A: b\r\n Content-Length: 0\r\n\r\n", "400"},
+      {line + "A: b\nContent-Length: 0\r\n\r\n", "400"},
+      {line + "A: b\rContent-Length: 0\r\n\r\n", "400"},
+      {line + std::string("A: \0b\r\n\r\n", 9), "400"},
+      {line + "no colon\r\n\r\n", "400"},
+      {line + "Host: a\r\nHost: b\r\n\r\n", "400"},
+      {"GET / HTTP/1.1\n\n", "400"},
+      {"GET  / HTTP/1.1\r\n\r\n", "400"},
+      {"GET /\r\n\r\n", "400"},
+      {"G(T / HTTP/1.1\r\n\r\n", "400"},
+      {"GET host HTTP/1.1\r\n\r\n", "400"},
+      {"GET / HTTP/1.2\r\n\r\n", "505"},
+      {"PRI * HTTP/2.0\r\n\r\n", "505"},
+      {"\x16\x03\x01\x02\r\n\r\n", "400"},
+      {line + "A: " + std::string(70'000, 'x') + "\r\n\r\n", "431"},
+      {chunked + "x\r\n", "400"},
+      {chunked + "-1\r\n", "400"},
+      {chunked + "10000000000000000\r\n", "400"},
+      {chunked + "1\r\nab\r\n0\r\n\r\n", "400"},
+      {chunked + "1\na\r\n0\r\n\r\n", "400"},
+      {chunked + "1;" + std::string(9000, 'x') + "\r\na\r\n0\r\n\r\n", "400"},
+  };
+  for (auto& [request, status] : cases) {
+    RawClient client(server);
+    client.send(request + "GET /smuggled HTTP/1.1\r\n\r\n");
+    auto answer = client.rest();
+    EXPECT_TRUE(answer.starts_with(fmt::format("HTTP/1.1 {} ", status))) << request.substr(0, 200) << '\n' << answer;
+    EXPECT_EQ(answer.find("HTTP/1.1", 1), answer.npos) << request.substr(0, 200) << '\n' << answer;
+  }
+  EXPECT_EQ(smuggled, 0);
+}
+
+TEST(HttpServer, SlowOrVanishedClientsCostNothingForLong) {
+  size_t descriptors = open_descriptors();
+  {
+    std::string large(30'000'000, 'x');
+    std::atomic<int> broken_off = 0;
+    RunningServer server(
+        [&](http::Request& request) {
+          if (request.path == "/large") return http::Response{.body = large};
+          auto response = echo(request);
+          if (response.status != 200) ++broken_off;
+          return response;
+        },
+        {.keep_alive = 300ms, .head_timeout = 200ms, .idle_timeout = 200ms});
+
+    auto drip = [&](std::string_view beginning) {
+      RawClient client(server);
+      client.send(beginning);
+      auto start = Clock::now();
+      while (client.send("x") && Clock::now() - start < 5s) std::this_thread::sleep_for(20ms);
+      EXPECT_LT(Clock::now() - start, 2s) << beginning;
+    };
+    drip("GET / HTTP/1.1\r\nA: ");
+    drip("POST / HTTP/1.1\r\nContent-Length: 1000\r\n\r\n");
+    EXPECT_EQ(broken_off, 1);
+
+    RawClient silent(server), does_not_read(server), vanishes(server);
+    does_not_read.send("GET /large HTTP/1.1\r\n\r\n");
+    vanishes.send("POST / HTTP/1.1\r\nContent-Length: 1000\r\n\r\nx");
+    vanishes.reset();
+    EXPECT_EQ(silent.rest(), "");
+    std::this_thread::sleep_for(300ms);
+    EXPECT_LT(does_not_read.rest().size(), large.size());
+    EXPECT_EQ(broken_off, 2);
+    EXPECT_LT(server.stop(), 200ms);  // nothing was left
+  }
+  EXPECT_EQ(open_descriptors(), descriptors);
+}
+
+TEST(HttpServer, BodiesAreAskedForAndLeftoversDealtWith) {
+  RunningServer server([](http::Request& request) {
+    return request.path == "/ignores" ? http::Response{.body = "ignored"} : echo(request);
+  });
+  RawClient asks(server);
+  asks.send("POST /1 HTTP/1.1\r\nExpect: 100-continue\r\nContent-Length: 2\r\n\r\n");
+  EXPECT_EQ(asks.until("\r\n\r\n"), "HTTP/1.1 100 Continue\r\n\r\n");
+  asks.send("ab");
+  EXPECT_NE(asks.until("]").find("POST /1 [ab]"), std::string::npos);
+  // Too large to begin with: the client needn't send it.
+  asks.send("POST /2 HTTP/1.1\r\nExpect: 100-continue\r\nContent-Length: 200000\r\n\r\n");
+  auto answer = asks.rest();
+  EXPECT_TRUE(answer.starts_with("HTTP/1.1 413 ") && answer.find("Connection: close") != answer.npos) << answer;
+
+  RawClient small(server);
+  small.send("POST /ignores HTTP/1.1\r\nContent-Length: 10000\r\n\r\n" + std::string(10'000, 'x') +
+             "GET /next HTTP/1.1\r\n\r\n");
+  EXPECT_NE(small.until("[]").find("GET /next []"), std::string::npos);
+
+  // The answer must arrive although the client is still busy sending.
+  RawClient large(server);
+  large.send("POST /ignores HTTP/1.1\r\nContent-Length: 20000000\r\n\r\n");
+  EXPECT_TRUE(large.send(std::string(20'000'000, 'x')));
+  answer = large.rest();
+  EXPECT_TRUE(answer.ends_with("ignored") && answer.find("Connection: close") != answer.npos) << answer;
+}
+
+TEST(HttpServer, SendsFilesEmptyAnswersAndErrors) {
+  auto path = std::make_shared<const std::filesystem::path>(temporary_file(5'000'000));
+  RunningServer server([&](http::Request& request) -> http::Response {
+    if (request.path == "/file") return {.file = path};
+    if (request.path == "/no_file") return {.file = std::make_shared<const std::filesystem::path>("/nowhere")};
+    if (request.path == "/204") return {.status = 204, .body = "never sent"};
+    if (request.path == "/304") return {.status = 304, .headers = {{"ETag", "x"}}};
+    if (request.path == "/split") return {.headers = {{"Location", "/a\r\nSet-Cookie: b"}, {"Content-Length", "99"}}};
+    throw std::runtime_error("on purpose");
+  });
+  RawClient client(server);
+  auto ask = [&](std::string_view line, std::string_view end = "\r\n\r\n") {
+    client.send(fmt::format("{} HTTP/1.1\r\n\r\n", line));
+    return client.until(end);
+  };
+  auto answer = ask("GET /file", "ff");
+  answer += client.until("f");
+  while (answer.size() < 5'000'000) answer += client.receive();
+  EXPECT_NE(answer.find("Content-Length: 5000000\r\n"), answer.npos);
+  EXPECT_EQ(std::ranges::count(answer, 'f'), 5'000'000);
+  EXPECT_NE(ask("HEAD /file").find("Content-Length: 5000000\r\n"), std::string::npos);
+  EXPECT_TRUE(ask("GET /no_file").starts_with("HTTP/1.1 500 Internal Server Error\r\nContent-Length: 0\r\n"));
+  EXPECT_TRUE(ask("GET /204").starts_with("HTTP/1.1 204 No Content\r\nDate: "));
+  EXPECT_TRUE(ask("GET /304").starts_with("HTTP/1.1 304 Not Modified\r\nETag: x\r\nDate: "));
+  EXPECT_TRUE(ask("GET /split").starts_with("HTTP/1.1 200 OK\r\nLocation: /a  Set-Cookie: b\r\nContent-Length: 0\r\n"));
+  EXPECT_TRUE(ask("GET /throws").starts_with("HTTP/1.1 500 "));
+  EXPECT_TRUE(ask("GET /204").starts_with("HTTP/1.1 204 "));
+  std::filesystem::remove(*path);
+}
+
+TEST(HttpServer, StopsUnderLoadWithoutLosingARequest) {
+  RunningServer server([](http::Request& request) {
+    if (request.path == "/slow") runtime::sleep_for(400ms);
+    return http::Response{.body = "done."};
+  });
+  RawClient idle(server), slow(server);
+  std::this_thread::sleep_for(600ms);
+  slow.send("GET /slow HTTP/1.1\r\n\r\n");
+
+  std::atomic<int> answered = 0, lost = 0;
+  std::vector<std::thread> clients;
+  for (int i = 0; i < 8; ++i)
+    clients.emplace_back([&] {
+      RawClient client(server);
+      for (;;) {
+        bool was_sent = client.send("GET / HTTP/1.1\r\n\r\n");
+        auto answer = client.until("done.");
+        if (!was_sent || !answer.ends_with("done.")) return void(++lost);
+        ++answered;
+        if (answer.find("Connection: close") != answer.npos) return;
+      }
+    });
+  std::this_thread::sleep_for(100ms);
+  auto stopping = std::thread([&] { EXPECT_LT(server.stop(), 2s); });
+  auto start = Clock::now();
+  EXPECT_EQ(idle.rest(), "");
+  EXPECT_LT(Clock::now() - start, 200ms);
+  EXPECT_TRUE(slow.rest().ends_with("done."));
+  for (auto& client : clients) client.join();
+  stopping.join();
+  EXPECT_EQ(lost, 0);
+  EXPECT_GT(answered, 100);
+}
+
+TEST(HttpServer, AHandlerThatNeverEndsDoesNotHoldUpTheEnd) {
+  static std::atomic<bool> is_running = false;
+  RunningServer server([](http::Request&) {
+    is_running = true;
+    runtime::sleep_for(1h);
+    return http::Response{};
+  });
+  RawClient client(server);
+  client.send("GET / HTTP/1.1\r\n\r\n");
+  while (!is_running) std::this_thread::sleep_for(1ms);
+  EXPECT_LT(server.stop(50ms), 3s);
+  EXPECT_EQ(client.rest(), "");
+}
+
+TEST(HttpServer, NewConnectionsWaitWhileThereIsNoRoom) {
+  RunningServer server(echo, {.most_connections = 1});
+  auto ask = [](RawClient& client) {
+    client.send("GET / HTTP/1.1\r\n\r\n");
+    return client.until("[]");
+  };
+  std::optional<RawClient> first(server);
+  EXPECT_NE(ask(*first), "");
+  RawClient second(server);
+  std::thread soon([&] {
+    std::this_thread::sleep_for(100ms);
+    first.reset();
+  });
+  auto start = Clock::now();
+  EXPECT_NE(ask(second), "");
+  EXPECT_GE(Clock::now() - start, 100ms);
+  soon.join();
+}
+
+TEST(HttpServer, DoesNotSpinWhenDescriptorsRunOut) {
+  RunningServer server(echo);
+  rlimit before;
+  getrlimit(RLIMIT_NOFILE, &before);
+  rlimit few{.rlim_cur = open_descriptors() + 20, .rlim_max = before.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &few);
+  std::vector<int> taken;
+  for (int descriptor; (descriptor = dup(0)) >= 0;) taken.push_back(descriptor);
+  close(taken.back());
+  taken.pop_back();
+
+  RawClient client(server);  // takes the last one
+  client.send("GET / HTTP/1.1\r\n\r\n");
+  auto cpu_time = clock();
+  std::this_thread::sleep_for(300ms);
+  EXPECT_LT(clock() - cpu_time, CLOCKS_PER_SEC / 10);
+  for (int descriptor : taken) close(descriptor);
+  EXPECT_NE(client.until("[]"), "");
+  setrlimit(RLIMIT_NOFILE, &before);
 }

@@ -15,7 +15,7 @@ namespace http {
 
 namespace {
 
-// Closes its descriptor and is listed meanwhile, so that a server out of patience can cut it off.
+// The clients' sockets, so that a server out of patience can cut them off.
 class OpenSockets {
  public:
   void add(int socket) {
@@ -26,6 +26,10 @@ class OpenSockets {
     std::lock_guard lock(mutex_);
     sockets_.erase(socket);
     ::close(socket);
+  }
+  size_t count() {
+    std::lock_guard lock(mutex_);
+    return sockets_.size();
   }
   void cut_off() {
     std::lock_guard lock(mutex_);
@@ -44,7 +48,9 @@ std::string text_of(const sockaddr_storage& address, socklen_t size) {
   return address.ss_family == AF_INET6 ? fmt::format("[{}]:{}", host, port) : fmt::format("{}:{}", host, port);
 }
 
-std::unexpected<Error> system_error() { return fail(strerror(errno)); }
+std::unexpected<Error> system_error() {
+  return fail(strerror(errno));
+}
 
 Result<int> listen_at(std::string_view address) {
   auto colon = address.rfind(':');
@@ -52,7 +58,8 @@ Result<int> listen_at(std::string_view address) {
   std::string host(address.substr(0, colon)), port(address.substr(colon + 1));
   if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
   addrinfo wanted{.ai_flags = AI_PASSIVE, .ai_socktype = SOCK_STREAM}, *found = nullptr;
-  if (int error = getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &wanted, &found)) return fail(gai_strerror(error));
+  if (int error = getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &wanted, &found))
+    return fail(gai_strerror(error));
   std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> freed(found, freeaddrinfo);
 
   int socket = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
@@ -70,20 +77,23 @@ Result<int> listen_at(std::string_view address) {
 
 }  // namespace
 
-struct Server::State {
+struct Server::State : std::enable_shared_from_this<State> {
   Service service;
   int listener = -1;
   std::string address;
   std::vector<std::unique_ptr<runtime::Loop>> loops;
   OpenSockets sockets;
+  runtime::Deadline last_complaint{};
 
   std::mutex mutex;
   std::condition_variable changed;
   std::optional<runtime::Deadline> grace_ends;
   unsigned loops_running = 0;
 
+  void wait_for_the_end();
   void accept_connections();
   bool accept_one(size_t turn);
+  bool pause_accepting(std::string_view reason);
   void serve(int socket, std::string peer_address);
 };
 
@@ -93,7 +103,9 @@ Server::~Server() {
   if (state_ && state_->listener >= 0) close(state_->listener);
 }
 
-std::string Server::address() const { return state_->address; }
+std::string Server::address() const {
+  return state_->address;
+}
 
 Result<Server> Server::bind(ServerSettings settings, Handler handler) {
   int listener = TRY(listen_at(settings.address));
@@ -111,12 +123,17 @@ Result<Server> Server::bind(ServerSettings settings, Handler handler) {
 }
 
 void Server::State::serve(int socket, std::string peer_address) {
-  Connection(service, socket, std::move(peer_address)).serve();
+  try {
+    Connection(service, socket, std::move(peer_address)).serve();
+  } catch (const std::exception& error) {
+    log_error("A connection ended with an exception: {}", error.what());
+  }
   sockets.close(socket);
 }
 
 // False: there is none to accept now.
 bool Server::State::accept_one(size_t turn) {
+  if (sockets.count() >= service.settings.most_connections) return pause_accepting("there are too many");
   sockaddr_storage peer;
   socklen_t size = sizeof peer;
   int socket = accept4(listener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
@@ -126,10 +143,17 @@ bool Server::State::accept_one(size_t turn) {
     return true;
   }
   if (errno == EAGAIN) return false;
-  if (errno == ECONNABORTED || errno == EINTR) return true;
-  log_error("Can't accept a connection: {}", strerror(errno));
-  constexpr auto until_others_close = std::chrono::milliseconds(100);
-  runtime::sleep_for(until_others_close);
+  return errno == ECONNABORTED || errno == EINTR || pause_accepting(strerror(errno));
+}
+
+// Descriptors or memory have run out: others may free some.
+bool Server::State::pause_accepting(std::string_view reason) {
+  constexpr auto pause = std::chrono::milliseconds(50), between_complaints = std::chrono::milliseconds(10'000);
+  if (runtime::Clock::now() - last_complaint > between_complaints) {
+    last_complaint = runtime::Clock::now();
+    log_error("New connections have to wait: {}", reason);
+  }
+  runtime::sleep_for(pause);
   return !service.stopping;
 }
 
@@ -159,41 +183,57 @@ void Server::run() {
       state.changed.notify_all();
     });
 
-  std::unique_lock lock(state.mutex);
-  auto has_ended = [&] { return state.loops_running == 0; };
-  state.changed.wait(lock, [&] { return state.grace_ends || has_ended(); });
-  if (!state.changed.wait_until(lock, *state.grace_ends, has_ended)) state.sockets.cut_off();
-  lock.unlock();
+  state.wait_for_the_end();
   for (auto& thread : threads) thread.join();
 }
 
-void Server::stop(std::chrono::milliseconds grace) {
-  {
-    std::lock_guard lock(state_->mutex);
-    if (state_->grace_ends) return;
-    state_->grace_ends = runtime::after(grace);
-  }
-  state_->changed.notify_all();
-  state_->service.stopping = true;
-  for (auto& loop : state_->loops) loop->interrupt_waits();
+void Server::State::wait_for_the_end() {
+  constexpr auto time_to_notice = std::chrono::seconds(1);
+  std::unique_lock lock(mutex);
+  auto has_ended = [&] { return loops_running == 0; };
+  changed.wait(lock, [&] { return grace_ends.has_value(); });
+  if (changed.wait_until(lock, *grace_ends, has_ended)) return;
+  sockets.cut_off();
+  if (changed.wait_for(lock, time_to_notice, has_ended)) return;
+  log_warn("Requests on {} connections have not ended in time", sockets.count());
+  // Whatever these requests wait for may still come and look for them.
+  static auto& abandoned = *new std::vector<std::shared_ptr<State>>;
+  abandoned.push_back(shared_from_this());
+  for (auto& loop : loops) loop->abandon();
 }
 
-static int signal_received = -1;
+void Server::stop(std::chrono::milliseconds grace) {
+  auto state = state_;  // run() may end, and the server with it, before this does
+  {
+    std::lock_guard lock(state->mutex);
+    if (state->grace_ends) return;
+    state->grace_ends = runtime::after(grace);
+  }
+  state->service.stopping = true;
+  for (auto& loop : state->loops) loop->interrupt_waits();
+  state->changed.notify_all();
+}
 
 void run_until_signal(Server& server) {
-  signal_received = eventfd(0, EFD_CLOEXEC);
+  static int signalled;
+  signalled = eventfd(0, EFD_CLOEXEC);
   auto tell = [](int) {
     uint64_t one = 1;
-    [[maybe_unused]] auto written = write(signal_received, &one, sizeof one);
+    [[maybe_unused]] auto written = write(signalled, &one, sizeof one);
   };
   for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, tell);
-  std::thread([&server] {
+  std::thread stopper([&] {
     uint64_t ignored;
-    while (read(signal_received, &ignored, sizeof ignored) < 0 && errno == EINTR);
-    signal(SIGINT, SIG_DFL);  // a second Ctrl-C is impatient
+    while (read(signalled, &ignored, sizeof ignored) < 0 && errno == EINTR)
+      ;
+    signal(SIGINT, SIG_DFL);  // who presses Ctrl-C again won't wait
     server.stop();
-  }).detach();
+  });
   server.run();
+  tell(0);
+  stopper.join();
+  for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, SIG_DFL);
+  close(signalled);
 }
 
 }  // namespace http

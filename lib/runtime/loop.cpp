@@ -18,7 +18,8 @@ namespace {
 // Stacks with a guard page below them. Only touched pages cost memory; finished ones are used again.
 class StackAllocator {
  public:
-  static constexpr size_t stack_size = 256 * 1024;
+  explicit StackAllocator(Task* task) : task_(task) {}
+  static constexpr size_t stack_size = 256 * 1024, page = 4096;
   static constexpr size_t most_kept = 256;
 
   boost::context::stack_context allocate() {
@@ -27,10 +28,12 @@ class StackAllocator {
       base = kept().back();
       kept().pop_back();
     } else {
-      base = mmap(nullptr, stack_size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_STACK | MAP_NORESERVE, -1, 0);
+      base = mmap(nullptr, stack_size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_STACK | MAP_NORESERVE,
+                  -1, 0);
       if (base == MAP_FAILED) throw std::bad_alloc();
-      mprotect(base, 4096, PROT_NONE);
+      mprotect(base, page, PROT_NONE);
     }
+    task_->stack = static_cast<char*>(base) + page;
     boost::context::stack_context context;
     context.size = stack_size;
     context.sp = static_cast<char*>(base) + stack_size;
@@ -39,19 +42,25 @@ class StackAllocator {
 
   void deallocate(boost::context::stack_context& context) noexcept {
     void* base = static_cast<char*>(context.sp) - context.size;
-    if (kept().size() < most_kept) kept().push_back(base);
-    else munmap(base, stack_size);
+    if (kept().size() < most_kept)
+      kept().push_back(base);
+    else
+      munmap(base, stack_size);
   }
 
  private:
   static std::vector<void*>& kept() {
     struct Kept : std::vector<void*> {
       Kept() { reserve(most_kept); }
-      ~Kept() { for (void* base : *this) munmap(base, stack_size); }
+      ~Kept() {
+        for (void* base : *this) munmap(base, stack_size);
+      }
     };
     static thread_local Kept stacks;
     return stacks;
   }
+
+  Task* task_;
 };
 
 void swap_exception_state(void* (&other)[2]) {
@@ -73,7 +82,7 @@ void Loop::Inner::post(std::function<void()> work) {
 
 void Loop::Inner::start(std::function<void()> work, TaskValues values) {
   auto* task = new Task{std::move(work), std::move(values)};
-  task->self = boost::context::fiber(std::allocator_arg, StackAllocator(), [task](boost::context::fiber&& loop) {
+  task->self = boost::context::fiber(std::allocator_arg, StackAllocator(task), [task](boost::context::fiber&& loop) {
     task->loop = std::move(loop);
     task->work();
     task->work = nullptr;
@@ -90,6 +99,7 @@ void Loop::Inner::resume(Task* task) {
   swap_exception_state(task->exception_state);
   current = before;
   if (task->self) return;
+  remove_timer(task);
   delete task;
   --tasks;
 }
@@ -99,19 +109,48 @@ void Loop::Inner::wake(Task* task) {
   ready.push_back(task);
 }
 
+// Most waits end long before their deadline, and the next one has a later deadline: the old timer then stays where it
+// is and is put right when it fires.
+void Loop::Inner::set_timer(Task* task, Deadline deadline) {
+  if (deadline == never || (task->timer && (*task->timer)->first <= deadline)) return;
+  remove_timer(task);
+  task->timer = timers.emplace(deadline, task);
+}
+
+void Loop::Inner::remove_timer(Task* task) {
+  if (task->timer) timers.erase(*task->timer);
+  task->timer.reset();
+}
+
+void Loop::Inner::fire_timers() {
+  if (timers.empty()) return;
+  auto now = Clock::now();
+  while (!timers.empty() && timers.begin()->first <= now) {
+    Task* task = timers.begin()->second;
+    remove_timer(task);
+    if (task->woken) continue;
+    if (task->deadline > now) {
+      set_timer(task, task->deadline);
+      continue;
+    }
+    task->timed_out = true;
+    wake(task);
+  }
+}
+
 bool Loop::Inner::suspend(Deadline deadline) {
   Task* task = current;
   ++task->wait;
-  task->woken = false;
-  bool timed_out = false;
-  auto timer = timers.end();
-  if (deadline != never) timer = timers.emplace(deadline, task);
+  task->woken = task->timed_out = false;
+  task->deadline = deadline;
+  set_timer(task, deadline);
   task->loop = std::move(task->loop).resume();
-  if (timer != timers.end()) {
-    timed_out = timer->second == nullptr;
-    timers.erase(timer);
-  }
-  return !timed_out;
+  return !task->timed_out;
+}
+
+Descriptor& Loop::Inner::at(int descriptor) {
+  if (descriptors.size() <= static_cast<size_t>(descriptor)) descriptors.resize(descriptor * 2 + 64);
+  return descriptors[descriptor];
 }
 
 bool Loop::Inner::wait_for(int descriptor, Event event, Deadline deadline) {
@@ -124,22 +163,38 @@ bool Loop::Inner::wait_for(int descriptor, Event event, Deadline deadline) {
   if (epoll_ctl(epoll, EPOLL_CTL_MOD, descriptor, &wanted) < 0 &&
       epoll_ctl(epoll, EPOLL_CTL_ADD, descriptor, &wanted) < 0)
     return true;  // a plain file is always ready; a bad descriptor fails at its next use
-  if (waiting.size() <= static_cast<size_t>(descriptor)) waiting.resize(descriptor * 2 + 64);
-  waiting[descriptor] = current;
+  at(descriptor) = {.task = current, .wanted = int(Event::Either)};
   bool in_time = suspend(deadline);
-  waiting[descriptor] = nullptr;
+  at(descriptor).task = nullptr;
   if (!in_time) epoll_ctl(epoll, EPOLL_CTL_DEL, descriptor, nullptr);
   return in_time;
 }
 
+bool Loop::Inner::wait_for_watched(int descriptor, Event event, Deadline deadline) {
+  bool in_time = true;
+  if (!(at(descriptor).seen & (int(event) | Descriptor::gone))) {
+    at(descriptor).task = current;
+    at(descriptor).wanted = int(event);
+    in_time = suspend(deadline);
+    at(descriptor).task = nullptr;
+  }
+  if (in_time) at(descriptor).seen &= ~int(event);
+  return in_time;
+}
+
+void Loop::Inner::note(int descriptor, uint32_t events) {
+  Descriptor& known = at(descriptor);
+  if (events & EPOLLIN) known.seen |= int(Event::Readable);
+  if (events & EPOLLOUT) known.seen |= int(Event::Writable);
+  if (events & (EPOLLRDHUP | EPOLLHUP | EPOLLERR)) known.seen |= Descriptor::gone;
+  if (known.task && (known.seen & (known.wanted | Descriptor::gone))) wake(known.task);
+}
+
 int Loop::Inner::until_next_timer() const {
   if (!ready.empty()) return 0;
-  for (const auto& [deadline, task] : timers) {
-    if (!task) continue;  // has fired already
-    auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - Clock::now()).count();
-    return static_cast<int>(std::clamp<int64_t>(left, 0, 60'000));
-  }
-  return -1;
+  if (timers.empty()) return -1;
+  auto left = std::chrono::ceil<std::chrono::milliseconds>(timers.begin()->first - Clock::now()).count();
+  return static_cast<int>(std::clamp<int64_t>(left, 0, 60'000));
 }
 
 void Loop::Inner::run_posted() {
@@ -159,16 +214,12 @@ void Loop::Inner::run() {
     bool has_posted = false;
     for (int i = 0; i < count; ++i) {
       int descriptor = events[i].data.fd;
-      if (descriptor == wakeup) has_posted = true;
-      else if (Task* task = waiting[descriptor]) wake(task);
+      if (descriptor == wakeup)
+        has_posted = true;
+      else
+        note(descriptor, events[i].events);
     }
-    if (!timers.empty()) {
-      auto now = Clock::now();
-      for (auto timer = timers.begin(); timer != timers.end() && timer->first <= now; ++timer) {
-        if (!timer->second || timer->second->woken) continue;
-        wake(std::exchange(timer->second, nullptr));
-      }
-    }
+    fire_timers();
     if (has_posted) {
       uint64_t ignored;
       [[maybe_unused]] auto got = read(wakeup, &ignored, sizeof ignored);
@@ -177,6 +228,7 @@ void Loop::Inner::run() {
     now_ready.swap(ready);
     for (Task* task : now_ready) resume(task);
     now_ready.clear();
+    if (abandoned) return;
     if (tasks > 0 || !stopping) continue;
     std::lock_guard lock(mutex);
     if (posted.empty()) return;
@@ -206,10 +258,35 @@ void Loop::stop() {
   inner_->post([this] { inner_->stopping = true; });
 }
 
+void release_unused_stack() {
+  constexpr uintptr_t page = StackAllocator::page;
+  Task* task = this_task();
+  if (!task) return;
+  auto* used = reinterpret_cast<char*>((reinterpret_cast<uintptr_t>(__builtin_frame_address(0)) & ~(page - 1)) - page);
+  if (used > task->stack) madvise(task->stack, used - task->stack, MADV_DONTNEED);
+}
+
+Watch::Watch(int descriptor) : descriptor_(descriptor) {
+  if (!this_task()) return;
+  this_loop->at(descriptor) = {};
+  epoll_event everything{.events = EPOLLIN | EPOLLOUT | EPOLLRDHUP | EPOLLET, .data = {.fd = descriptor}};
+  if (epoll_ctl(this_loop->epoll, EPOLL_CTL_ADD, descriptor, &everything) < 0)
+    throw std::system_error(errno, std::system_category(), "watching a descriptor");
+}
+
+bool Watch::wait_for(Event event, Deadline deadline) {
+  return this_task() ? this_loop->wait_for_watched(descriptor_, event, deadline)
+                     : runtime::wait_for(descriptor_, event, deadline);
+}
+
+void Loop::abandon() {
+  inner_->post([inner = inner_.get()] { inner->abandoned = true; });
+}
+
 void Loop::interrupt_waits() {
   inner_->post([inner = inner_.get()] {
-    for (Task* task : inner->waiting)
-      if (task) inner->wake(task);
+    for (const Descriptor& descriptor : inner->descriptors)
+      if (descriptor.task) inner->wake(descriptor.task);
   });
 }
 

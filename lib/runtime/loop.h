@@ -7,39 +7,60 @@
 
 namespace runtime {
 
+struct Task;
+using Timers = std::multimap<Deadline, Task*>;
+
 struct Task {
   std::function<void()> work;
   TaskValues values;
-  boost::context::fiber self, loop;    // where the other side goes on
-  void* exception_state[2] = {};       // the C++ runtime keeps caught exceptions by thread, not by stack
-  bool woken = false;
-  uint64_t wait = 0;                   // counts waits, so that a late wake doesn't end a later one
+  boost::context::fiber self, loop;  // where the other side goes on
+  char* stack = nullptr;             // its lowest usable byte
+  void* exception_state[2] = {};     // the C++ runtime keeps caught exceptions by thread, not by stack
+  bool woken = false, timed_out = false;
+  uint64_t wait = 0;                      // counts waits, so that a late wake doesn't end a later one
+  Deadline deadline = never;              // of the wait under way
+  std::optional<Timers::iterator> timer;  // stays over many waits, and may be earlier than the deadline
+};
+
+// What a loop knows of a descriptor.
+struct Descriptor {
+  static constexpr uint8_t gone = 4;  // beside the bits of Event: closed by the other side or failed
+  Task* task = nullptr;               // waits for it
+  uint8_t wanted = 0, seen = 0;       // seen: since the last wait of its Watch
 };
 
 struct Loop::Inner {
   int epoll, wakeup;
-  std::vector<Task*> waiting;          // by descriptor
-  std::multimap<Deadline, Task*> timers;
+  std::vector<Descriptor> descriptors;
+  Timers timers;
   std::vector<Task*> ready;
   size_t tasks = 0;
   Task* current = nullptr;
 
   std::mutex mutex;
   std::vector<std::function<void()>> posted;
-  bool stopping = false;
+  bool stopping = false, abandoned = false;
 
   void post(std::function<void()> work);
   void start(std::function<void()> work, TaskValues values);
   void resume(Task* task);
-  bool suspend(Deadline deadline);      // by the current task; false: the deadline passed
+  void set_timer(Task* task, Deadline deadline);
+  void remove_timer(Task* task);
+  void fire_timers();
+  bool suspend(Deadline deadline);  // by the current task; false: the deadline passed
   void wake(Task* task);
+  Descriptor& at(int descriptor);
+  void note(int descriptor, uint32_t events);
   bool wait_for(int descriptor, Event event, Deadline deadline);
+  bool wait_for_watched(int descriptor, Event event, Deadline deadline);
   void run();
   void run_posted();
   int until_next_timer() const;
 };
 
 extern thread_local Loop::Inner* this_loop;
-inline Task* this_task() { return this_loop ? this_loop->current : nullptr; }
+inline Task* this_task() {
+  return this_loop ? this_loop->current : nullptr;
+}
 
 }  // namespace runtime

@@ -29,8 +29,10 @@ bool wait_for(int descriptor, Event event, Deadline deadline) {
 }
 
 void sleep_until(Deadline deadline) {
-  if (this_task()) this_loop->suspend(deadline);
-  else std::this_thread::sleep_until(deadline);
+  if (this_task())
+    this_loop->suspend(deadline);
+  else
+    std::this_thread::sleep_until(deadline);
 }
 
 TaskValues& task_values() {
@@ -137,9 +139,10 @@ void offload_work(const std::function<void()>& work) {
 }
 
 void spawn(std::function<void()> task) {
-  if (this_loop) return this_loop->post([loop = this_loop, task = std::move(task), values = task_values()]() mutable {
-    loop->start(std::move(task), std::move(values));
-  });
+  if (this_loop)
+    return this_loop->post([loop = this_loop, task = std::move(task), values = task_values()]() mutable {
+      loop->start(std::move(task), std::move(values));
+    });
   std::thread([task = std::move(task), values = task_values()] {
     task_values() = values;
     task();

@@ -14,7 +14,9 @@ namespace runtime {
 using Clock = std::chrono::steady_clock;
 using Deadline = Clock::time_point;
 inline constexpr Deadline never = Deadline::max();
-inline Deadline after(Clock::duration duration) { return Clock::now() + duration; }
+inline Deadline after(Clock::duration duration) {
+  return Clock::now() + duration;
+}
 
 enum class Event : uint8_t { Readable = 1, Writable = 2, Either = 3 };
 
@@ -22,8 +24,25 @@ enum class Event : uint8_t { Readable = 1, Writable = 2, Either = 3 };
 // It may return early; callers use non-blocking descriptors and try again. One task a descriptor at a time.
 bool wait_for(int descriptor, Event event, Deadline deadline = never);
 
+// For one descriptor that is waited for again and again, such as a client's: no system call a wait. It tells changes
+// only, so wait after a read or write that got less than it asked for. The descriptor is closed after it, by the same
+// task.
+class Watch {
+ public:
+  explicit Watch(int descriptor);
+  bool wait_for(Event event, Deadline deadline = never);
+
+ private:
+  int descriptor_;
+};
+
 void sleep_until(Deadline deadline);
-inline void sleep_for(Clock::duration duration) { sleep_until(after(duration)); }
+inline void sleep_for(Clock::duration duration) {
+  sleep_until(after(duration));
+}
+
+// Gives back the memory of the current task's stack that deeper calls have used: for those who will wait long.
+void release_unused_stack();
 
 // One task or thread parks, any other wakes it. A wake that comes first is not lost.
 class Parker {
@@ -78,10 +97,13 @@ class Loop {
   Loop();
   ~Loop();
   void run();
-  void stop();                            // from any thread
+  void stop();                             // from any thread
   void spawn(std::function<void()> task);  // from any thread
   // From any thread: wait_for returns early in every task, which can then look at what has changed.
   void interrupt_waits();
+  // From any thread: run() returns although tasks are left. They never go on, and the loop must outlive whatever may
+  // still want to wake them.
+  void abandon();
 
   struct Inner;
 

@@ -1,6 +1,7 @@
 #include "lib/runtime/runtime.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -67,3 +68,28 @@ TEST(Runtime, ValuesAndExceptionsStayWithTheirTask) {
     EXPECT_THROW(runtime::offload([] { throw std::runtime_error("x"); }), std::runtime_error);
   });
 }
+
+#ifndef __SANITIZE_ADDRESS__
+TEST(Runtime, UnusedStackIsGivenBack) {
+  constexpr size_t page = 4096, deep = 25 * page;
+  runtime::Loop loop;
+  loop.spawn([] {
+    uintptr_t deepest = 0;
+    [&] {
+      volatile char used[deep];
+      for (size_t i = 0; i < deep; i += page) used[i] = 1;
+      deepest = (reinterpret_cast<uintptr_t>(used) + page) & ~(page - 1);
+    }();
+    auto resident_pages = [&] {
+      unsigned char resident[deep / page];
+      EXPECT_EQ(mincore(reinterpret_cast<void*>(deepest), deep - 4 * page, resident), 0);
+      return std::count(resident, resident + deep / page - 4, 1);
+    };
+    EXPECT_EQ(resident_pages(), deep / page - 4);
+    runtime::release_unused_stack();
+    EXPECT_LE(resident_pages(), 2);
+  });
+  loop.stop();
+  loop.run();
+}
+#endif
