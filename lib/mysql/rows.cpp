@@ -243,7 +243,7 @@ class RowReader {
     if (column.form != Form::Text) return "not a text";
     auto found = std::find(type.words.begin(), type.words.end(), text(column));
     if (found == type.words.end()) {
-      fault_ = fmt::format("unknown {} {}", type.name, quoted_text(scratch_));
+      fault_ = type.column_error(scratch_);
       return fault_.c_str();
     }
     reflect::write_integer(type, into, found - type.words.begin());

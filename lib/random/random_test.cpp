@@ -6,6 +6,7 @@
 #include <set>
 #include <thread>
 
+#include "lib/random/usernames.h"
 #include "lib/reflect/token.h"
 
 TEST(Random, EveryCharacterOfTheAlphabetIsEquallyLikely) {
@@ -55,4 +56,15 @@ TEST(Token, HasPrefixLengthAndAlphabet) {
     ASSERT_EQ(random.find_first_not_of("0123456789ABCDEFGHJKMNPQRSTVWXYZ"), random.npos) << token;
     ASSERT_TRUE(entropy_is_safe(random)) << token;
   }
+}
+
+TEST(Usernames, CannotBeChosenByPeople) {
+  std::set<std::string> names;
+  for (int i = 0; i < 300; ++i) {
+    auto name = generate_random_username();
+    EXPECT_THAT(name, testing::MatchesRegex("[A-Za-z]+_?[A-Za-z]+[0-9]+"));
+    EXPECT_GT(name.size(), 16) << name;
+    names.insert(name);
+  }
+  EXPECT_EQ(names.size(), 300);
 }

@@ -9,8 +9,11 @@
 
 #include "lib/reflect/words.h"
 
+static bool is_space(UChar32 character) {
+  return character >= 0 && u_isUWhiteSpace(character);
+}
+
 std::string_view trim(std::string_view text) {
-  auto is_space = [](UChar32 c) { return c >= 0 && u_isUWhiteSpace(c); };
   auto bytes = reinterpret_cast<const uint8_t*>(text.data());
   int32_t start = 0, end = static_cast<int32_t>(text.size());
   UChar32 c;
@@ -27,6 +30,19 @@ std::string_view trim(std::string_view text) {
     end = previous;
   }
   return text.substr(start, end - start);
+}
+
+size_t find_space(std::string_view text) {
+  auto bytes = reinterpret_cast<const uint8_t*>(text.data());
+  int32_t position = 0, end = static_cast<int32_t>(text.size());
+  while (position < end) {
+    int32_t next = position;
+    UChar32 c;
+    U8_NEXT(bytes, next, end, c);
+    if (is_space(c)) break;
+    position = next;
+  }
+  return position;
 }
 
 std::string to_ascii_lower(std::string_view text) {

@@ -8,6 +8,7 @@
 #include "lib/result/result.h"
 
 std::string_view trim(std::string_view text);  // without Unicode white space at both ends
+size_t find_space(std::string_view text);      // where the first Unicode white space begins, or the text's end
 std::string to_ascii_lower(std::string_view text);
 std::string to_lower(std::string_view text);  // all of Unicode
 

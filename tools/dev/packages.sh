@@ -6,7 +6,7 @@ BUILD_PACKAGES=(
   libmariadb-dev libhiredis-dev libcurl4-openssl-dev libssl-dev libcrypt-dev libicu-dev libre2-dev
   libspdlog-dev libfmt-dev libcli11-dev libtomlplusplus-dev libyaml-cpp-dev
   zlib1g-dev libbrotli-dev libzstd-dev libarchive-dev
-  libvips-dev libsndfile1-dev libasound2-dev libcmark-dev
+  libvips-dev libsndfile1-dev libasound2-dev libmd4c-dev libmd4c-html0-dev
   libgtest-dev libgmock-dev
 )
 # Without mariadb-server, which would start a server of its own.

@@ -1,0 +1,18 @@
+#pragma once
+// What a file is, by its first bytes; names and declarations of senders prove nothing.
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "lib/file_types/mime_types.h"
+
+inline constexpr size_t bytes_to_sniff = 4096;  // as many as can matter; more do no harm
+
+std::optional<std::string_view> get_mimetype_for_bytes(std::string_view bytes);
+
+// Also knows the 3D formats GLB, FBX and PLY.
+struct MimetypeInfo {
+  std::string_view mime_type;
+  std::optional<FileExtension> file_extension;
+  static std::optional<MimetypeInfo> get_for_bytes(std::string_view bytes);
+};

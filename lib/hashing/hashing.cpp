@@ -1,0 +1,93 @@
+#include "lib/hashing/hashing.h"
+
+#include <fcntl.h>
+#include <openssl/evp.h>
+#include <unistd.h>
+
+#include "lib/random/random.h"
+#include "lib/runtime/runtime.h"
+#include "lib/text/text.h"
+
+namespace {
+class Digest {
+ public:
+  explicit Digest(const EVP_MD* kind) { EVP_DigestInit_ex(context_.get(), kind, nullptr); }
+  void add(std::string_view bytes) { EVP_DigestUpdate(context_.get(), bytes.data(), bytes.size()); }
+  std::span<const unsigned char> finish() {
+    unsigned size = 0;
+    EVP_DigestFinal_ex(context_.get(), digest_.data(), &size);
+    return {digest_.data(), size};
+  }
+
+ private:
+  std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context_{EVP_MD_CTX_new(), EVP_MD_CTX_free};
+  std::array<unsigned char, EVP_MAX_MD_SIZE> digest_;
+};
+}  // namespace
+
+static std::string hexadecimal(std::span<const unsigned char> bytes) {
+  constexpr std::string_view digits = "0123456789abcdef";
+  std::string text;
+  text.reserve(2 * bytes.size());
+  for (unsigned char byte : bytes) {
+    text += digits[byte >> 4];
+    text += digits[byte & 15];
+  }
+  return text;
+}
+
+// Each character stands for five bits.
+static std::string crockford(std::span<const unsigned char> bytes) {
+  std::string text;
+  unsigned bits = 0, count = 0;
+  for (unsigned char byte : bytes) {
+    bits = bits << 8 | byte;
+    for (count += 8; count >= 5; count -= 5) text += crockford_lower[bits >> (count - 5) & 31];
+  }
+  return text;
+}
+
+template <class Encode>
+static std::string hash(const EVP_MD* kind, std::string_view bytes, Encode encode) {
+  auto work = [&] {
+    Digest digest(kind);
+    digest.add(bytes);
+    return encode(digest.finish());
+  };
+  constexpr size_t about_a_millisecond = 512 * 1024;
+  return bytes.size() < about_a_millisecond ? work() : runtime::offload(work);
+}
+
+std::string sha256_hash_bytes(std::string_view bytes) {
+  return hash(EVP_sha256(), bytes, hexadecimal);
+}
+
+std::string sha1_hash_bytes_as_crockford(std::string_view bytes) {
+  return hash(EVP_sha1(), bytes, crockford);
+}
+
+std::string email_to_gravatar_hash(std::string_view address) {
+  return hash(EVP_md5(), to_lower(trim(address)), hexadecimal);
+}
+
+static Result<std::string> hash_file(const std::string& path) {
+  auto failure = [&] { return fail(fmt::format("cannot read {}: {}", path, std::strerror(errno))); };
+  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return failure();
+  Digest digest(EVP_sha256());
+  std::vector<char> buffer(256 * 1024);
+  ssize_t count;
+  while ((count = read(file, buffer.data(), buffer.size())) > 0)
+    digest.add({buffer.data(), static_cast<size_t>(count)});
+  if (count < 0) {
+    auto error = failure();
+    close(file);
+    return error;
+  }
+  close(file);
+  return hexadecimal(digest.finish());
+}
+
+Result<std::string> sha256_hash_file(const std::string& path) {
+  return runtime::offload([&] { return hash_file(path); });
+}

@@ -1,0 +1,11 @@
+#pragma once
+// Digests as text. Large inputs are hashed off the event loop.
+#include <string>
+#include <string_view>
+
+#include "lib/result/result.h"
+
+std::string sha256_hash_bytes(std::string_view bytes);  // 64 lower-case hexadecimal digits
+Result<std::string> sha256_hash_file(const std::string& path);
+std::string sha1_hash_bytes_as_crockford(std::string_view bytes);  // 32 characters, the first bits first
+std::string email_to_gravatar_hash(std::string_view address);      // of the trimmed address in lower case

@@ -1,0 +1,103 @@
+#include "lib/markdown/markdown.h"
+
+#include <md4c-html.h>
+#include <re2/re2.h>
+
+#include "lib/runtime/runtime.h"
+#include "lib/text/text.h"
+
+static std::string escape(std::string_view text) {
+  static constexpr std::pair<char, std::string_view> special[] = {
+      {'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&#x27;"}};
+  std::string escaped;
+  escaped.reserve(text.size());
+  for (char c : text) {
+    auto found = std::ranges::find(special, c, &std::pair<char, std::string_view>::first);
+    if (found == std::end(special))
+      escaped += c;
+    else
+      escaped += found->second;
+  }
+  return escaped;
+}
+
+// Whoever opens a link to "javascript:..." runs it as the reader of this page.
+static bool is_harmless_address(std::string_view address) {
+  size_t end = address.find_first_of(":/?#");
+  if (end == address.npos || address[end] != ':') return true;  // relative
+  auto scheme = to_ascii_lower(address.substr(0, end));
+  return scheme == "http" || scheme == "https" || scheme == "mailto";
+}
+
+static void write_tag(std::string& out, std::string_view tag) {
+  for (std::string_view start : {"<a href=\"", "<img src=\""}) {
+    if (!tag.starts_with(start)) continue;
+    auto rest = tag.substr(start.size());
+    auto address = rest.substr(0, rest.find('"'));
+    out += start;
+    if (is_harmless_address(address)) out += address;
+    out += rest.substr(address.size());
+    return;
+  }
+  out += tag;
+}
+
+// The text is HTML already: an ampersand in an address is "&amp;", and any other entity ends it.
+static void write_text_with_links(std::string& out, std::string_view text) {
+  static const RE2 address_or_handle(
+      R"((?s)(.*?)(?:\b(https?://(?:[^\s&]|&amp;)*(?:[^\s&.,;:!?'*)]|&amp;))|\B@([A-Za-z0-9_]{2,30})\b))");
+  re2::StringPiece rest(text.data(), text.size()), before, address, handle;
+  while (RE2::Consume(&rest, address_or_handle, &before, &address, &handle)) {
+    out.append(before.data(), before.size());
+    if (handle.empty())
+      out += fmt::format(R"(<a href="{0}">{0}</a>)", address.as_string());
+    else
+      out += fmt::format(R"(<a href="https://twitter.com/{0}">@{0}</a>)", handle.as_string());
+  }
+  out.append(rest.data(), rest.size());
+}
+
+// Goes through the renderer's HTML, in which every < and > that isn't part of a tag is escaped.
+static std::string finish(std::string_view html, bool with_socials) {
+  std::string out;
+  out.reserve(html.size());
+  int links_and_code = 0;
+  while (!html.empty()) {
+    auto text = html.substr(0, html.find('<'));
+    if (with_socials && links_and_code == 0)
+      write_text_with_links(out, text);
+    else
+      out += text;
+    html.remove_prefix(text.size());
+    auto tag = html.substr(0, html.find('>') + 1);
+    if (tag.starts_with("<a ") || tag.starts_with("<code")) ++links_and_code;
+    if (tag == "</a>" || tag == "</code>") --links_and_code;
+    write_tag(out, tag);
+    html.remove_prefix(tag.size());
+  }
+  return out;
+}
+
+static std::string render(std::string_view markdown, bool with_socials) {
+  auto text = escape(markdown);
+  std::string html;
+  auto append = [](const char* piece, unsigned size, void* html) {
+    static_cast<std::string*>(html)->append(piece, size);
+  };
+  md_html(text.data(), text.size(), append, &html, MD_FLAG_STRIKETHROUGH | MD_FLAG_NOHTML, MD_HTML_FLAG_XHTML);
+  return finish(html, with_socials);
+}
+
+static std::string render_anywhere(std::string_view markdown, bool with_socials) {
+  constexpr size_t about_a_millisecond = 16 * 1024;
+  if (markdown.size() < about_a_millisecond) return render(markdown, with_socials);
+  return runtime::offload([&] { return render(markdown, with_socials); });
+}
+
+std::string simple_markdown_to_html(std::string_view markdown) {
+  return render_anywhere(markdown, false);
+}
+
+std::string markdown_with_socials_to_html(std::string_view markdown) {
+  return render_anywhere(markdown, true);
+}

@@ -1,0 +1,54 @@
+#include "lib/passwords/bcrypt.h"
+
+#include <crypt.h>
+#include <openssl/crypto.h>
+
+#include "lib/random/random.h"
+#include "lib/runtime/runtime.h"
+
+static constexpr unsigned long cost = 12;
+
+// $2b$12$, then 22 characters of salt and 31 of the hash.
+static bool is_bcrypt(std::string_view hash) {
+  return hash.size() == 60 && hash.starts_with("$2") && std::string_view("abxy").contains(hash[2]) && hash[3] == '$' &&
+         hash[6] == '$';
+}
+
+// Empty when the setting is malformed.
+static std::string crypt(const std::string& password, const std::string& setting) {
+  return runtime::offload([&] {
+    auto room = std::make_unique<crypt_data>();  // 32 KB: too much for a task's stack
+    const char* hash = crypt_r(password.c_str(), setting.c_str(), room.get());
+    std::string text = hash && is_bcrypt(hash) ? hash : "";
+    OPENSSL_cleanse(room.get(), sizeof(crypt_data));
+    return text;
+  });
+}
+
+// The algorithm ends at the first NUL, so that one password would pass for many.
+static bool holds_nul(const std::string& password) {
+  return password.contains('\0');
+}
+
+Result<std::string, PasswordHashError> bcrypt_hash_password(const std::string& password) {
+  if (holds_nul(password)) return fail(PasswordHashError{"the password holds a NUL character"});
+  std::array<unsigned char, 16> salt;
+  fill_random(salt);
+  char setting[CRYPT_GENSALT_OUTPUT_SIZE];
+  if (!crypt_gensalt_rn("$2b$", cost, reinterpret_cast<char*>(salt.data()), salt.size(), setting, sizeof setting))
+    return fail(PasswordHashError{"no salt could be made"});
+  auto hash = crypt(password, setting);
+  if (hash.empty()) return fail(PasswordHashError{"the password could not be hashed"});
+  return hash;
+}
+
+Result<bool, PasswordConfirmError> bcrypt_confirm_password(const std::string& password, const std::string& hash) {
+  if (hash.empty())
+    return fail(PasswordConfirmError{PasswordConfirmError::HashNotProvided, "no password hash is stored"});
+  if (hash.substr(0, hash.find_last_not_of('\0') + 1) == "*")
+    return fail(PasswordConfirmError{PasswordConfirmError::HashIsSentinelValue, "the account has no password"});
+  auto again = is_bcrypt(hash) ? crypt(password, hash) : "";
+  if (again.empty())
+    return fail(PasswordConfirmError{PasswordConfirmError::BcryptVerifyError, "the stored text is no bcrypt hash"});
+  return !holds_nul(password) && CRYPTO_memcmp(again.data(), hash.data(), hash.size()) == 0;
+}
