@@ -1,0 +1,62 @@
+#include "lib/http_client/download.h"
+
+#include "lib/log/log.h"
+#include "lib/reflect/words.h"
+
+using Kind = DownloadFileToBytesError::Kind;
+
+static constexpr std::chrono::minutes download_timeout(10);
+static constexpr uint64_t largest_in_memory = 1ull << 30, largest_file = 10ull << 30;
+
+// Whatever the bytes are, as printable characters.
+static std::string quoted_bytes(std::string_view bytes) {
+  std::string text = "b\"";
+  for (char c : bytes) {
+    if (c == '"' || c == '\\')
+      text += '\\', text += c;
+    else if (c == '\n')
+      text += "\\n";
+    else if (c == '\r')
+      text += "\\r";
+    else if (c == '\t')
+      text += "\\t";
+    else if (c >= 0x20 && c <= 0x7e)
+      text += c;
+    else
+      text += fmt::format("\\x{:02x}", static_cast<uint8_t>(c));
+  }
+  return text + '"';
+}
+
+std::string DownloadFileToBytesError::display() const {
+  if (kind == Kind::HttpClientError) return "HTTP client error: " + message;
+  return fmt::format("Bad response (status={}) fetching {} : {}", status_code, url, quoted_bytes(body));
+}
+
+static Result<http::ClientResponse, DownloadFileToBytesError> download(const std::string& url, UrlFrom from,
+                                                                       std::optional<std::filesystem::path> into_file) {
+  auto answer = http::fetch({.url = url,
+                             .headers = {{"User-Agent", "lumora-web/1.0"}, {"Accept", "*/*"}},
+                             .timeout = download_timeout,
+                             .redirects = 10,
+                             .largest_body = into_file ? largest_file : largest_in_memory,
+                             .into_file = into_file,
+                             .public_addresses_only = from == UrlFrom::Caller});
+  if (!answer) return fail(DownloadFileToBytesError{.kind = Kind::HttpClientError, .message = answer.error().message});
+  if (answer->is_success()) return *std::move(answer);
+  log_warn("Error downloading URL (status={}): {}", answer->status, quoted_text(url));
+  return fail(DownloadFileToBytesError{
+      .kind = Kind::BadResponseError, .status_code = answer->status, .url = url, .body = std::move(answer->body)});
+}
+
+Result<std::string, DownloadFileToBytesError> http_download_url_to_bytes(const std::string& url, UrlFrom from) {
+  return TRY(download(url, from, std::nullopt))
+  .body;
+}
+
+Result<TemporaryFile, DownloadFileToBytesError> http_download_url_to_file(const std::string& url, UrlFrom from) {
+  auto file = TemporaryFile::create();
+  if (!file) return fail(DownloadFileToBytesError{.kind = Kind::HttpClientError, .message = file.error().display()});
+  TRY(download(url, from, file->path()));
+  return *std::move(file);
+}

@@ -1,0 +1,32 @@
+#include "lib/http_client/download.h"
+
+#include <gtest/gtest.h>
+
+#include "lib/files/filesys/filesys.h"
+#include "tests/testing/stand_in.h"
+
+TEST(Download, GivesTheBodyOfASuccessOnly) {
+  StandIn server;
+  server.answer("GET", "/moved", {.status = 301, .headers = {{"Location", "/video"}}});
+  server.answer("GET", "/video", {.body = "media"});
+  server.answer("GET", "/empty", {.status = 204});
+  server.answer("GET", "/gone", {.status = 404, .body = "no \"x\"\n\xff"});
+  auto bytes = [&](const char* path) {
+    return http_download_url_to_bytes(server.url() + path, UrlFrom::OurselvesOrProvider);
+  };
+  EXPECT_EQ(*bytes("/moved"), "media");
+  EXPECT_EQ(server.requests()[0].headers.get("User-Agent"), "lumora-web/1.0");
+  EXPECT_EQ(*bytes("/empty"), "");
+  EXPECT_EQ(bytes("/gone").error().display(),
+            "Bad response (status=404) fetching " + server.url() + R"(/gone : b"no \"x\"\n\xff")");
+
+  auto file = http_download_url_to_file(server.url() + "/video", UrlFrom::OurselvesOrProvider);
+  ASSERT_TRUE(file);
+  EXPECT_EQ(*filesys::file_read_bytes(file->path()), "media");
+  EXPECT_FALSE(http_download_url_to_file(server.url() + "/gone", UrlFrom::OurselvesOrProvider));
+
+  size_t before = server.requests().size();
+  EXPECT_EQ(http_download_url_to_bytes(server.url() + "/video", UrlFrom::Caller).error().kind,
+            DownloadFileToBytesError::Kind::HttpClientError);
+  EXPECT_EQ(server.requests().size(), before);
+}
