@@ -25,7 +25,7 @@ static std::string hash(std::string_view text) {
 
 http::Headers signed_headers(const Bucket& bucket, std::string_view method, std::string_view url,
                              std::string_view body_hash, DateTime now) {
-  url.remove_prefix(url.find("://") + 3);
+  url = url.substr(url.find("//") + 2);
   auto host = url.substr(0, url.find('/'));
   auto path = url.substr(host.size());
   auto time = fmt::format("{:%Y%m%dT%H%M%SZ}", now);
