@@ -1,0 +1,32 @@
+#pragma once
+#include <filesystem>
+#include <string_view>
+
+#include "lib/result/result.h"
+
+// A directory of one's own, removed with everything in it at the end of this object's life.
+class ScopedTempDir {
+ public:
+  ScopedTempDir(ScopedTempDir&& other) noexcept : path_(std::exchange(other.path_, {})) {}
+  ScopedTempDir& operator=(ScopedTempDir&& other) noexcept { return std::swap(path_, other.path_), *this; }
+  ~ScopedTempDir();
+
+  const std::filesystem::path& path() const { return path_; }
+
+ private:
+  friend class ScopedTempDirCreator;
+  explicit ScopedTempDir(std::filesystem::path path) : path_(std::move(path)) {}
+  std::filesystem::path path_;
+};
+
+class ScopedTempDirCreator {
+ public:
+  explicit ScopedTempDirCreator(std::filesystem::path base) : base_(std::move(base)) {}
+  static ScopedTempDirCreator auto_setup();  // below TEMP_DIR, else TMPDIR, else /tmp
+
+  // Named PREFIX.aB3dE6gH9jK2, or without the prefix when that is empty.
+  Result<ScopedTempDir> new_tempdir(std::string_view prefix) const;
+
+ private:
+  std::filesystem::path base_;
+};
