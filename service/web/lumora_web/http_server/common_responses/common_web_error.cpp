@@ -1,5 +1,7 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
+#include "lib/session_cookies/http_user_session_manager.h"
+
 struct JsonErrorWithoutMessage {
   bool success = false;
   uint16_t error_code;
@@ -36,6 +38,12 @@ constexpr Form forms[] = {
 };
 
 }  // namespace
+
+CommonWebError::CommonWebError(const HttpUserSessionPayloadError& error) : CommonWebError(Error(error)) {
+  bool is_forged = error.signer_error && error.signer_error->kind == JwtSignerError::JwtVerifyError;
+  if (is_forged || error.kind == HttpUserSessionPayloadError::HttpSessionHeaderError)
+    *this = bad_input("invalid session");
+}
 
 CommonWebError CommonWebError::bad_input(std::string message) {
   CommonWebError error(BadInputWithSimpleMessage);

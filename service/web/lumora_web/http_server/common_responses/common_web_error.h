@@ -11,6 +11,8 @@
 #include "lib/http_server/http_server.h"
 #include "lib/json/json.h"
 
+struct HttpUserSessionPayloadError;
+
 class CommonWebError {
  public:
   enum Kind : uint8_t {
@@ -32,6 +34,7 @@ class CommonWebError {
   template <Displayable E>
     requires(!std::same_as<E, Error> && !std::same_as<E, CommonWebError>)
   CommonWebError(const E& cause) : CommonWebError(Error(cause)) {}
+  CommonWebError(const HttpUserSessionPayloadError& error);  // a forged session is the client's fault
 
   static CommonWebError bad_input(std::string message);
   // A 400 whose body is the handler's own record.

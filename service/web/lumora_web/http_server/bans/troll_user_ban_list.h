@@ -1,0 +1,32 @@
+#pragma once
+// User tokens of people who abuse the service, as staff list them in files.
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <shared_mutex>
+#include <string>
+#include <unordered_set>
+
+#include "lib/result/result.h"
+
+using TrollUserSet = std::unordered_set<std::string>;
+
+Result<TrollUserSet> load_user_token_set_from_file(const std::filesystem::path& path);
+
+// Named sets; copies of the list share them.
+class TrollUserBanList {
+ public:
+  TrollUserBanList() : shared_(std::make_shared<Shared>()) {}
+  std::optional<TrollUserSet> add_set(std::string name, TrollUserSet set) const;  // gives the set that it replaces
+  size_t total_user_token_count() const;                                          // a token in two sets counts twice
+
+ private:
+  struct Shared {
+    std::shared_mutex mutex;
+    std::map<std::string, TrollUserSet> sets;
+  };
+  std::shared_ptr<Shared> shared_;
+};
+
+// Every file of USER_TOKEN_TROLL_BAN_DIRECTORY; an empty list when any of them can't be read.
+TrollUserBanList load_troll_user_token_bans();

@@ -1,0 +1,43 @@
+#pragma once
+// The "visitor" cookie: a signed token by which somebody who has not logged in is known again.
+#include <optional>
+#include <string>
+
+#include "lib/http_server/http_server.h"
+#include "lib/session_cookies/cookie_settings.h"
+#include "lib/session_cookies/jwt_signer.h"
+#include "schema/public/tokens/tokens.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+struct AvtCookiePayload {
+  AnonymousVisitorTrackingToken avt_token;
+  std::string cookie_version;
+};
+
+struct AvtCookiePayloadError {
+  enum Kind : uint8_t { JwtSigner, MissingField, PayloadDecodeError } kind;
+  std::optional<JwtSignerError> signer_error = {};  // of JwtSigner
+  std::string debug() const;
+  operator CommonWebError() const;  // a forged cookie is the client's fault, anything else the server's
+};
+
+class AvtCookieManager {
+ public:
+  AvtCookieManager(JwtSigner signer, CookieSettings settings)
+      : signer_(std::move(signer)), settings_(std::move(settings)) {}
+
+  // For a visitor seen for the first time; valid on the whole site that the request's host belongs to.
+  Result<http::Cookie, AvtCookiePayloadError> make_new_cookie(const http::Request& request) const;
+  Result<http::Cookie, AvtCookiePayloadError> make_new_cookie_with_apriori_token(
+      const AnonymousVisitorTrackingToken& token) const;
+
+  Result<std::optional<AvtCookiePayload>, AvtCookiePayloadError> decode_cookie_payload_from_request(
+      const http::Request& request) const;
+  // None as well when the cookie does not decode.
+  std::optional<AnonymousVisitorTrackingToken> get_avt_token_from_request(const http::Request& request) const;
+
+ private:
+  Result<AvtCookiePayload, AvtCookiePayloadError> decode(std::string_view signed_text) const;
+  JwtSigner signer_;
+  CookieSettings settings_;
+};

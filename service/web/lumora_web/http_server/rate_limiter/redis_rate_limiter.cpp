@@ -1,0 +1,59 @@
+#include "service/web/lumora_web/http_server/rate_limiter/redis_rate_limiter.h"
+
+#include "lib/deprecated/http_server_common/request.h"
+#include "lib/easyenv/env.h"
+#include "lib/log/log.h"
+
+using namespace std::chrono_literals;
+
+// The key is made together with its expiry, so that no counter can stay for ever.
+Result<bool, redis::RedisError> FixedWindowCounter::count_and_check(const std::string& key) const {
+  auto replies = TRY(redis.pipeline(
+      {{"MULTI"}, {"SET", key, "0", "EX", std::to_string(window.count()), "NX"}, {"INCR", key}, {"EXEC"}}));
+  const auto& results = replies.back().list;
+  if (results.size() != 2 || results[1].kind != redis::Reply::Kind::Integer)
+    return fail(redis::RedisError{.message = "unexpected answer to a transaction"});
+  return static_cast<uint64_t>(results[1].integer) <= max_requests;
+}
+
+RedisRateLimiter::RedisRateLimiter(FixedWindowCounter counter, std::string name, bool enabled)
+    : counter_(std::move(counter)),
+      name_(std::move(name)),
+      bypass_header_(get_env_string_or_default("RATE_LIMITER_BYPASS_HEADER_NAME", "boundfree")),
+      enabled_(enabled) {}
+
+Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_request(const http::Request& request) const {
+  if (!enabled_) return {};
+  if (request.header(bypass_header_)) {
+    log_info("Bypassing rate limiter with special bypass/debug header.");
+    return {};
+  }
+  auto is_allowed = counter_.count_and_check("rate_limit:" + name_ + ":" + get_request_ip(request));
+  if (is_allowed.value_or(true)) return {};
+  return fail(RateLimitExceeded{});
+}
+
+static Result<RedisRateLimiter> configure(const redis::Pool& redis, std::string name, uint64_t max_requests,
+                                          uint64_t window_seconds) {
+  std::string setting = "LIMITER_";
+  for (char c : name) setting += static_cast<char>(std::toupper(c));
+  bool enabled = get_env_bool_or_default((setting + "_ENABLED").c_str(), true);
+  max_requests = TRY(get_env_num<uint64_t>((setting + "_MAX_REQUESTS").c_str(), max_requests));
+  window_seconds = TRY(get_env_num<uint64_t>((setting + "_WINDOW_SECONDS").c_str(), window_seconds));
+  return RedisRateLimiter({redis, max_requests, std::chrono::seconds(window_seconds)}, std::move(name), enabled);
+}
+
+Result<RedisRateLimiters> configure_redis_rate_limiters(const std::string& redis_url) {
+  log_info("Setting up Redis rate limiters...");
+  redis::Pool redis({.url = redis_url, .acquire_timeout = 1s, .command_timeout = 500ms});
+  return RedisRateLimiters{
+      .logged_out = TRY(configure(redis, "logged_out", 3, 10)),
+      .logged_in = TRY(configure(redis, "logged_in", 3, 10)),
+      .api_high_priority = TRY(configure(redis, "api_high_priority", 30, 30)),
+      .api_ai_streamers = TRY(configure(redis, "api_ai_streamers", 30, 30)),
+      .model_upload = TRY(configure(redis, "model_upload", 3, 10)),
+      .file_upload_logged_out = TRY(configure(redis, "file_upload_logged_out", 4, 30)),
+      .file_upload_logged_in = TRY(configure(redis, "file_upload_logged_in", 6, 30)),
+      .video_info_read_only = TRY(configure(redis, "video_info_read_only", 1, 5)),
+  };
+}

@@ -1,0 +1,54 @@
+#include "service/web/lumora_web/http_server/rate_limiter/redis_rate_limiter.h"
+
+#include <gtest/gtest.h>
+
+#include "lib/easyenv/env.h"
+#include "lib/random/random.h"
+#include "lib/runtime/runtime.h"
+
+using namespace std::chrono_literals;
+
+static const std::string address = crockford_entropy_lower(12);  // not seen by an earlier run
+
+static http::Request request_from(std::string address, http::Headers headers = {}) {
+  http::Request request;
+  request.headers = std::move(headers);
+  request.headers.add("X-Forwarded-For", std::move(address));
+  return request;
+}
+
+static redis::Pool test_redis() { return redis::Pool({.url = get_env_string_required("REDIS_0_URL").value()}); }
+
+TEST(RedisRateLimiter, LetsTheFirstRequestsOfAWindowPass) {
+  auto redis = test_redis();
+  RedisRateLimiter uploads({redis, 3, 60s}, "test_uploads", true), logins({redis, 1, 60s}, "test_logins", true);
+  auto request = request_from(address);
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(uploads.rate_limit_request(request)) << i;
+  EXPECT_FALSE(uploads.rate_limit_request(request));
+  EXPECT_TRUE(logins.rate_limit_request(request)) << "counted apart";
+  EXPECT_TRUE(uploads.rate_limit_request(request_from(address + "x, " + address)));
+  EXPECT_TRUE(uploads.rate_limit_request(request_from(address, {{"Boundfree", ""}})));
+
+  auto key = "rate_limit:test_uploads:" + address;
+  EXPECT_EQ(redis.command("GET", key)->string, "4") << "refused requests count, those that bypass it don't";
+  auto time_left = redis.command("TTL", key)->integer;
+  EXPECT_TRUE(time_left > 50 && time_left <= 60) << time_left;
+  CommonWebError error = uploads.rate_limit_request(request).error();
+  EXPECT_EQ(error.status_code(), 429);
+}
+
+TEST(RedisRateLimiter, CountsAnewAfterTheWindow) {
+  RedisRateLimiter limiter({test_redis(), 1, 1s}, "test_window", true);
+  auto request = request_from(address);
+  EXPECT_TRUE(limiter.rate_limit_request(request));
+  EXPECT_FALSE(limiter.rate_limit_request(request));
+  runtime::sleep_for(1100ms);
+  EXPECT_TRUE(limiter.rate_limit_request(request));
+}
+
+TEST(RedisRateLimiter, LetsEverythingPassWithoutRedisOrWhenSwitchedOff) {
+  RedisRateLimiter unreachable({redis::Pool({.url = "redis://127.0.0.1:1"}), 0, 60s}, "test", true);
+  RedisRateLimiter switched_off({test_redis(), 0, 60s}, "test_off", false);
+  EXPECT_TRUE(unreachable.rate_limit_request(request_from(address)));
+  EXPECT_TRUE(switched_off.rate_limit_request(request_from(address)));
+}

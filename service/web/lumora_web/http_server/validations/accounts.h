@@ -1,0 +1,9 @@
+#pragma once
+#include <string_view>
+
+#include "service/web/lumora_web/http_server/validations/invalid_input.h"
+
+Result<void, InvalidInput> validate_username(std::string_view username);
+// Whether nobody may have the name, in any letter case.
+bool is_reserved_username(std::string_view username);
+Result<void, InvalidInput> validate_passwords(std::string_view password, std::string_view confirmation);

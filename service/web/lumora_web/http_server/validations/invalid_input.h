@@ -1,0 +1,10 @@
+#pragma once
+#include <string>
+
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+// What is wrong with a text that a user gave. TRY turns it into a 400 with the message.
+struct InvalidInput {
+  std::string message;
+  operator CommonWebError() const { return CommonWebError::bad_input(message); }
+};

@@ -1,0 +1,76 @@
+#include "service/web/lumora_web/http_server/validations/texts.h"
+
+#include <re2/re2.h>
+
+#include "lib/text/text.h"
+
+namespace {
+
+struct TextRule {
+  std::string_view what;
+  size_t shortest, longest;  // bytes, the sign not counted
+  char sign;                 // that may stand before the text, or 0
+  RE2 pattern;               // of the whole text
+};
+
+Result<void, InvalidInput> check(std::string_view text, const TextRule& rule) {
+  bool has_sign = rule.sign && text.starts_with(rule.sign);
+  auto size = text.size() - has_sign;
+  if (size < rule.shortest) return fail(InvalidInput{fmt::format("{} is too short", rule.what)});
+  if (size > rule.longest) return fail(InvalidInput{fmt::format("{} is too long", rule.what)});
+  if (!RE2::FullMatch(text, rule.pattern)) return fail(InvalidInput{fmt::format("{} invalid", rule.what)});
+  return {};
+}
+
+// Browsers run these in place of opening them, and overlook white space and control characters in the scheme.
+bool is_script_url(std::string_view url) {
+  auto plain = to_ascii_lower(url);
+  std::erase_if(plain, [](unsigned char c) { return c <= ' ' || c == 0x7F; });
+  return plain.starts_with("javascript:") || plain.starts_with("data:") || plain.starts_with("vbscript:");
+}
+
+}  // namespace
+
+Result<void, InvalidInput> validate_profile_website_url(std::string_view text) {
+  static const TextRule rule{"website url", 3, 200, 0, ".*"};
+  TRY(check(text, rule));
+  if (is_script_url(text)) return fail(InvalidInput{"website url invalid"});
+  return {};
+}
+
+Result<void, InvalidInput> validate_profile_github_username(std::string_view text) {
+  static const TextRule rule{"github username", 1, 39, 0, "[a-zA-Z0-9\\-]{1,39}"};
+  return check(text, rule);
+}
+
+Result<void, InvalidInput> validate_profile_twitch_username(std::string_view text) {
+  static const TextRule rule{"twitch username", 4, 25, 0, "[a-zA-Z0-9]{4,25}"};
+  return check(text, rule);
+}
+
+Result<void, InvalidInput> validate_profile_cashapp_username(std::string_view text) {
+  static const TextRule rule{"cashapp username", 1, 20, '$', "\\$?.{1,20}"};
+  return check(text, rule);
+}
+
+Result<void, InvalidInput> validate_profile_discord_username(std::string_view text) {
+  static const TextRule rule{"discord username", 2, 40, 0, "@?[^#@:]{2,32}(#[0-9]{4})?"};
+  return check(text, rule);
+}
+
+Result<void, InvalidInput> validate_profile_twitter_username(std::string_view text) {
+  static const TextRule rule{"twitter username", 4, 15, '@', "@?[A-Za-z0-9_]{4,15}"};
+  return check(text, rule);
+}
+
+Result<void, InvalidInput> validate_model_title(std::string_view title) {
+  if (title.size() <= 2) return fail(InvalidInput{"title is too short"});
+  if (title.size() > 200) return fail(InvalidInput{"title is too long"});
+  return {};
+}
+
+Result<void, InvalidInput> validate_idempotency_token_format(std::string_view token) {
+  static const RE2 expected_format("([a-zA-Z0-9]{32})|([a-zA-Z0-9\\-]{36})");
+  if (RE2::FullMatch(token, expected_format)) return {};
+  return fail(InvalidInput{"idempotency token does not match the expected format"});
+}

@@ -1,0 +1,16 @@
+#pragma once
+#include <string_view>
+
+#include "service/web/lumora_web/http_server/validations/invalid_input.h"
+
+// Fields of a user's profile. Lengths count bytes.
+Result<void, InvalidInput> validate_profile_website_url(std::string_view text);  // it becomes a link on a public page
+Result<void, InvalidInput> validate_profile_github_username(std::string_view text);
+Result<void, InvalidInput> validate_profile_twitch_username(std::string_view text);
+Result<void, InvalidInput> validate_profile_cashapp_username(std::string_view text);
+Result<void, InvalidInput> validate_profile_discord_username(std::string_view text);
+Result<void, InvalidInput> validate_profile_twitter_username(std::string_view text);
+
+Result<void, InvalidInput> validate_model_title(std::string_view title);
+// The token by which a client marks a request that it may send twice.
+Result<void, InvalidInput> validate_idempotency_token_format(std::string_view token);

@@ -1,0 +1,7 @@
+#pragma once
+#include <vector>
+
+#include "lib/redis/redis.h"
+
+// Marks jobs as still watched by somebody for the next three minutes. Failures are only logged.
+void write_job_keepalives(const redis::Pool& redis, const std::vector<std::string>& job_tokens);
