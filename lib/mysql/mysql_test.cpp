@@ -126,7 +126,7 @@ TEST(Mysql, ValuesThatDoNotFitTheirFieldAreErrors) {
             "column \"n\": the number doesn't fit");
   EXPECT_EQ(error_of<int>(db, "SELECT 1.5 AS n"), "column \"n\": not a whole number that fits");
   EXPECT_EQ(error_of<std::string>(db, "SELECT 1 AS n"), "column \"n\": not a text");
-  EXPECT_EQ(error_of<std::optional<Colour>>(db, "SELECT 'blue' AS c"), "column \"c\": unknown Colour \"blue\"");
+  EXPECT_EQ(error_of<std::optional<Colour>>(db, "SELECT 'blue' AS c"), "column \"c\": invalid value: \"blue\"");
   EXPECT_EQ(error_of<Sizes>(db, "SELECT 1 AS small, 2 AS big"), "no column for Sizes.large");
   EXPECT_EQ(Transactor(db).fetch_one<int>("SELECT 1 FROM DUAL WHERE FALSE").error().kind,
             DatabaseError::Kind::RowNotFound);
