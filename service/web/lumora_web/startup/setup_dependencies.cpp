@@ -1,0 +1,100 @@
+#include "service/web/lumora_web/startup/setup_dependencies.h"
+
+#include "api_clients/datadog_client/datadog_client.h"
+#include "api_clients/rootly_client/rootly_client.h"
+#include "lib/easyenv/env.h"
+#include "lib/files/filesys/filesys.h"
+#include "lib/log/log.h"
+#include "lib/shared_env_var_config/shared_env_var_config.h"
+#include "lib/text/text.h"
+#include "lib/time/time.h"
+
+// Takes one connection and gives it back, so that a wrong address shows at once.
+static Result<mysql::Pool> setup_mysql() {
+  mysql::Pool pool({
+      .url = env_get_mysql_connection_string_or_default(),
+      .max_connections = TRY(get_env_num<uint32_t>("MYSQL_MAX_CONNECTIONS", 50)),
+      .min_connections = TRY(get_env_num<uint32_t>("MYSQL_MIN_CONNECTIONS", 3)),
+      .acquire_timeout = get_env_duration_seconds_or_default("MYSQL_ACQUIRE_TIMEOUT_SECONDS", std::chrono::seconds(10)),
+  });
+  TRY(pool.acquire());
+  return pool;
+}
+
+static CookieSettings cookie_settings(const EnvConfig& config) {
+  return {.domain = config.cookie_domain, .secure = config.cookie_secure};
+}
+
+static Result<LegacyBucketClient> setup_public_bucket() {
+  return LegacyBucketClient::create(
+      TRY(get_env_string_required("ACCESS_KEY")), TRY(get_env_string_required("SECRET_KEY")),
+      TRY(get_env_string_required("REGION_NAME")), TRY(get_env_string_required("PUBLIC_BUCKET_NAME")),
+      TRY(get_env_string_required("S3_COMPATIBLE_ENDPOINT_URL")), std::nullopt,
+      get_env_duration_seconds_or_default("BUCKET_TIMEOUT_SECONDS", std::chrono::seconds(60)));
+}
+
+// The server does without this bucket where it isn't configured.
+static std::optional<BucketClient> setup_partner_video_bucket() {
+  auto client = BucketClientBuilder{
+      .access_key = get_env_string_optional("PARTNER_BUCKET_ACCESS_KEY"),
+      .secret_key = get_env_string_optional("PARTNER_BUCKET_SECRET_KEY"),
+      .region_name = get_env_string_optional("PARTNER_BUCKET_REGION_NAME"),
+      .bucket_name = get_env_string_optional("PARTNER_BUCKET_NAME"),
+      .endpoint = get_env_string_optional("PARTNER_BUCKET_ENDPOINT_URL"),
+  }.build();
+  if (client) return *std::move(client);
+  log_warn("No bucket for partner videos: {}", client.error().display());
+  return std::nullopt;
+}
+
+static std::string read_build_sha() {
+  auto text = filesys::file_read_bytes("/GIT_SHA");
+  return text ? std::string(trim(*text)) : "unknown";
+}
+
+Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironment& container) {
+  auto mysql = TRY(setup_mysql());
+  redis::Pool redis({.url = TRY(get_env_string_required("REDIS_0_URL"))});
+  RedisTtlCache redis_cache(redis, get_env_duration_seconds_or_default("REDIS_CACHE_TTL_SECONDS", std::chrono::seconds(60)));
+
+  EnvConfig env_config{
+      .cookie_domain = get_env_string_or_default("COOKIE_DOMAIN", ""),
+      .cookie_secure = get_env_bool_or_default("COOKIE_SECURE", true),
+      .website_homepage_redirect = get_env_string_or_default("WEBSITE_HOMEPAGE_REDIRECT", "/"),
+  };
+  auto cookie_signer = TRY(JwtSigner::from_secret(TRY(get_env_string_required("COOKIE_SIGNING_SECRET"))));
+  auto public_bucket = TRY(setup_public_bucket());
+  auto sort_key_secret = TRY(get_env_string_required("SORT_KEY_SECRET"));
+
+  PagingFlags paging{.is_paging_enabled = env_enable_paging_default_false(),
+                     .is_paging_for_500s_enabled = get_env_bool_or_default("ENABLE_PAGING_FOR_500S", false)};
+  auto pager = build_pager("lumora-web", container.server_environment, container.hostname);
+  auto feature_flags = TRY(StaticFeatureFlags::from_environment());
+  FalSettings fal{.api_key = TRY(get_env_string_required("FAL_API_KEY")),
+                  .webhook_url = TRY(get_env_string_required("FAL_WEBHOOK_URL"))};
+  auto email_api_key = TRY(get_env_string_required("RESEND_API_KEY"));
+
+  return std::unique_ptr<ServerState>(new ServerState{
+      .server_environment = container.server_environment,
+      .hostname = container.hostname,
+      .build_sha = read_build_sha(),
+      .started_at = utc_now(),
+      .env_config = env_config,
+      .feature_flags = std::move(feature_flags),
+      .mysql = std::move(mysql),
+      .redis = std::move(redis),
+      .redis_cache = std::move(redis_cache),
+      .public_bucket = std::move(public_bucket),
+      .partner_video_bucket = setup_partner_video_bucket(),
+      .session_cookies = HttpUserSessionManager(std::move(cookie_signer), cookie_settings(env_config)),
+      .ip_bans = {},
+      .sort_key_crypto = SortKeyCrypto(sort_key_secret),
+      .cursor_encoder = OpaqueCursorEncoderV2(sort_key_secret),
+      .database_health = {},
+      .paging = paging,
+      .pager = std::move(pager),
+      .metrics = {},
+      .fal = std::move(fal),
+      .email_api_key = std::move(email_api_key),
+  });
+}
