@@ -5,7 +5,7 @@
 //
 // Statements are prepared once a connection and always take their values as parameters. Columns go to the fields of the
 // same name; fields of a record inside the record are found as if they stood in it. Sessions run in UTC, utf8mb4, strict
-// mode, and an UPDATE reports the rows it matched.
+// mode and "read committed", and an UPDATE reports the rows it matched.
 #include <chrono>
 #include <memory>
 #include <optional>

@@ -15,7 +15,10 @@ using namespace std::chrono_literals;
 static constexpr size_t most_statements = 256;
 static constexpr auto trusted_idle_time = 30s;
 
-// All that a session needs beside its character set, in one statement.
+// Under the server's default, a locking read of one row by a unique key also locks the gap before it, so that
+// transactions which add other rows there run into deadlocks.
+static constexpr const char* isolation_setup = "SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED";
+// All else that a session needs beside its character set, in one statement.
 static constexpr const char* session_setup =
     "SET time_zone = '+00:00', "
     "sql_mode = 'STRICT_TRANS_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE,NO_ENGINE_SUBSTITUTION'";
@@ -42,6 +45,7 @@ bool Session::connect_to(const std::string& address, const ServiceUrl& url, runt
   size_t stack_size = 256 * 1024;
   mysql_options(client_, MYSQL_OPT_NONBLOCK, &stack_size);
   mysql_options(client_, MYSQL_SET_CHARSET_NAME, "utf8mb4");
+  mysql_options(client_, MYSQL_INIT_COMMAND, isolation_setup);
   mysql_options(client_, MYSQL_INIT_COMMAND, session_setup);
   auto left = std::chrono::ceil<std::chrono::seconds>(deadline - runtime::Clock::now()).count();
   auto seconds = static_cast<unsigned>(std::clamp<int64_t>(left, 1, 60));
