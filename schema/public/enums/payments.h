@@ -16,6 +16,16 @@ inline std::string from_str_error(PaymentsNamespace, std::string_view text) {
 enum class PaymentSource : uint8_t { Stripe, Manual };
 constexpr auto words_of(PaymentSource) { return words("stripe", "manual"); }
 
+enum class PaymentEventType : uint8_t {
+  SubscriptionInitial, SubscriptionRenewal, SubscriptionProrationUpgrade, SubscriptionProrationDowngrade,
+  CreditPackPurchase, Refund, Chargeback, ManualAdjustment, SubscriptionMonthlyRefill,
+};
+constexpr auto words_of(PaymentEventType) {
+  return words(
+      "subscription_initial", "subscription_renewal", "subscription_proration_upgrade", "subscription_proration_downgrade",
+      "credit_pack_purchase", "refund", "chargeback", "manual_adjustment", "subscription_monthly_refill");
+}
+
 enum class WalletLedgerEntryType : uint8_t {
   Create, CreditBanked, CreditMonthly, DeductMixed, DeductBanked, DeductMonthly,
   RefundBanked, StaffAddBanked,

@@ -1,0 +1,41 @@
+#pragma once
+// API keys of users. Revoked ones stay. The key itself is kept as a digest and never read back.
+#include "schema/database/mysql_queries/errors.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct NewApiKey {
+  ApiKeyToken token;
+  std::string api_key;  // the key's whole text
+  std::string name;
+  std::optional<std::string> maybe_description;
+  UserToken owner_user_token;
+  std::string ip_address;
+};
+Result<void, DatabaseError> insert_api_key(Transactor db, const NewApiKey& key);
+
+struct ApiKeyRow {
+  ApiKeyToken token;
+  std::string api_key_prefix;  // the first 20 characters of the key
+  std::string name;
+  std::optional<std::string> maybe_description;
+  UserToken owner_user_token;
+  std::string ip_address_creation;
+  std::string ip_address_update;
+  DateTime created_at;
+  DateTime updated_at;
+  std::optional<DateTime> maybe_deleted_at;
+};
+// Both show revoked keys too; the list is newest first.
+Result<std::optional<ApiKeyRow>, DatabaseError> get_api_key_by_token(Transactor db, std::string_view token);
+Result<std::vector<ApiKeyRow>, DatabaseError> list_api_keys_for_user(
+    Transactor db, const UserToken& owner, uint32_t limit, uint32_t offset);
+
+// Neither touches a revoked key.
+Result<void, DatabaseError> update_api_key(
+    Transactor db, std::string_view token, const std::optional<std::string>& maybe_description,
+    std::string_view ip_address);
+Result<void, DatabaseError> delete_api_key(Transactor db, std::string_view token);
+
+}  // namespace mysql_queries

@@ -1,0 +1,33 @@
+#pragma once
+// Tokens of the older voice site, which open nothing. A user keeps the five newest.
+#include "schema/database/mysql_queries/errors.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct AvailableApiToken {
+  std::string internal_token;
+  std::string api_token;
+  std::optional<std::string> maybe_short_description;
+  DateTime created_at;
+  DateTime updated_at;
+};
+// The five newest live tokens, oldest first.
+Result<std::vector<AvailableApiToken>> list_available_api_tokens_for_user(Transactor db, const UserToken& user);
+
+struct NewApiToken {
+  ApiTokenInternal internal_token;
+  ApiTokenExternal api_token;
+  UserToken user_token;
+  std::string uuid_idempotency_token;
+  std::string ip_address;
+};
+// Deletes the user's older tokens beyond the five newest; when that fails, the new one stays.
+Result<void> create_api_token_for_user(Transactor db, const NewApiToken& token);
+
+Result<void> edit_api_token(Transactor db, const UserToken& user, std::string_view api_token,
+                            const std::optional<std::string>& maybe_short_description, std::string_view ip_address);
+Result<void> delete_api_token(Transactor db, const UserToken& user, std::string_view api_token,
+                              std::string_view ip_address);
+
+}  // namespace mysql_queries

@@ -1,0 +1,16 @@
+#include "schema/database/mysql_queries/queries/api_tokens/api_tokens.h"
+
+namespace mysql_queries {
+
+Result<std::vector<AvailableApiToken>> list_available_api_tokens_for_user(Transactor db, const UserToken& user) {
+  auto tokens = TRY(db.fetch_all<AvailableApiToken>(R"(
+      SELECT internal_token, api_token, maybe_short_description, created_at, updated_at
+      FROM api_tokens
+      WHERE user_token = ? AND deleted_at IS NULL
+      ORDER BY created_at DESC, id DESC
+      LIMIT 5)", user));
+  std::ranges::stable_sort(tokens, {}, &AvailableApiToken::created_at);
+  return tokens;
+}
+
+}  // namespace mysql_queries

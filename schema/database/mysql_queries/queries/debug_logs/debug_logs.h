@@ -1,0 +1,44 @@
+#pragma once
+// Requests, provider answers and failures, for staff. The rows of one event share its token.
+#include "schema/database/mysql_queries/errors.h"
+#include "schema/database/mysql_queries/newest_first.h"
+#include "schema/public/enums/logs.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct DebugLog {
+  std::optional<DebugLogEventToken> maybe_event_token;  // a new one when absent
+  DebugLogType debug_log_type;
+  std::optional<DebugLogLevel> maybe_log_level;
+  std::optional<UserToken> maybe_creator_user_token;
+  std::optional<std::string> maybe_ip_address;  // cut to what fits, like the URL
+  std::optional<std::string> maybe_url;
+  std::string message;
+};
+Result<void, DatabaseError> insert_debug_log(Transactor db, const DebugLog& entry);
+
+struct DebugLogRow {
+  uint64_t id;
+  DebugLogEventToken event_token;
+  DebugLogType debug_log_type;
+  std::optional<DebugLogLevel> maybe_log_level;
+  std::optional<UserToken> maybe_creator_user_token;
+  std::optional<std::string> maybe_ip_address;
+  std::optional<std::string> maybe_url;
+  std::string message;
+  DateTime created_at;
+  std::optional<std::string> maybe_user_display_name;
+  std::optional<std::string> maybe_user_username;
+  std::optional<std::string> maybe_user_gravatar_hash;
+};
+// No levels: all rows. Rows without a level belong to none.
+Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_all_debug_logs(
+    Transactor db, std::optional<uint64_t> maybe_cursor, const std::vector<DebugLogLevel>& levels, uint32_t page_size);
+Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_debug_logs_for_user(
+    Transactor db, const UserToken& creator, std::optional<uint64_t> maybe_cursor, uint32_t page_size);
+// Oldest first.
+Result<std::vector<DebugLogRow>, DatabaseError> list_debug_logs_for_token(
+    Transactor db, const DebugLogEventToken& event, uint32_t page_size);
+
+}  // namespace mysql_queries

@@ -1,0 +1,52 @@
+#pragma once
+// Sessions of MCP clients. Ended ones stay. The two secrets are kept as digests: pass the texts as they were presented.
+#include "schema/database/mysql_queries/errors.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+constexpr int64_t mcp_session_days = 14;
+
+struct NewMcpSession {
+  McpSessionToken token;
+  McpSessionPrivateToken private_session_token;
+  McpSessionRefreshToken private_refresh_token;
+  UserToken user_token;
+  std::optional<std::string> maybe_mcp_client_name;
+  std::optional<std::string> maybe_mcp_client_version;
+  std::optional<std::string> maybe_mcp_client_vendor;
+  std::string ip_address;
+};
+Result<void, DatabaseError> insert_mcp_session(Transactor db, const NewMcpSession& session);
+
+struct McpSessionRefresh {
+  std::string presented_session_token;
+  std::string presented_refresh_token;
+  McpSessionRefreshToken new_refresh_token;
+  std::string ip_address;
+};
+// The number of changed rows: 0 when the session has ended or the tokens don't belong together.
+Result<uint64_t, DatabaseError> refresh_mcp_session(Transactor db, const McpSessionRefresh& refresh);
+Result<uint64_t, DatabaseError> revoke_mcp_session(Transactor db, std::string_view presented_session_token);
+
+struct McpSessionRow {
+  McpSessionToken token;
+  UserToken user_token;
+  std::optional<std::string> maybe_mcp_client_name;
+  std::optional<std::string> maybe_mcp_client_version;
+  std::optional<std::string> maybe_mcp_client_vendor;
+  std::string ip_address_creation;
+  std::string ip_address_update;
+  DateTime created_at;
+  DateTime updated_at;
+  DateTime expires_at;
+  std::optional<DateTime> maybe_deleted_at;
+};
+// Both show ended sessions too; the list is newest first.
+Result<std::optional<McpSessionRow>, DatabaseError> get_mcp_session_by_token(Transactor db, std::string_view token);
+Result<std::vector<McpSessionRow>, DatabaseError> list_mcp_sessions_for_user(
+    Transactor db, const UserToken& user, uint32_t limit, uint32_t offset);
+
+Result<void, DatabaseError> delete_mcp_session(Transactor db, std::string_view token);
+
+}  // namespace mysql_queries

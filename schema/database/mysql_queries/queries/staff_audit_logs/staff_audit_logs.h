@@ -1,0 +1,36 @@
+#pragma once
+// What staff did.
+#include "schema/database/mysql_queries/errors.h"
+#include "schema/public/enums/logs.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct StaffAuditLog {
+  StaffAuditAction audit_action;
+  std::optional<StaffAuditEntityType> maybe_entity_type;
+  std::optional<std::string> maybe_entity_token;
+  UserToken staff_user_token;
+  std::string staff_ip_address;
+};
+Result<StaffAuditLogToken, DatabaseError> insert_staff_audit_log(Transactor db, const StaffAuditLog& entry);
+
+struct StaffAuditLogListItem {
+  uint64_t id;
+  StaffAuditLogToken token;
+  std::string audit_action;
+  std::optional<std::string> maybe_entity_type;
+  std::optional<std::string> maybe_entity_token;
+  std::optional<std::string> maybe_target_username;  // when the entity is a user
+  std::optional<std::string> maybe_target_display_name;
+  std::optional<UserToken> staff_user_token;
+  std::optional<std::string> staff_username;
+  std::optional<std::string> staff_display_name;
+  std::string staff_ip_address;
+  DateTime created_at;
+};
+// Newest first; the next page holds only smaller ids than the cursor.
+Result<std::vector<StaffAuditLogListItem>, DatabaseError> list_staff_audit_logs(
+    Transactor db, std::optional<uint64_t> maybe_cursor, int64_t page_size);
+
+}  // namespace mysql_queries

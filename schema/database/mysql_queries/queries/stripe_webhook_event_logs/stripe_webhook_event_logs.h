@@ -1,0 +1,34 @@
+#pragma once
+// Stripe events that were handled, so that a second delivery can be told.
+#include "schema/database/mysql_queries/errors.h"
+
+namespace mysql_queries {
+
+struct StripeWebhookEventLog {
+  std::string stripe_event_id;
+  bool should_ignore_retry;
+};
+Result<std::optional<StripeWebhookEventLog>> get_stripe_webhook_event_log_by_id_with_connection(
+    Transactor db, std::string_view stripe_event_id);
+
+// As the first statement of the transaction that handles the event: of two deliveries at the same moment the second waits
+// here for the first. False when the event is settled, so that nothing is left to do.
+Result<bool, DatabaseError> claim_stripe_webhook_event(
+    mysql::Transaction& transaction, std::string_view stripe_event_id, std::string_view stripe_event_type,
+    DateTime stripe_event_created_at);
+
+struct InsertStripeWebhookEventLog {
+  std::string stripe_event_id;
+  std::string stripe_event_type;
+  std::optional<std::string> maybe_stripe_event_entity_id;
+  std::optional<std::string> maybe_stripe_customer_id;
+  DateTime stripe_event_created_at;
+  bool stripe_is_production;
+  std::optional<std::string> maybe_user_token;
+  bool action_was_taken;
+  bool should_ignore_retry;  // else the event is handled again when it is delivered again
+};
+// Replaces the row of an earlier delivery.
+Result<void> insert_stripe_webhook_event_log(Transactor db, const InsertStripeWebhookEventLog& event);
+
+}  // namespace mysql_queries

@@ -1,0 +1,27 @@
+#pragma once
+// What a user paid on one day (UTC), in US cents; filled from user_spend_events.
+#include "schema/database/mysql_queries/errors.h"
+#include "schema/public/enums/payments.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct UserDailySpendRow {
+  PaymentsNamespace payments_namespace;
+  UserToken user_token;
+  Date spend_date;
+  uint64_t subscription_spend_usd_cents;
+  uint64_t credits_spend_usd_cents;
+  uint64_t gross_spend_usd_cents;
+  uint64_t refund_usd_cents;
+  int64_t net_spend_usd_cents;
+  uint32_t payment_count;
+  uint64_t credits_granted;
+  DateTime created_at;
+  DateTime updated_at;
+};
+// Newest day first.
+Result<std::vector<UserDailySpendRow>, DatabaseError> list_user_daily_spends(
+    Transactor db, const UserToken& user, PaymentsNamespace payments_namespace, int64_t limit, int64_t offset);
+
+}  // namespace mysql_queries

@@ -1,0 +1,52 @@
+#pragma once
+// One-time tickets with which staff sign in as a user. The secret is kept as a digest: pass the text as it was presented.
+#include "schema/database/mysql_queries/errors.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct NewUserImpersonationRequest {
+  UserToken impersonated_user_token;
+  UserToken impersonator_user_token;
+  std::string secret;
+  std::string ip_address;
+  DateTime expires_at;
+};
+Result<void, DatabaseError> insert_user_impersonation_request(
+    mysql::Transaction& transaction, const NewUserImpersonationRequest& request);
+
+struct UserImpersonationRequestRecord {
+  UserImpersonationRequestToken token;
+  UserToken impersonated_user_token;
+  UserToken impersonator_user_token;
+  std::string user_impersonation_token;  // the digest
+  bool is_redeemed;
+  DateTime expires_at;
+};
+Result<std::optional<UserImpersonationRequestRecord>, DatabaseError> lookup_user_impersonation_request(
+    Transactor db, std::string_view presented_secret);
+// False when somebody redeemed it before.
+Result<bool, DatabaseError> redeem_user_impersonation_request(
+    mysql::Transaction& transaction, std::string_view presented_secret, std::string_view ip_address);
+
+struct UserImpersonationRequestListItem {
+  uint64_t id;
+  UserToken impersonator_user_token;
+  std::string impersonator_username;
+  std::string impersonator_display_name;
+  UserToken impersonated_user_token;
+  std::string impersonated_username;
+  std::string impersonated_display_name;
+  bool is_redeemed;
+  bool is_expired;
+  DateTime expires_at;
+  DateTime created_at;
+  DateTime updated_at;
+};
+// Newest first; the next page holds only smaller ids than the cursor.
+Result<std::vector<UserImpersonationRequestListItem>, DatabaseError> list_user_impersonation_requests(
+    Transactor db, std::optional<uint64_t> maybe_cursor, int64_t page_size);
+Result<std::vector<UserImpersonationRequestListItem>, DatabaseError> list_user_impersonation_requests_for_user(
+    Transactor db, const UserToken& impersonated_user, std::optional<uint64_t> maybe_cursor, int64_t page_size);
+
+}  // namespace mysql_queries

@@ -1,0 +1,52 @@
+#pragma once
+// Sign-ins of a device that its user approves in a browser. A challenge is pending, then approved or failed, and once
+// approved redeemed by the device; it lives 20 minutes.
+#include "schema/database/mysql_queries/errors.h"
+#include "schema/public/enums/accounts.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct NewLoginChallenge {
+  UserLoginChallengeToken token;
+  std::string approval_token_sha256;  // digests are 32 raw bytes
+  std::string device_token_sha256;
+  std::string confirmation_code;
+  std::string ip_address;
+};
+Result<void, DatabaseError> create_challenge(Transactor db, const NewLoginChallenge& challenge);
+
+struct LoginChallenge {
+  uint64_t id;
+  std::string confirmation_code;
+  UserLoginChallengeStatus status;
+  std::optional<UserToken> maybe_deciding_user_token;
+  std::optional<uint64_t> maybe_redeemed_user_session_id;
+  std::optional<UserLoginChallengeFailureType> maybe_failure_type;
+  std::string ip_address_creation;
+  DateTime expires_at;
+};
+// In a transaction the row stays locked until it ends.
+Result<std::optional<LoginChallenge>, DatabaseError> lock_by_device(Transactor db, std::string_view device_token_sha256);
+Result<std::optional<LoginChallenge>, DatabaseError> lock_by_approval(
+    Transactor db, std::string_view approval_token_sha256);
+
+// By the database's clock, as all steps below.
+Result<bool, DatabaseError> is_challenge_expired(Transactor db, uint64_t challenge_id);
+Result<void, DatabaseError> expire_challenge(Transactor db, uint64_t challenge_id);
+// Expires at most 1000 challenges, those first that ran out first.
+Result<void, DatabaseError> expire_login_challenges(Transactor db);
+
+// The three steps below give the number of rows they changed: 0 when the challenge was not in the state for it.
+Result<uint64_t, DatabaseError> decide_challenge(
+    Transactor db, uint64_t challenge_id, bool approve, const UserToken& deciding_user, std::string_view ip_address);
+struct BridgeSession {
+  uint64_t rows_affected;  // 0 when the account is banned or deleted
+  uint64_t id;
+};
+Result<BridgeSession, DatabaseError> create_bridge_session(
+    Transactor db, const UserSessionToken& session, const UserToken& deciding_user, std::string_view ip_address);
+Result<uint64_t, DatabaseError> mark_redeemed(
+    Transactor db, uint64_t challenge_id, uint64_t user_session_id, std::string_view ip_address);
+
+}  // namespace mysql_queries

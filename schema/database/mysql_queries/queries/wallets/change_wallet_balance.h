@@ -1,0 +1,22 @@
+#pragma once
+#include "schema/database/mysql_queries/queries/wallets/wallets.h"
+
+namespace mysql_queries {
+
+struct WalletBalanceChange {
+  WalletLedgerEntryType entry_type;
+  std::optional<std::string> maybe_entity_ref;
+  int64_t credits_delta;
+  uint64_t banked_credits_after;
+  uint64_t monthly_credits_after;
+};
+
+// The one place where balances change: the new balances of a locked wallet and the ledger entry that explains them.
+Result<WalletUpdateSummary, DatabaseError> change_wallet_balance(
+    mysql::Transaction& transaction, const RawWalletForUpdate& wallet, WalletBalanceChange change);
+
+// The whole ledger counts signed: an amount beyond that is written as 0.
+constexpr int64_t ledger_delta(uint64_t credits) { return credits <= INT64_MAX ? static_cast<int64_t>(credits) : 0; }
+constexpr uint64_t saturating_add(uint64_t a, uint64_t b) { return a + b < a ? UINT64_MAX : a + b; }
+
+}  // namespace mysql_queries
