@@ -35,10 +35,6 @@ build() {
   ninja -C "$BUILD" -j "$JOBS" "$@"
 }
 
-has_target() {
-  ninja -C "$BUILD" -t query "$1" &>/dev/null
-}
-
 sources() {
   git ls-files -z '*.cpp' '*.h'
 }
@@ -48,11 +44,13 @@ dev_format() {
   sources | xargs -0 -r clang-format -i
 }
 
+# dev_lint [PATH-REGEX...]
 dev_lint() {
-  need_packages clang-format cppcheck
-  sources | xargs -0 -r clang-format --dry-run --Werror
+  need_packages clang-tidy-19
   configure
-  mkdir -p .cache/cppcheck
-  cppcheck --quiet --project="$BUILD/compile_commands.json" --cppcheck-build-dir=.cache/cppcheck -j "$JOBS" \
-    --enable=warning,performance,portability --inline-suppr --error-exitcode=1
+  # Clang can't read the header that g++ has precompiled.
+  mkdir -p .cache/lint
+  sed "s| -include [^ ]*cmake_pch.hxx| -include $PWD/lib/precompiled.h|; s| -fpch-preprocess||" \
+    "$BUILD/compile_commands.json" >.cache/lint/compile_commands.json
+  run-clang-tidy-19 -quiet -p .cache/lint -j "$JOBS" "$@"
 }

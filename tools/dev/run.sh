@@ -63,17 +63,14 @@ dev_bench() {
 }
 
 build_server() {
-  local target targets=()
   configure
-  for target in migrate_database lumora_web; do
-    ! has_target "$target" || targets+=("$target")
-  done
-  build "${targets[@]}"
+  build migrate_database lumora_web
 }
 
 # Applies what the database lacks of the schema.
 migrate() {
-  [[ ! -x $BUILD/migrate_database ]] || "$BUILD/migrate_database"
+  local log=$LOCAL_SERVICES_DIR/migrate.log
+  "$BUILD/migrate_database" &>"$log" || die "The database could not be migrated: $(<"$log")"
 }
 
 # Takes the address to listen at, and returns when the server answers there.

@@ -28,7 +28,9 @@ export_service_settings() {
   export REDIS_0_URL="redis://127.0.0.1:$(port_of redis)"
   export S3_COMPATIBLE_ENDPOINT_URL="http://127.0.0.1:$(port_of s3)"
   export ACCESS_KEY=S3RVER SECRET_KEY=S3RVER REGION_NAME=us-east-1
-  export PUBLIC_BUCKET_NAME=lumora-public PRIVATE_BUCKET_NAME=lumora-private PARTNER_BUCKET_NAME=lumora-partner
+  export PUBLIC_BUCKET_NAME=lumora-public PRIVATE_BUCKET_NAME=lumora-private
+  export PARTNER_BUCKET_NAME=lumora-partner PARTNER_BUCKET_ENDPOINT_URL=$S3_COMPATIBLE_ENDPOINT_URL
+  export PARTNER_BUCKET_ACCESS_KEY=$ACCESS_KEY PARTNER_BUCKET_SECRET_KEY=$SECRET_KEY PARTNER_BUCKET_REGION_NAME=$REGION_NAME
 }
 
 # Also for a test that wants to see a service go and come back: ./dev service stop redis, ./dev service start redis.
