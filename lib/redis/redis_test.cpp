@@ -6,20 +6,15 @@
 
 #include "lib/runtime/runtime.h"
 #include "tests/testing/support.h"
+#include "tests/testing/test_redis.h"
 #include "tests/testing/test_service.h"
 
 using namespace std::chrono_literals;
 using redis::RedisError;
 
-static std::string redis_url() {
-  const char* url = std::getenv("REDIS_0_URL");
-  if (!url) throw std::runtime_error("REDIS_0_URL is not set");
-  return url;
-}
-
 TEST(Redis, AnswersKeepTheirKindAndBytes) {
   on_loop_and_thread([] {
-    redis::Pool redis({.url = redis_url() + "/3"});
+    auto redis = test_redis();
     std::string key("redis\0test\r\n", 12), value(100'000, '\xff');
     ASSERT_TRUE(redis.command("SET", key, value, "EX", "60"));
     EXPECT_EQ(redis.command("GET", key)->string, value);
@@ -37,10 +32,9 @@ TEST(Redis, AnswersKeepTheirKindAndBytes) {
 
 TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
   on_loop_and_thread([] {
-    redis::Pool redis({.url = redis_url(), .max_connections = 1, .acquire_timeout = 5s, .command_timeout = 50ms});
+    redis::Pool redis({.url = test_redis_url(), .max_connections = 1, .acquire_timeout = 5s, .command_timeout = 50ms});
     auto id = redis.command("CLIENT", "ID")->integer;
-    redis::Pool other({.url = redis_url()});
-    ASSERT_TRUE(other.command("CLIENT", "KILL", "ID", std::to_string(id)));
+    ASSERT_TRUE(test_redis().command("CLIENT", "KILL", "ID", std::to_string(id)));
     EXPECT_NE(redis.command("CLIENT", "ID")->integer, id);
 
     runtime::Parker done;

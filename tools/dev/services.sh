@@ -93,7 +93,7 @@ prepare_redis() {
 }
 
 launch_redis() {
-  launch redis redis-server --bind 127.0.0.1 --port "$1" --dir "$LOCAL_SERVICES_DIR/redis" --save 300 1
+  launch redis redis-server --bind 127.0.0.1 --port "$1" --dir "$LOCAL_SERVICES_DIR/redis" --save 300 1 --databases 1024
 }
 
 redis_answers() {

@@ -2,15 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include "lib/easyenv/env.h"
+#include "tests/testing/test_redis.h"
 
 struct Voice {
   std::string title;
   std::optional<int> plays;
   bool operator==(const Voice&) const = default;
 };
-
-static redis::Pool test_redis() { return redis::Pool({.url = get_env_string_required("REDIS_0_URL").value()}); }
 
 TEST(RedisTtlCache, KeepsRecordsForItsTimeToLive) {
   auto redis = test_redis();

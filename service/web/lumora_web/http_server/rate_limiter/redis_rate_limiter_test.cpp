@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "lib/easyenv/env.h"
 #include "lib/random/random.h"
 #include "lib/runtime/runtime.h"
+#include "tests/testing/test_redis.h"
 
 using namespace std::chrono_literals;
 
@@ -16,8 +16,6 @@ static http::Request request_from(std::string address, http::Headers headers = {
   request.headers.add("X-Forwarded-For", std::move(address));
   return request;
 }
-
-static redis::Pool test_redis() { return redis::Pool({.url = get_env_string_required("REDIS_0_URL").value()}); }
 
 TEST(RedisRateLimiter, LetsTheFirstRequestsOfAWindowPass) {
   auto redis = test_redis();

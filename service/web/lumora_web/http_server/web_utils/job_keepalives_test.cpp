@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "lib/easyenv/env.h"
+#include "tests/testing/test_redis.h"
 
 TEST(JobKeepalives, MarkEveryJobForThreeMinutes) {
-  redis::Pool redis({.url = get_env_string_required("REDIS_0_URL").value()});
+  auto redis = test_redis();
   write_job_keepalives(redis, {"jinf_1", "jinf_2"});
   for (auto key : {"genericInferenceKeepAlive:jinf_1", "genericInferenceKeepAlive:jinf_2"}) {
     EXPECT_EQ(redis.command("GET", key)->string, "1");
