@@ -1,6 +1,8 @@
 #include "lib/mysql/mysql.h"
 
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include "lib/json/json.h"
@@ -247,6 +249,37 @@ TEST(Mysql, AKilledConnectionIsReplaced) {
     ASSERT_TRUE(Transactor(other).execute("KILL ?", *id));
     EXPECT_EQ(Transactor(*connection).execute("DO 1").error().kind, DatabaseError::Kind::Connection);
   });
+}
+
+TEST(Mysql, ASilentServerIsGivenUp) {
+  int listener = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+  socklen_t size = sizeof address;
+  ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&address), size), 0);
+  ASSERT_EQ(listen(listener, 5), 0);
+  getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+  on_loop_and_thread([&] {
+    mysql::Pool db({.url = fmt::format("mysql://u:p@127.0.0.1:{}/d", ntohs(address.sin_port)), .acquire_timeout = 50ms});
+    auto start = runtime::Clock::now();
+    auto answer = Transactor(db).execute("DO 1");
+    ASSERT_FALSE(answer);
+    EXPECT_EQ(answer.error().kind, DatabaseError::Kind::Connection);
+    EXPECT_LT(runtime::Clock::now() - start, 2s);
+  });
+  close(listener);
+}
+
+TEST(Mysql, AParameterMayChangeItsType) {
+  mysql::Pool db({.url = server_url(), .max_connections = 1});
+  auto echo = [&]<class T>(const T& value) { return Transactor(db).fetch_one<T>("SELECT ? AS value", value); };
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(echo(std::string("text")), "text");
+    EXPECT_EQ(echo(-5), -5);
+    EXPECT_EQ(echo(0.25), 0.25);
+    EXPECT_EQ(echo(DateTime(100s)), DateTime(100s));
+    EXPECT_EQ(echo(UINT64_MAX), UINT64_MAX);
+    EXPECT_EQ(echo(std::optional<int>()), std::nullopt);
+  }
 }
 
 TEST(Mysql, GoesOnByItselfWhenTheServerComesBack) {

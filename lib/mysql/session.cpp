@@ -47,15 +47,14 @@ bool Session::connect_to(const std::string& address, const ServiceUrl& url, runt
   mysql_options(client_, MYSQL_SET_CHARSET_NAME, "utf8mb4");
   mysql_options(client_, MYSQL_INIT_COMMAND, isolation_setup);
   mysql_options(client_, MYSQL_INIT_COMMAND, session_setup);
-  auto left = std::chrono::ceil<std::chrono::seconds>(deadline - runtime::Clock::now()).count();
-  auto seconds = static_cast<unsigned>(std::clamp<int64_t>(left, 1, 60));
-  mysql_options(client_, MYSQL_OPT_CONNECT_TIMEOUT, &seconds);
 
   MYSQL* connected = nullptr;
   const char* database = url.path.empty() ? nullptr : url.path.c_str();
   int status = mysql_real_connect_start(&connected, client_, address.c_str(), url.user.c_str(), url.password.c_str(),
                                         database, url.port, nullptr, CLIENT_FOUND_ROWS);
+  deadline_ = deadline;
   while (status) status = mysql_real_connect_cont(&connected, client_, wait(status));
+  deadline_ = runtime::never;
   if (connected) watch_for_silence();
   return connected;
 }
@@ -80,11 +79,8 @@ Session::~Session() {
 
 int Session::wait(int status) {
   auto event = static_cast<runtime::Event>((status & MYSQL_WAIT_READ ? 1 : 0) | (status & MYSQL_WAIT_WRITE ? 2 : 0));
-  auto deadline = runtime::never;
-  if (status & MYSQL_WAIT_TIMEOUT)
-    deadline = runtime::after(std::chrono::milliseconds(mysql_get_timeout_value_ms(client_)));
-  bool in_time = runtime::wait_for(mysql_get_socket(client_), event, deadline);
-  return in_time ? status & ~MYSQL_WAIT_TIMEOUT : MYSQL_WAIT_TIMEOUT;
+  bool in_time = runtime::wait_for(mysql_get_socket(client_), event, deadline_);
+  return in_time ? status & (MYSQL_WAIT_READ | MYSQL_WAIT_WRITE) : MYSQL_WAIT_TIMEOUT;
 }
 
 bool Session::answers(runtime::Clock::duration idle_time) {
@@ -92,7 +88,10 @@ bool Session::answers(runtime::Clock::duration idle_time) {
   char byte;
   if (recv(mysql_get_socket(client_), &byte, 1, MSG_PEEK | MSG_DONTWAIT) >= 0 || errno != EAGAIN) return false;
   if (idle_time < trusted_idle_time) return true;
-  return drive(mysql_ping_start, mysql_ping_cont, client_) == 0;
+  deadline_ = runtime::after(2s);
+  bool has_answered = drive(mysql_ping_start, mysql_ping_cont, client_) == 0;
+  deadline_ = runtime::never;
+  return has_answered;
 }
 
 Result<MYSQL_STMT*, DatabaseError> Session::prepared(std::string_view sql) {

@@ -55,6 +55,7 @@ class Session {
   }
 
   MYSQL* client_ = nullptr;
+  runtime::Deadline deadline_ = runtime::never;  // of the call under way
   bool broken_ = false;
   bool in_transaction_ = false;
   std::optional<DatabaseError> deadlock_;
