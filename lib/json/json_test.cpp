@@ -102,3 +102,22 @@ TEST(Json, WritesCompactly) {
             R"({"success":true,"maybe_name":null,"numbers":[1.0,0.1,1e16,1.5e-7,-2.25,123456789012345.0],)"
             R"("counts":{"a\"\u0001":-5},"created_at":"2024-05-01T12:00:00Z","extra":[1, 2]})");
 }
+
+struct Rights {
+  bool can_read, can_write;
+};
+struct Member {
+  std::string name;
+  reflect::Flattened<Rights> rights;
+  int age;
+};
+
+TEST(Json, FlattenedGroupStandsInItsRecord) {
+  constexpr auto text = R"({"name":"ann","can_read":false,"can_write":true,"age":7})";
+  auto member = json::read<Member>(text);
+  ASSERT_TRUE(member);
+  EXPECT_FALSE(member->rights.can_read);
+  EXPECT_TRUE(member->rights.can_write);
+  EXPECT_EQ(json::write(*member), text);
+  EXPECT_EQ(json::write(json::read<Member>(R"(["ann", false, true, 7])").value()), text);
+}

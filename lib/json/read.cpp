@@ -1,3 +1,4 @@
+#include <bitset>
 #include <charconv>
 
 #include "lib/json/json.h"
@@ -444,8 +445,7 @@ bool Reader::record(const Type& type, void* into) {
 
 bool Reader::record_from_object(const Type& type, void* into) {
   auto fields = type.fields;
-  uint64_t seen[2] = {};  // a record has at most 100 fields
-  auto is_seen = [&](size_t i) -> bool { return seen[i / 64] >> (i % 64) & 1; };
+  std::bitset<256> seen;  // throws at a record with more fields
   bool first = true, found = true;
   std::string_view key;
   size_t guess = 0;  // keys mostly come in the order of the fields
@@ -459,12 +459,12 @@ bool Reader::record_from_object(const Type& type, void* into) {
       continue;
     }
     guess = i + 1;
-    if (is_seen(i)) return fail(fmt::format("duplicate field `{}`", fields[i].key));
-    seen[i / 64] |= uint64_t(1) << (i % 64);
+    if (seen.test(i)) return fail(fmt::format("duplicate field `{}`", fields[i].key));
+    seen.set(i);
     if (!colon() || !value(fields[i].type(), static_cast<char*>(into) + fields[i].offset)) return false;
   }
   for (size_t i = 0; i < fields.size(); ++i)
-    if (!is_seen(i) && !fields[i].type().may_be_missing) return fail(fmt::format("missing field `{}`", fields[i].key));
+    if (!seen.test(i) && !fields[i].type().may_be_missing) return fail(fmt::format("missing field `{}`", fields[i].key));
   return true;
 }
 

@@ -66,6 +66,21 @@ std::string one_of(std::span<const std::string_view> words) {
   return out;
 }
 
+std::vector<Field> detail::with_groups_flattened(std::span<const Field> fields) {
+  std::vector<Field> flat;
+  for (const Field& field : fields) {
+    if (!field.type().is_flattened) {
+      flat.push_back(field);
+      continue;
+    }
+    for (Field inner : field.type().fields) {
+      inner.offset += field.offset;
+      flat.push_back(inner);
+    }
+  }
+  return flat;
+}
+
 static std::string debug_record(const Type& type, const void* value) {
   std::string out(type.name);
   const char* start = " { ";

@@ -52,6 +52,7 @@ struct Type {
   bool is_signed = false;
   bool may_be_missing = false;    // readers leave the value as it is when JSON has no such key
   bool omitted_when_absent = false;  // writers leave the key out
+  bool is_flattened = false;         // a group of fields that fields_of puts in its place
   TypeOf element = nullptr;       // of an optional, a list, a map's values
   std::span<const Field> fields = {};
   std::span<const std::string_view> words = {}, json_words = {}, names = {};
@@ -90,6 +91,12 @@ struct Defaulted {
   operator const T&() const { return value; }
   bool operator==(const Defaulted&) const = default;
 };
+// A record whose fields stand directly in the record that holds it, in JSON too: a group of fields written once.
+template <class T>
+struct Flattened : T {
+  Flattened() = default;
+  Flattened(T from) : T(std::move(from)) {}
+};
 
 namespace detail {
 template <class T> struct Holder { const T value; };
@@ -116,6 +123,10 @@ template <class V> struct IsMap<std::map<std::string, V>> : std::true_type {};
 template <class V> struct IsMap<std::unordered_map<std::string, V>> : std::true_type {};
 template <class T> struct IsDefaulted : std::false_type {};
 template <class T> struct IsDefaulted<Defaulted<T>> : std::true_type { using Value = T; };
+template <class T> struct IsFlattened : std::false_type {};
+template <class T> struct IsFlattened<Flattened<T>> : std::true_type { using Group = T; };
+
+std::vector<Field> with_groups_flattened(std::span<const Field> fields);
 
 template <class T>
 std::span<const Field> fields_of() {
@@ -133,7 +144,7 @@ std::span<const Field> fields_of() {
         for (const Spelling& spelling : T::spellings)
           if (spelling.field == field.name) field.key = spelling.key, field.alias = spelling.alias;
     }
-    return table;
+    return with_groups_flattened(table);
   }(std::make_index_sequence<count>());
   return fields;
 }
@@ -199,6 +210,10 @@ Type describe() {
               auto [place, is_new] = static_cast<T*>(p)->try_emplace(std::string(key));
               return is_new ? &place->second : nullptr;
             }};
+  } else if constexpr (IsFlattened<T>::value) {
+    Type type = describe<typename IsFlattened<T>::Group>();
+    type.is_flattened = true;
+    return type;
   } else {
     static_assert(std::is_aggregate_v<T>, "a record is a plain struct");
     return {.kind = Kind::Record, .name = spelled_type<T>(), .size = sizeof(T), .fields = fields_of<T>()};
