@@ -1,0 +1,33 @@
+#include "schema/database/mysql_queries/queries/users/user/users.h"
+
+namespace mysql_queries {
+
+static Result<std::optional<UserRecordForLogin>, DatabaseError> find_by(
+    Transactor db, std::string_view column, std::string_view value) {
+  return db.fetch_optional<UserRecordForLogin>(fmt::format(R"(
+      SELECT
+        token,
+        username,
+        display_name,
+        username_is_not_customized,
+        email_address,
+        password_hash,
+        password_version,
+        is_banned,
+        maybe_feature_flags
+      FROM users
+      WHERE {} = ?
+      LIMIT 1)", column), value);
+}
+
+Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_email(
+    Transactor db, std::string_view email_address) {
+  return find_by(db, "email_address", email_address);
+}
+
+Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_username(
+    Transactor db, std::string_view username) {
+  return find_by(db, "username", username);
+}
+
+}  // namespace mysql_queries

@@ -1,0 +1,31 @@
+#pragma once
+// What the role of an account (users.user_role_slug) allows.
+#include "lib/mysql/mysql.h"
+
+namespace mysql_queries {
+
+struct RolePermissions {
+  bool can_use_tts;
+  bool can_use_w2l;
+  bool can_delete_own_tts_results;
+  bool can_delete_own_w2l_results;
+  bool can_delete_own_account;
+  bool can_upload_tts_models;
+  bool can_upload_w2l_templates;
+  bool can_delete_own_tts_models;
+  bool can_delete_own_w2l_templates;
+  bool can_approve_w2l_templates;
+  bool can_edit_other_users_profiles;
+  bool can_edit_other_users_tts_models;
+  bool can_edit_other_users_w2l_templates;
+  bool can_delete_other_users_tts_models;
+  bool can_delete_other_users_tts_results;
+  bool can_delete_other_users_w2l_templates;
+  bool can_delete_other_users_w2l_results;
+  bool can_ban_users;
+  bool can_delete_users;
+};
+// For a select from user_roles, which may be joined from the left: without a role nothing is allowed.
+const std::string& role_permission_columns();
+
+}  // namespace mysql_queries

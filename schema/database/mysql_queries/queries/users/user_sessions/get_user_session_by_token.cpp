@@ -1,0 +1,57 @@
+#include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
+#include "schema/public/user_session_feature_flags.h"
+
+namespace mysql_queries {
+
+static const std::string& statement() {
+  static const std::string text = fmt::format(R"(
+      SELECT
+        users.token AS user_token,
+        users.username,
+        users.display_name,
+        users.email_address,
+        users.email_gravatar_hash,
+        users.email_confirmed,
+        users.email_confirmed_by_google,
+        users.email_is_synthetic,
+        users.is_without_password,
+        users.username_is_not_customized,
+        users.maybe_stripe_customer_id,
+        users.maybe_loyalty_program_key,
+        users.disable_gravatar,
+        users.auto_play_audio_preference,
+        users.preferred_tts_result_visibility,
+        users.preferred_w2l_result_visibility,
+        users.auto_play_video_preference,
+        users.maybe_feature_flags,
+        users.can_access_studio,
+        users.user_role_slug,
+        users.is_banned,
+        {}
+      FROM user_sessions
+      JOIN users ON users.token = user_sessions.user_token
+      LEFT OUTER JOIN user_roles ON users.user_role_slug = user_roles.slug
+      WHERE user_sessions.token = ?
+        AND user_sessions.deleted_at IS NULL
+        AND user_sessions.expires_at > NOW()
+        AND users.user_deleted_at IS NULL
+        AND users.mod_deleted_at IS NULL)", role_permission_columns());
+  return text;
+}
+
+Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(
+    Transactor db, std::string_view session_token) {
+  auto user = db.fetch_optional<SessionUserRecord>(statement(), session_token);
+  if (!user) log_warn("Session query error: {}", debug(user.error()));
+  // The whole token would let a reader of the log in, should the account be restored.
+  else if (!*user) log_warn("Valid cookie; invalid session: {}...", session_token.substr(0, 12));
+  return user;
+}
+
+bool can_access_studio(const SessionUserRecord& user) {
+  if (user.can_access_studio) return true;
+  return UserSessionFeatureFlags::from_optional_str(user.maybe_feature_flags).has_flag(UserFeatureFlag::Studio);
+}
+
+}  // namespace mysql_queries

@@ -1,0 +1,32 @@
+#include "tests/testing/rows.h"
+
+#include "lib/time/time.h"
+
+// Of what a maker sets by itself, only what the test doesn't set.
+static Columns with_defaults(Columns columns, Columns defaults) {
+  for (auto& column : defaults)
+    if (std::ranges::find(columns, column.first, &Columns::value_type::first) == columns.end())
+      columns.push_back(std::move(column));
+  return columns;
+}
+
+UserToken make_user(const TestDatabase& db, UserRow user) {
+  static std::atomic<int> last{0};
+  auto token = UserToken::generate();
+  if (user.username.empty()) user.username = fmt::format("user_{}", ++last);
+  if (user.email_address.empty()) user.email_address = user.username + "@example.com";
+  db.insert("users", with_defaults(std::move(user.columns), {{"token", token},
+                                                             {"username", user.username},
+                                                             {"display_name", user.username},
+                                                             {"email_address", user.email_address},
+                                                             {"user_role_slug", user.role}}));
+  return token;
+}
+
+UserSessionToken make_session(const TestDatabase& db, const UserToken& user, Columns columns) {
+  auto token = UserSessionToken::generate();
+  db.insert("user_sessions", with_defaults(std::move(columns), {{"token", token},
+                                                                {"user_token", user},
+                                                                {"expires_at", utc_now() + std::chrono::hours(1)}}));
+  return token;
+}

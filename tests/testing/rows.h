@@ -1,0 +1,21 @@
+#pragma once
+// Rows that most tests need. A test names what it cares about; the rest has sensible values:
+//
+//   auto ann = make_user(db, {.username = "ann", .role = "mod"});
+//   auto ben = make_user(db, {.columns = {{"is_banned", true}}});
+//   auto session = make_session(db, ann);
+#include "schema/public/tokens/tokens.h"
+#include "tests/testing/test_database.h"
+
+using Columns = std::vector<std::pair<std::string_view, mysql::Parameter>>;
+
+struct UserRow {
+  std::string username;       // "user_1", "user_2" and so on
+  std::string email_address;  // USERNAME@example.com
+  std::string role = "user";  // also "mod" and "admin", or one that the test inserts
+  Columns columns;            // any others
+};
+UserToken make_user(const TestDatabase& db, UserRow user = {});
+
+// Live for an hour.
+UserSessionToken make_session(const TestDatabase& db, const UserToken& user, Columns columns = {});
