@@ -52,12 +52,13 @@ std::unique_ptr<TestDatabase::Database> TestDatabase::Database::create() {
   mysql::Pool migrated({.url = migrated_url()});
   Transactor db(migrated);
   must(db.execute(fmt::format("CREATE DATABASE {} CHARACTER SET utf8mb4 COLLATE utf8mb4_bin", name)));
-  auto tables = must(db.fetch_all<std::string>(
-      "SELECT table_name FROM information_schema.tables WHERE table_schema = DATABASE()"));
+  auto tables = must(
+      db.fetch_all<std::string>("SELECT table_name FROM information_schema.tables WHERE table_schema = DATABASE()"));
   if (tables.empty()) throw std::runtime_error("the database of MYSQL_URL has not been migrated");
   for (const auto& table : tables) must(db.execute(fmt::format("CREATE TABLE {}.{} LIKE {}", name, table, table)));
   auto url = url_of(name);
-  return std::make_unique<Database>(Database{url, std::move(tables), mysql::Pool({.url = url, .max_connections = 100})});
+  return std::make_unique<Database>(
+      Database{url, std::move(tables), mysql::Pool({.url = url, .max_connections = 100})});
 }
 
 void TestDatabase::Database::empty() const {
@@ -104,7 +105,8 @@ struct Column {
 // Different in every row, since the column may be unique.
 static mysql::Parameter any_value(std::string_view type) {
   static std::atomic<uint64_t> last{1000};
-  if (type == "datetime" || type == "date") return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+  if (type == "datetime" || type == "date")
+    return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
   if (type.ends_with("int")) return 0;
   return fmt::format("any {}", ++last);
 }
@@ -118,7 +120,8 @@ uint64_t TestDatabase::insert(std::string_view table,
         AND table_name = ?
         AND is_nullable = 'NO'
         AND column_default IS NULL
-        AND extra NOT LIKE '%auto_increment%')", table));
+        AND extra NOT LIKE '%auto_increment%')",
+                                                            table));
   for (const Column& column : required)
     if (std::ranges::find(columns, column.name, [](const auto& given) { return given.first; }) == columns.end())
       columns.emplace_back(column.name, any_value(column.type));
@@ -131,4 +134,13 @@ uint64_t TestDatabase::insert(std::string_view table,
   }
   auto statement = fmt::format("INSERT INTO {} ({}) VALUES ({})", table, names, mysql::placeholders(values.size()));
   return must(Transactor(pool()).execute(statement, values)).last_insert_id;
+}
+
+void TestDatabase::insert_user(const std::string& name) const {
+  insert("users", {{"token", "user_" + name},
+                   {"username", name},
+                   {"display_name", "Ms " + name},
+                   {"email_gravatar_hash", "hash_" + name},
+                   {"email_address", name + "@example.org"},
+                   {"user_role_slug", "user"}});
 }

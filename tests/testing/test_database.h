@@ -24,6 +24,8 @@ class TestDatabase {
   uint64_t insert(std::string_view table, std::vector<std::pair<std::string_view, mysql::Parameter>> columns) const;
 
   struct Database;
+  // For "ann": token "user_ann", username "ann", display name "Ms ann", gravatar hash "hash_ann", ann@example.org.
+  void insert_user(const std::string& name) const;
 
  private:
   std::unique_ptr<Database> database_;

@@ -44,7 +44,8 @@ static Result<void> apply(Transactor db, const Migration& migration, uint64_t ap
                               statements[applied]));
     TRY(db.execute(R"(
         INSERT INTO schema_migrations SET name = ?, applied_statements = ?
-        ON DUPLICATE KEY UPDATE applied_statements = VALUES(applied_statements))", migration.name, applied + 1));
+        ON DUPLICATE KEY UPDATE applied_statements = VALUES(applied_statements))",
+                   migration.name, applied + 1));
   }
   return {};
 }

@@ -1,6 +1,7 @@
 #pragma once
-// Brings a database up to the schema of this build. Each migration is applied once, in the order of the names; the table
-// schema_migrations says how far it came. A migration that has been released must not change any more: add another.
+// Brings a database up to the schema of this build. Each migration is applied once, in the order of the names; the
+// table schema_migrations says how far it came. A migration that has been released must not change any more: add
+// another.
 #include <span>
 #include <string>
 #include <string_view>

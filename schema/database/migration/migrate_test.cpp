@@ -20,9 +20,10 @@ static std::vector<std::string> things_in(const std::string& url) {
 }
 
 TEST(SplitStatements, SemicolonsInTextsAndCommentsEndNothing) {
-  EXPECT_THAT(split_statements("-- one; two\n SELECT ';', \"it's;\", `;` /* ; */ FROM t;\n\n/* ; */ SELECT 'a\\';', '''' ;\n"
-                               "-- the end;\n"),
-              ElementsAre("SELECT ';', \"it's;\", `;` /* ; */ FROM t", "SELECT 'a\\';', '''' "));
+  EXPECT_THAT(
+      split_statements("-- one; two\n SELECT ';', \"it's;\", `;` /* ; */ FROM t;\n\n/* ; */ SELECT 'a\\';', '''' ;\n"
+                       "-- the end;\n"),
+      ElementsAre("SELECT ';', \"it's;\", `;` /* ; */ FROM t", "SELECT 'a\\';', '''' "));
 }
 
 TEST(Migrate, AppliesEachMigrationOnceHoweverManyRun) {

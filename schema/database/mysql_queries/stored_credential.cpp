@@ -1,13 +1,9 @@
 #include "schema/database/mysql_queries/stored_credential.h"
 
-#include <openssl/sha.h>
+#include "lib/hashing/hashing.h"
 
 namespace mysql_queries {
 
-std::string stored_credential(std::string_view secret) {
-  unsigned char digest[SHA256_DIGEST_LENGTH];
-  SHA256(reinterpret_cast<const unsigned char*>(secret.data()), secret.size(), digest);
-  return fmt::format("{:02x}", fmt::join(digest, ""));
-}
+std::string stored_credential(std::string_view secret) { return sha256_hash_bytes(secret); }
 
 }  // namespace mysql_queries

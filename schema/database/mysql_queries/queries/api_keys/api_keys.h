@@ -29,13 +29,13 @@ struct ApiKeyRow {
 };
 // Both show revoked keys too; the list is newest first.
 Result<std::optional<ApiKeyRow>, DatabaseError> get_api_key_by_token(Transactor db, std::string_view token);
-Result<std::vector<ApiKeyRow>, DatabaseError> list_api_keys_for_user(
-    Transactor db, const UserToken& owner, uint32_t limit, uint32_t offset);
+Result<std::vector<ApiKeyRow>, DatabaseError> list_api_keys_for_user(Transactor db, const UserToken& owner,
+                                                                     uint32_t limit, uint32_t offset);
 
 // Neither touches a revoked key.
-Result<void, DatabaseError> update_api_key(
-    Transactor db, std::string_view token, const std::optional<std::string>& maybe_description,
-    std::string_view ip_address);
+Result<void, DatabaseError> update_api_key(Transactor db, std::string_view token,
+                                           const std::optional<std::string>& maybe_description,
+                                           std::string_view ip_address);
 Result<void, DatabaseError> delete_api_key(Transactor db, std::string_view token);
 
 }  // namespace mysql_queries

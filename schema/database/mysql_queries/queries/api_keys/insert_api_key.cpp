@@ -17,8 +17,8 @@ Result<void, DatabaseError> insert_api_key(Transactor db, const NewApiKey& key) 
         ip_address_creation = ?,
         ip_address_update = ?,
         created_at = NOW())",
-      key.token, stored_credential(key.api_key), truncate_str(key.api_key, 20), key.name, key.maybe_description,
-      key.owner_user_token, key.ip_address, key.ip_address));
+                 key.token, stored_credential(key.api_key), truncate_str(key.api_key, 20), key.name,
+                 key.maybe_description, key.owner_user_token, key.ip_address, key.ip_address));
   return {};
 }
 

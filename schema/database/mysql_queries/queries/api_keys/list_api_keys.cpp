@@ -21,8 +21,8 @@ Result<std::optional<ApiKeyRow>, DatabaseError> get_api_key_by_token(Transactor 
   return db.fetch_optional<ApiKeyRow>(fmt::format("{}token = ? LIMIT 1", select_rows), token);
 }
 
-Result<std::vector<ApiKeyRow>, DatabaseError> list_api_keys_for_user(
-    Transactor db, const UserToken& owner, uint32_t limit, uint32_t offset) {
+Result<std::vector<ApiKeyRow>, DatabaseError> list_api_keys_for_user(Transactor db, const UserToken& owner,
+                                                                     uint32_t limit, uint32_t offset) {
   return db.fetch_all<ApiKeyRow>(fmt::format("{}owner_user_token = ? ORDER BY id DESC LIMIT ? OFFSET ?", select_rows),
                                  owner, limit, offset);
 }

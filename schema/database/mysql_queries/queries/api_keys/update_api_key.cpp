@@ -2,14 +2,15 @@
 
 namespace mysql_queries {
 
-Result<void, DatabaseError> update_api_key(
-    Transactor db, std::string_view token, const std::optional<std::string>& maybe_description,
-    std::string_view ip_address) {
+Result<void, DatabaseError> update_api_key(Transactor db, std::string_view token,
+                                           const std::optional<std::string>& maybe_description,
+                                           std::string_view ip_address) {
   TRY(db.execute(R"(
       UPDATE api_keys
       SET maybe_description = ?, ip_address_update = ?
       WHERE token = ? AND maybe_deleted_at IS NULL
-      LIMIT 1)", maybe_description, ip_address, token));
+      LIMIT 1)",
+                 maybe_description, ip_address, token));
   return {};
 }
 
@@ -18,7 +19,8 @@ Result<void, DatabaseError> delete_api_key(Transactor db, std::string_view token
       UPDATE api_keys
       SET maybe_deleted_at = NOW()
       WHERE token = ? AND maybe_deleted_at IS NULL
-      LIMIT 1)", token));
+      LIMIT 1)",
+                 token));
   return {};
 }
 

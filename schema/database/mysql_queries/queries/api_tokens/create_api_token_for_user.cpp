@@ -12,8 +12,8 @@ static Result<void, DatabaseError> insert_token(Transactor db, const NewApiToken
         uuid_idempotency_token = ?,
         ip_address_creation = ?,
         ip_address_last_update = ?)",
-      token.internal_token, token.api_token, token.user_token, token.uuid_idempotency_token, token.ip_address,
-      token.ip_address));
+                 token.internal_token, token.api_token, token.user_token, token.uuid_idempotency_token,
+                 token.ip_address, token.ip_address));
   return {};
 }
 
@@ -29,7 +29,8 @@ Result<void> create_api_token_for_user(Transactor db, const NewApiToken& token) 
       UPDATE api_tokens
       SET deleted_at = CURRENT_TIMESTAMP, ip_address_last_update = ?
       WHERE user_token = ? AND deleted_at IS NULL AND api_token NOT IN (?, {}))",
-      mysql::placeholders(newest.size())), parameters));
+                             mysql::placeholders(newest.size())),
+                 parameters));
   return {};
 }
 

@@ -8,7 +8,8 @@ Result<void> edit_api_token(Transactor db, const UserToken& user, std::string_vi
       UPDATE api_tokens
       SET maybe_short_description = ?, ip_address_last_update = ?
       WHERE user_token = ? AND api_token = ?
-      LIMIT 1)", maybe_short_description, ip_address, user, api_token);
+      LIMIT 1)",
+                            maybe_short_description, ip_address, user, api_token);
   if (!updated) return fail("error with query: " + debug(updated.error()));
   return {};
 }
@@ -19,7 +20,8 @@ Result<void> delete_api_token(Transactor db, const UserToken& user, std::string_
       UPDATE api_tokens
       SET deleted_at = CURRENT_TIMESTAMP, ip_address_last_update = ?
       WHERE user_token = ? AND api_token = ?
-      LIMIT 1)", ip_address, user, api_token);
+      LIMIT 1)",
+                            ip_address, user, api_token);
   if (!updated) return fail("error with query: " + debug(updated.error()));
   return {};
 }

@@ -24,7 +24,8 @@ Result<void, MysqlError<UpsertError>> UpsertAnalyticsAppActiveUser::upsert_with_
         ip_address = VALUES(ip_address),
         measurement_count = measurement_count + 1,
         last_active_at = NOW())",
-      app_namespace, user_token, app_version, os_platform, os_version, session_duration_seconds, ip_address));
+                 app_namespace, user_token, app_version, os_platform, os_version, session_duration_seconds,
+                 ip_address));
   return {};
 }
 

@@ -4,7 +4,8 @@ namespace mysql_queries {
 
 Result<AuditLogToken> insert_audit_log(Transactor db, const AuditLog& entry) {
   auto token = AuditLogToken::generate();
-  auto inserted = db.execute(R"(
+  auto inserted =
+      db.execute(R"(
       INSERT INTO audit_logs
       SET
         token = ?,
@@ -15,8 +16,8 @@ Result<AuditLogToken> insert_audit_log(Transactor db, const AuditLog& entry) {
         maybe_actor_anonymous_visitor_token = ?,
         is_actor_moderator = ?,
         actor_ip_address = ?)",
-      token, entry.entity_type, entry.entity_token, entry.entity_action, entry.maybe_actor_user_token,
-      entry.maybe_actor_anonymous_visitor_token, entry.is_actor_moderator, entry.actor_ip_address);
+                 token, entry.entity_type, entry.entity_token, entry.entity_action, entry.maybe_actor_user_token,
+                 entry.maybe_actor_anonymous_visitor_token, entry.is_actor_moderator, entry.actor_ip_address);
   if (!inserted) return fail("Mysql error: " + debug(inserted.error()));
   return token;
 }

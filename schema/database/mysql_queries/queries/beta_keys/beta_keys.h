@@ -33,11 +33,11 @@ struct BetaKey {
 Result<std::optional<BetaKey>, DatabaseError> get_beta_key_by_value(Transactor db, std::string_view key_value);
 
 // False when the key has a redeemer already, or there is no such key.
-Result<bool, DatabaseError> redeem_beta_key(
-    mysql::Transaction& transaction, std::string_view key_value, const UserToken& redeemer);
+Result<bool, DatabaseError> redeem_beta_key(mysql::Transaction& transaction, std::string_view key_value,
+                                            const UserToken& redeemer);
 
-Result<void, DatabaseError> set_beta_key_notes(
-    Transactor db, const BetaKeyToken& key, const std::optional<std::string>& maybe_notes);
+Result<void, DatabaseError> set_beta_key_notes(Transactor db, const BetaKeyToken& key,
+                                               const std::optional<std::string>& maybe_notes);
 Result<void, DatabaseError> set_beta_key_is_distributed(Transactor db, const BetaKeyToken& key, bool is_distributed);
 
 struct BetaKeyListItem {

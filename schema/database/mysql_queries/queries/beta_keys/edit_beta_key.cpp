@@ -2,8 +2,8 @@
 
 namespace mysql_queries {
 
-Result<void, DatabaseError> set_beta_key_notes(
-    Transactor db, const BetaKeyToken& key, const std::optional<std::string>& maybe_notes) {
+Result<void, DatabaseError> set_beta_key_notes(Transactor db, const BetaKeyToken& key,
+                                               const std::optional<std::string>& maybe_notes) {
   TRY(db.execute("UPDATE beta_keys SET maybe_notes = ? WHERE token = ? LIMIT 1", maybe_notes, key));
   return {};
 }

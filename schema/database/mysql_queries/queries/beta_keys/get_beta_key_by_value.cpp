@@ -21,7 +21,8 @@ Result<std::optional<BetaKey>, DatabaseError> get_beta_key_by_value(Transactor d
       FROM beta_keys AS b
       LEFT OUTER JOIN users AS referrer ON b.maybe_referrer_user_token = referrer.token
       LEFT OUTER JOIN users AS redeemer ON b.maybe_redeemer_user_token = redeemer.token
-      WHERE b.key_value = ?)", key_value);
+      WHERE b.key_value = ?)",
+                                    key_value);
 }
 
 }  // namespace mysql_queries

@@ -13,9 +13,10 @@ Result<void, DatabaseError> insert_batch_of_beta_keys(Transactor db, const NewBe
   for (const auto& key_value : keys.key_values) {
     if (&key_value != &keys.key_values.front()) statement += ", ";
     statement += "(?, ?, ?, ?, ?, ?)";
-    for (mysql::Parameter value : {mysql::Parameter(BetaKeyToken::generate()), mysql::Parameter(BetaKeyProduct::Studio),
-                                   mysql::Parameter(key_value), mysql::Parameter(keys.creator_user_token),
-                                   mysql::Parameter(keys.maybe_referrer_user_token), mysql::Parameter(keys.maybe_notes)})
+    for (mysql::Parameter value :
+         {mysql::Parameter(BetaKeyToken::generate()), mysql::Parameter(BetaKeyProduct::Studio),
+          mysql::Parameter(key_value), mysql::Parameter(keys.creator_user_token),
+          mysql::Parameter(keys.maybe_referrer_user_token), mysql::Parameter(keys.maybe_notes)})
       parameters.push_back(std::move(value));
   }
   if (auto inserted = db.execute(statement, parameters); !inserted) {

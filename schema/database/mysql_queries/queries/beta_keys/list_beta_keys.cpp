@@ -35,7 +35,8 @@ static Query query_builder(std::string_view columns, const BetaKeyListOptions& o
       FROM beta_keys AS b
       JOIN users AS creator ON b.creator_user_token = creator.token
       LEFT OUTER JOIN users AS referrer ON b.maybe_referrer_user_token = referrer.token
-      LEFT OUTER JOIN users AS redeemer ON b.maybe_redeemer_user_token = redeemer.token)", columns)};
+      LEFT OUTER JOIN users AS redeemer ON b.maybe_redeemer_user_token = redeemer.token)",
+                          columns)};
   const char* before_condition = " WHERE ";
   if (options.maybe_referrer_user_token) {
     query.statement += " WHERE b.maybe_referrer_user_token = ?";

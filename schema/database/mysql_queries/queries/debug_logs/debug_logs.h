@@ -33,12 +33,16 @@ struct DebugLogRow {
   std::optional<std::string> maybe_user_gravatar_hash;
 };
 // No levels: all rows. Rows without a level belong to none.
-Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_all_debug_logs(
-    Transactor db, std::optional<uint64_t> maybe_cursor, const std::vector<DebugLogLevel>& levels, uint32_t page_size);
-Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_debug_logs_for_user(
-    Transactor db, const UserToken& creator, std::optional<uint64_t> maybe_cursor, uint32_t page_size);
+Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_all_debug_logs(Transactor db,
+                                                                        std::optional<uint64_t> maybe_cursor,
+                                                                        const std::vector<DebugLogLevel>& levels,
+                                                                        uint32_t page_size);
+Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_debug_logs_for_user(Transactor db, const UserToken& creator,
+                                                                             std::optional<uint64_t> maybe_cursor,
+                                                                             uint32_t page_size);
 // Oldest first.
-Result<std::vector<DebugLogRow>, DatabaseError> list_debug_logs_for_token(
-    Transactor db, const DebugLogEventToken& event, uint32_t page_size);
+Result<std::vector<DebugLogRow>, DatabaseError> list_debug_logs_for_token(Transactor db,
+                                                                          const DebugLogEventToken& event,
+                                                                          uint32_t page_size);
 
 }  // namespace mysql_queries

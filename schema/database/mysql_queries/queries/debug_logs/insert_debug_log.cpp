@@ -3,7 +3,7 @@
 
 namespace mysql_queries {
 
-static std::optional<std::string_view> cut(const std::optional<std::string>& text, size_t characters) {
+static std::optional<std::string> cut(const std::optional<std::string>& text, size_t characters) {
   if (!text) return std::nullopt;
   return truncate_str(*text, characters);
 }
@@ -19,9 +19,9 @@ Result<void, DatabaseError> insert_debug_log(Transactor db, const DebugLog& entr
         maybe_ip_address = ?,
         maybe_url = ?,
         message = ?)",
-      entry.maybe_event_token ? *entry.maybe_event_token : DebugLogEventToken::generate(), entry.debug_log_type,
-      entry.maybe_log_level, entry.maybe_creator_user_token, cut(entry.maybe_ip_address, 40), cut(entry.maybe_url, 255),
-      entry.message));
+                 entry.maybe_event_token ? *entry.maybe_event_token : DebugLogEventToken::generate(),
+                 entry.debug_log_type, entry.maybe_log_level, entry.maybe_creator_user_token,
+                 cut(entry.maybe_ip_address, 40), cut(entry.maybe_url, 255), entry.message));
   return {};
 }
 

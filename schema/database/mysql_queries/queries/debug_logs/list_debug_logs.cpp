@@ -22,8 +22,10 @@ static constexpr std::string_view select_rows = R"(
 
 static std::string select_where(std::string_view conditions) { return fmt::format("{}{}", select_rows, conditions); }
 
-Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_all_debug_logs(
-    Transactor db, std::optional<uint64_t> maybe_cursor, const std::vector<DebugLogLevel>& levels, uint32_t page_size) {
+Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_all_debug_logs(Transactor db,
+                                                                        std::optional<uint64_t> maybe_cursor,
+                                                                        const std::vector<DebugLogLevel>& levels,
+                                                                        uint32_t page_size) {
   mysql::Parameters parameters{cursor_or_newest(maybe_cursor)};
   std::string of_levels;
   if (!levels.empty()) {
@@ -35,15 +37,18 @@ Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_all_debug_logs(
   return cut_page(TRY(db.fetch_all<DebugLogRow>(statement, parameters)), page_size);
 }
 
-Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_debug_logs_for_user(
-    Transactor db, const UserToken& creator, std::optional<uint64_t> maybe_cursor, uint32_t page_size) {
+Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_debug_logs_for_user(Transactor db, const UserToken& creator,
+                                                                             std::optional<uint64_t> maybe_cursor,
+                                                                             uint32_t page_size) {
   auto statement = select_where("d.maybe_creator_user_token = ? AND d.id < ? ORDER BY d.id DESC LIMIT ?");
-  return cut_page(TRY(db.fetch_all<DebugLogRow>(statement, creator, cursor_or_newest(maybe_cursor), int64_t{page_size} + 1)),
-                  page_size);
+  return cut_page(
+      TRY(db.fetch_all<DebugLogRow>(statement, creator, cursor_or_newest(maybe_cursor), int64_t{page_size} + 1)),
+      page_size);
 }
 
-Result<std::vector<DebugLogRow>, DatabaseError> list_debug_logs_for_token(
-    Transactor db, const DebugLogEventToken& event, uint32_t page_size) {
+Result<std::vector<DebugLogRow>, DatabaseError> list_debug_logs_for_token(Transactor db,
+                                                                          const DebugLogEventToken& event,
+                                                                          uint32_t page_size) {
   return db.fetch_all<DebugLogRow>(select_where("d.event_token = ? ORDER BY d.id ASC LIMIT ?"), event, page_size);
 }
 

@@ -23,7 +23,8 @@ Result<std::optional<GoogleSignInAccount>, DatabaseError> get_google_sign_in_acc
       FROM google_sign_in_accounts AS g
       LEFT OUTER JOIN users AS u ON u.token = g.maybe_user_token
       WHERE g.subject = ?
-      LIMIT 1)", subject);
+      LIMIT 1)",
+                                                subject);
 }
 
 }  // namespace mysql_queries

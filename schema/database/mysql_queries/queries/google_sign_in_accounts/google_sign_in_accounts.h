@@ -34,10 +34,10 @@ struct GoogleSignInClaims {
   std::optional<std::string> maybe_given_name;
   std::optional<std::string> maybe_family_name;
 };
-Result<void, DatabaseError> insert_google_sign_in_account(
-    Transactor db, const GoogleSignInClaims& claims, const std::optional<UserToken>& maybe_user,
-    std::string_view ip_address);
-Result<void, DatabaseError> update_google_sign_in_account(
-    Transactor db, const GoogleSignInClaims& claims, std::string_view ip_address);
+Result<void, DatabaseError> insert_google_sign_in_account(Transactor db, const GoogleSignInClaims& claims,
+                                                          const std::optional<UserToken>& maybe_user,
+                                                          std::string_view ip_address);
+Result<void, DatabaseError> update_google_sign_in_account(Transactor db, const GoogleSignInClaims& claims,
+                                                          std::string_view ip_address);
 
 }  // namespace mysql_queries

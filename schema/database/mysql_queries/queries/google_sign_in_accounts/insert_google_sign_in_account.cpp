@@ -2,9 +2,9 @@
 
 namespace mysql_queries {
 
-Result<void, DatabaseError> insert_google_sign_in_account(
-    Transactor db, const GoogleSignInClaims& claims, const std::optional<UserToken>& maybe_user,
-    std::string_view ip_address) {
+Result<void, DatabaseError> insert_google_sign_in_account(Transactor db, const GoogleSignInClaims& claims,
+                                                          const std::optional<UserToken>& maybe_user,
+                                                          std::string_view ip_address) {
   TRY(db.execute(R"(
       INSERT INTO google_sign_in_accounts
       SET
@@ -19,8 +19,9 @@ Result<void, DatabaseError> insert_google_sign_in_account(
         maybe_family_name = ?,
         ip_address_creation = ?,
         ip_address_update = ?)",
-      GoogleSignInAccountToken::generate(), claims.subject, maybe_user, claims.email_address, claims.is_email_verified,
-      claims.maybe_locale, claims.maybe_name, claims.maybe_given_name, claims.maybe_family_name, ip_address, ip_address));
+                 GoogleSignInAccountToken::generate(), claims.subject, maybe_user, claims.email_address,
+                 claims.is_email_verified, claims.maybe_locale, claims.maybe_name, claims.maybe_given_name,
+                 claims.maybe_family_name, ip_address, ip_address));
   return {};
 }
 

@@ -36,5 +36,22 @@ TEST(IpBans, ActiveOnesAreListedWithTheNamesOfTheirUsers) {
   EXPECT_THAT(names(), UnorderedElementsAre(std::pair("10.0.0.1", std::nullopt), std::pair("10.0.0.2", std::nullopt)));
 }
 
+TEST(IpBans, LatestModeratorAnswersForTheBan) {
+  TestDatabase db;
+  for (auto name : {"mod", "chief"}) db.insert_user(name);
+  must(upsert_ip_ban(db, {"10.0.0.1", std::nullopt, UserToken("user_mod"), "spam"}));
+  must(Transactor(db).execute("UPDATE ip_address_bans SET expires_at = NOW()"));
+  must(toggle_ip_ban(db, "10.0.0.1", UserToken("user_chief"), true));
+  must(toggle_ip_ban(db, "10.0.0.1", UserToken("user_chief"), false));
+  EXPECT_EQ(must(list_ip_bans(db)).at(0).mod_username, "chief");
+
+  must(upsert_ip_ban(db, {"10.0.0.1", std::nullopt, UserToken("user_mod"), "spam"}));
+  EXPECT_EQ(must(get_ip_ban(db, "10.0.0.1"))->mod_username, "mod");
+  EXPECT_EQ(must(Transactor(db).fetch_one<int>("SELECT expires_at IS NULL FROM ip_address_bans")), 1);
+
+  must(toggle_ip_ban(db, "10.0.0.2", UserToken("user_mod"), false));  // lifting nothing is no error and bans nobody
+  EXPECT_FALSE(must(get_ip_ban(db, "10.0.0.2")));
+}
+
 }  // namespace
 }  // namespace mysql_queries

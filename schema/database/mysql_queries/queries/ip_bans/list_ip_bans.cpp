@@ -18,7 +18,8 @@ static std::string select_where(std::string_view condition) {
       FROM ip_address_bans AS ip_bans
       LEFT OUTER JOIN users AS banned_users ON ip_bans.maybe_target_user_token = banned_users.token
       JOIN users AS mod_users ON ip_bans.mod_user_token = mod_users.token
-      WHERE {})", condition);
+      WHERE {})",
+                     condition);
 }
 
 Result<std::vector<IpBanRecordForList>> list_ip_bans(Transactor db) {

@@ -17,7 +17,7 @@ Result<void> upsert_ip_ban(Transactor db, const IpBan& ban) {
         maybe_target_user_token = VALUES(maybe_target_user_token),
         mod_user_token = VALUES(mod_user_token),
         mod_notes = VALUES(mod_notes))",
-      ban.ip_address, ban.maybe_target_user_token, ban.mod_user_token, ban.mod_notes);
+                             ban.ip_address, ban.maybe_target_user_token, ban.mod_user_token, ban.mod_notes);
   if (!upserted) return fail("error with query: " + debug(upserted.error()));
   return {};
 }
@@ -27,7 +27,8 @@ Result<void> toggle_ip_ban(Transactor db, std::string_view ip_address, const Use
       UPDATE ip_address_bans
       SET mod_user_token = ?, deleted_at = IF(?, CURRENT_TIMESTAMP, NULL)
       WHERE ip_address = ?
-      LIMIT 1)", moderator, is_lifted, ip_address);
+      LIMIT 1)",
+                            moderator, is_lifted, ip_address);
   if (!toggled) return fail("Error creating or deleting ip ban: " + debug(toggled.error()));
   return {};
 }

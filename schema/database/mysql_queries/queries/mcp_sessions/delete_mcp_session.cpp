@@ -8,7 +8,9 @@ Result<uint64_t, DatabaseError> revoke_mcp_session(Transactor db, std::string_vi
       UPDATE mcp_sessions
       SET maybe_deleted_at = NOW()
       WHERE private_session_token = ? AND maybe_deleted_at IS NULL
-      LIMIT 1)", stored_credential(presented_session_token))).rows_affected;
+      LIMIT 1)",
+                        stored_credential(presented_session_token)))
+      .rows_affected;
 }
 
 Result<void, DatabaseError> delete_mcp_session(Transactor db, std::string_view token) {
@@ -16,7 +18,8 @@ Result<void, DatabaseError> delete_mcp_session(Transactor db, std::string_view t
       UPDATE mcp_sessions
       SET maybe_deleted_at = NOW()
       WHERE token = ? AND maybe_deleted_at IS NULL
-      LIMIT 1)", token));
+      LIMIT 1)",
+                 token));
   return {};
 }
 

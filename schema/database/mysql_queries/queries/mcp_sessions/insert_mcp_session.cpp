@@ -18,10 +18,10 @@ Result<void, DatabaseError> insert_mcp_session(Transactor db, const NewMcpSessio
         ip_address_update = ?,
         created_at = NOW(),
         expires_at = NOW() + INTERVAL ? DAY)",
-      session.token, stored_credential(session.private_session_token.text),
-      stored_credential(session.private_refresh_token.text), session.user_token, session.maybe_mcp_client_name,
-      session.maybe_mcp_client_version, session.maybe_mcp_client_vendor, session.ip_address, session.ip_address,
-      mcp_session_days));
+                 session.token, stored_credential(session.private_session_token.text),
+                 stored_credential(session.private_refresh_token.text), session.user_token,
+                 session.maybe_mcp_client_name, session.maybe_mcp_client_version, session.maybe_mcp_client_vendor,
+                 session.ip_address, session.ip_address, mcp_session_days));
   return {};
 }
 

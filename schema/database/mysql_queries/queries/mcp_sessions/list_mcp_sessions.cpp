@@ -22,8 +22,8 @@ Result<std::optional<McpSessionRow>, DatabaseError> get_mcp_session_by_token(Tra
   return db.fetch_optional<McpSessionRow>(fmt::format("{}token = ? LIMIT 1", select_rows), token);
 }
 
-Result<std::vector<McpSessionRow>, DatabaseError> list_mcp_sessions_for_user(
-    Transactor db, const UserToken& user, uint32_t limit, uint32_t offset) {
+Result<std::vector<McpSessionRow>, DatabaseError> list_mcp_sessions_for_user(Transactor db, const UserToken& user,
+                                                                             uint32_t limit, uint32_t offset) {
   return db.fetch_all<McpSessionRow>(fmt::format("{}user_token = ? ORDER BY id DESC LIMIT ? OFFSET ?", select_rows),
                                      user, limit, offset);
 }

@@ -44,8 +44,8 @@ struct McpSessionRow {
 };
 // Both show ended sessions too; the list is newest first.
 Result<std::optional<McpSessionRow>, DatabaseError> get_mcp_session_by_token(Transactor db, std::string_view token);
-Result<std::vector<McpSessionRow>, DatabaseError> list_mcp_sessions_for_user(
-    Transactor db, const UserToken& user, uint32_t limit, uint32_t offset);
+Result<std::vector<McpSessionRow>, DatabaseError> list_mcp_sessions_for_user(Transactor db, const UserToken& user,
+                                                                             uint32_t limit, uint32_t offset);
 
 Result<void, DatabaseError> delete_mcp_session(Transactor db, std::string_view token);
 

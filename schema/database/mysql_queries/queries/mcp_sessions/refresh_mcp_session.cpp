@@ -12,8 +12,9 @@ Result<uint64_t, DatabaseError> refresh_mcp_session(Transactor db, const McpSess
         AND maybe_deleted_at IS NULL
         AND expires_at > NOW()
       LIMIT 1)",
-      mcp_session_days, stored_credential(refresh.new_refresh_token.text), refresh.ip_address,
-      stored_credential(refresh.presented_session_token), stored_credential(refresh.presented_refresh_token)))
+                        mcp_session_days, stored_credential(refresh.new_refresh_token.text), refresh.ip_address,
+                        stored_credential(refresh.presented_session_token),
+                        stored_credential(refresh.presented_refresh_token)))
       .rows_affected;
 }
 

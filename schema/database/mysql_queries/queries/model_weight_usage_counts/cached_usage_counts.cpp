@@ -19,7 +19,8 @@ Result<void, DatabaseError> update_model_weight_cached_usage_count(Transactor db
       UPDATE model_weights
       SET cached_usage_count = ?, updated_at = updated_at
       WHERE token = ?
-      LIMIT 1)", usage_count, token));
+      LIMIT 1)",
+                 usage_count, token));
   return {};
 }
 

@@ -17,7 +17,8 @@ Result<std::vector<ModelUseCount>, DatabaseError> count_all_model_usages_on_date
         AND f.created_at >= ?
         AND f.created_at < DATE_ADD(?, INTERVAL 1 DAY)
       GROUP BY COALESCE(w.token, w_old.token), mwuc.usage_count
-      ORDER BY COUNT(*) DESC)", date, date, date);
+      ORDER BY COUNT(*) DESC)",
+                                     date, date, date);
 }
 
 }  // namespace mysql_queries

@@ -12,7 +12,8 @@ Result<void, DatabaseError> upsert_model_weight_usage_count_for_date(Transactor 
   TRY(db.execute(R"(
       INSERT INTO model_weight_usage_counts
       SET token = ?, on_date = ?, usage_count = ?
-      ON DUPLICATE KEY UPDATE usage_count = VALUES(usage_count))", token, date, usage_count));
+      ON DUPLICATE KEY UPDATE usage_count = VALUES(usage_count))",
+                 token, date, usage_count));
   return {};
 }
 

@@ -13,8 +13,8 @@ Result<StaffAuditLogToken, DatabaseError> insert_staff_audit_log(Transactor db, 
         maybe_entity_token = ?,
         staff_user_token = ?,
         staff_ip_address = ?)",
-      token, entry.audit_action, entry.maybe_entity_type, entry.maybe_entity_token, entry.staff_user_token,
-      entry.staff_ip_address));
+                 token, entry.audit_action, entry.maybe_entity_type, entry.maybe_entity_token, entry.staff_user_token,
+                 entry.staff_ip_address));
   return token;
 }
 

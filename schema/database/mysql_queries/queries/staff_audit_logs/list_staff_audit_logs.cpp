@@ -3,8 +3,9 @@
 
 namespace mysql_queries {
 
-Result<std::vector<StaffAuditLogListItem>, DatabaseError> list_staff_audit_logs(
-    Transactor db, std::optional<uint64_t> maybe_cursor, int64_t page_size) {
+Result<std::vector<StaffAuditLogListItem>, DatabaseError> list_staff_audit_logs(Transactor db,
+                                                                                std::optional<uint64_t> maybe_cursor,
+                                                                                int64_t page_size) {
   return db.fetch_all<StaffAuditLogListItem>(R"(
       SELECT
         sal.id,
@@ -24,7 +25,8 @@ Result<std::vector<StaffAuditLogListItem>, DatabaseError> list_staff_audit_logs(
       LEFT JOIN users staff_user ON staff_user.token = sal.staff_user_token
       WHERE sal.id < ?
       ORDER BY sal.id DESC
-      LIMIT ?)", cursor_or_newest(maybe_cursor), page_size);
+      LIMIT ?)",
+                                             cursor_or_newest(maybe_cursor), page_size);
 }
 
 }  // namespace mysql_queries

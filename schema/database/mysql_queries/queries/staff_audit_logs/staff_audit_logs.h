@@ -30,7 +30,8 @@ struct StaffAuditLogListItem {
   DateTime created_at;
 };
 // Newest first; the next page holds only smaller ids than the cursor.
-Result<std::vector<StaffAuditLogListItem>, DatabaseError> list_staff_audit_logs(
-    Transactor db, std::optional<uint64_t> maybe_cursor, int64_t page_size);
+Result<std::vector<StaffAuditLogListItem>, DatabaseError> list_staff_audit_logs(Transactor db,
+                                                                                std::optional<uint64_t> maybe_cursor,
+                                                                                int64_t page_size);
 
 }  // namespace mysql_queries

@@ -7,7 +7,8 @@ Result<std::optional<StripeWebhookEventLog>> get_stripe_webhook_event_log_by_id_
   auto row = db.fetch_optional<StripeWebhookEventLog>(R"(
       SELECT stripe_event_id, should_ignore_retry
       FROM stripe_webhook_event_logs
-      WHERE stripe_event_id = ?)", stripe_event_id);
+      WHERE stripe_event_id = ?)",
+                                                      stripe_event_id);
   if (!row) return fail("mysql query error: " + row.error().display());
   return *std::move(row);
 }

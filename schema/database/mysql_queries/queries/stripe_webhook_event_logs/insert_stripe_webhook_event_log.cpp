@@ -24,9 +24,9 @@ Result<void> insert_stripe_webhook_event_log(Transactor db, const InsertStripeWe
         maybe_user_token = VALUES(maybe_user_token),
         action_was_taken = VALUES(action_was_taken),
         should_ignore_retry = VALUES(should_ignore_retry))",
-      event.stripe_event_id, event.stripe_event_type, event.maybe_stripe_event_entity_id, event.maybe_stripe_customer_id,
-      event.stripe_event_created_at, event.stripe_is_production, event.maybe_user_token, event.action_was_taken,
-      event.should_ignore_retry);
+                             event.stripe_event_id, event.stripe_event_type, event.maybe_stripe_event_entity_id,
+                             event.maybe_stripe_customer_id, event.stripe_event_created_at, event.stripe_is_production,
+                             event.maybe_user_token, event.action_was_taken, event.should_ignore_retry);
   if (!inserted) return fail("Error creating stripe webhook event log: " + debug(inserted.error()));
   return {};
 }

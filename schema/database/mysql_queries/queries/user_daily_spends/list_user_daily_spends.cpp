@@ -2,8 +2,9 @@
 
 namespace mysql_queries {
 
-Result<std::vector<UserDailySpendRow>, DatabaseError> list_user_daily_spends(
-    Transactor db, const UserToken& user, PaymentsNamespace payments_namespace, int64_t limit, int64_t offset) {
+Result<std::vector<UserDailySpendRow>, DatabaseError> list_user_daily_spends(Transactor db, const UserToken& user,
+                                                                             PaymentsNamespace payments_namespace,
+                                                                             int64_t limit, int64_t offset) {
   return db.fetch_all<UserDailySpendRow>(R"(
       SELECT
         payments_namespace,
@@ -21,7 +22,8 @@ Result<std::vector<UserDailySpendRow>, DatabaseError> list_user_daily_spends(
       FROM user_daily_spends
       WHERE user_token = ? AND payments_namespace = ?
       ORDER BY spend_date DESC
-      LIMIT ? OFFSET ?)", user, payments_namespace, limit, offset);
+      LIMIT ? OFFSET ?)",
+                                         user, payments_namespace, limit, offset);
 }
 
 }  // namespace mysql_queries

@@ -21,7 +21,8 @@ struct UserDailySpendRow {
   DateTime updated_at;
 };
 // Newest day first.
-Result<std::vector<UserDailySpendRow>, DatabaseError> list_user_daily_spends(
-    Transactor db, const UserToken& user, PaymentsNamespace payments_namespace, int64_t limit, int64_t offset);
+Result<std::vector<UserDailySpendRow>, DatabaseError> list_user_daily_spends(Transactor db, const UserToken& user,
+                                                                             PaymentsNamespace payments_namespace,
+                                                                             int64_t limit, int64_t offset);
 
 }  // namespace mysql_queries

@@ -3,9 +3,10 @@
 
 namespace mysql_queries {
 
-Result<void, DatabaseError> insert_user_impersonation_request(
-    mysql::Transaction& transaction, const NewUserImpersonationRequest& request) {
-  TRY(Transactor(transaction).execute(R"(
+Result<void, DatabaseError> insert_user_impersonation_request(mysql::Transaction& transaction,
+                                                              const NewUserImpersonationRequest& request) {
+  TRY(Transactor(transaction)
+          .execute(R"(
       INSERT INTO user_impersonation_requests
       SET
         token = ?,
@@ -14,8 +15,9 @@ Result<void, DatabaseError> insert_user_impersonation_request(
         user_impersonation_token = ?,
         ip_address_creation = ?,
         expires_at = ?)",
-      UserImpersonationRequestToken::generate(), request.impersonated_user_token, request.impersonator_user_token,
-      stored_credential(request.secret), request.ip_address, request.expires_at));
+                   UserImpersonationRequestToken::generate(), request.impersonated_user_token,
+                   request.impersonator_user_token, stored_credential(request.secret), request.ip_address,
+                   request.expires_at));
   return {};
 }
 

@@ -23,7 +23,8 @@ static std::string select_where(std::string_view conditions) {
       JOIN users impersonated ON impersonated.token = uir.impersonated_user_token
       WHERE {}
       ORDER BY uir.id DESC
-      LIMIT ?)", conditions);
+      LIMIT ?)",
+                     conditions);
 }
 
 Result<std::vector<UserImpersonationRequestListItem>, DatabaseError> list_user_impersonation_requests(
@@ -34,9 +35,8 @@ Result<std::vector<UserImpersonationRequestListItem>, DatabaseError> list_user_i
 
 Result<std::vector<UserImpersonationRequestListItem>, DatabaseError> list_user_impersonation_requests_for_user(
     Transactor db, const UserToken& impersonated_user, std::optional<uint64_t> maybe_cursor, int64_t page_size) {
-  return db.fetch_all<UserImpersonationRequestListItem>(
-      select_where("uir.impersonated_user_token = ? AND uir.id < ?"), impersonated_user, cursor_or_newest(maybe_cursor),
-      page_size);
+  return db.fetch_all<UserImpersonationRequestListItem>(select_where("uir.impersonated_user_token = ? AND uir.id < ?"),
+                                                        impersonated_user, cursor_or_newest(maybe_cursor), page_size);
 }
 
 }  // namespace mysql_queries

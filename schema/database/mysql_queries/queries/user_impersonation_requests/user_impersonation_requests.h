@@ -1,5 +1,6 @@
 #pragma once
-// One-time tickets with which staff sign in as a user. The secret is kept as a digest: pass the text as it was presented.
+// One-time tickets with which staff sign in as a user. The secret is kept as a digest: pass the text as it was
+// presented.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -12,8 +13,8 @@ struct NewUserImpersonationRequest {
   std::string ip_address;
   DateTime expires_at;
 };
-Result<void, DatabaseError> insert_user_impersonation_request(
-    mysql::Transaction& transaction, const NewUserImpersonationRequest& request);
+Result<void, DatabaseError> insert_user_impersonation_request(mysql::Transaction& transaction,
+                                                              const NewUserImpersonationRequest& request);
 
 struct UserImpersonationRequestRecord {
   UserImpersonationRequestToken token;
@@ -26,8 +27,9 @@ struct UserImpersonationRequestRecord {
 Result<std::optional<UserImpersonationRequestRecord>, DatabaseError> lookup_user_impersonation_request(
     Transactor db, std::string_view presented_secret);
 // False when somebody redeemed it before.
-Result<bool, DatabaseError> redeem_user_impersonation_request(
-    mysql::Transaction& transaction, std::string_view presented_secret, std::string_view ip_address);
+Result<bool, DatabaseError> redeem_user_impersonation_request(mysql::Transaction& transaction,
+                                                              std::string_view presented_secret,
+                                                              std::string_view ip_address);
 
 struct UserImpersonationRequestListItem {
   uint64_t id;

@@ -14,8 +14,8 @@ Result<void, DatabaseError> create_challenge(Transactor db, const NewLoginChalle
         status = 'pending',
         created_at = NOW(),
         expires_at = NOW() + INTERVAL 20 MINUTE)",
-      challenge.token, challenge.approval_token_sha256, challenge.device_token_sha256, challenge.confirmation_code,
-      challenge.ip_address));
+                 challenge.token, challenge.approval_token_sha256, challenge.device_token_sha256,
+                 challenge.confirmation_code, challenge.ip_address));
   return {};
 }
 

@@ -2,8 +2,8 @@
 
 namespace mysql_queries {
 
-Result<uint64_t, DatabaseError> decide_challenge(
-    Transactor db, uint64_t challenge_id, bool approve, const UserToken& deciding_user, std::string_view ip_address) {
+Result<uint64_t, DatabaseError> decide_challenge(Transactor db, uint64_t challenge_id, bool approve,
+                                                 const UserToken& deciding_user, std::string_view ip_address) {
   auto status = approve ? UserLoginChallengeStatus::Approved : UserLoginChallengeStatus::Failed;
   std::optional<UserLoginChallengeFailureType> failure_type;
   std::optional<std::string_view> failure_ip_address;
@@ -20,7 +20,8 @@ Result<uint64_t, DatabaseError> decide_challenge(
         maybe_ip_address_failure = ?,
         maybe_failed_at = IF(?, NULL, NOW())
       WHERE id = ? AND status = 'pending' AND expires_at > NOW())",
-      status, deciding_user, ip_address, failure_type, failure_ip_address, approve, challenge_id)).rows_affected;
+                        status, deciding_user, ip_address, failure_type, failure_ip_address, approve, challenge_id))
+      .rows_affected;
 }
 
 }  // namespace mysql_queries

@@ -11,7 +11,8 @@ Result<void, DatabaseError> expire_challenge(Transactor db, uint64_t challenge_i
   TRY(db.execute(R"(
       UPDATE user_login_challenges
       SET status = 'failed', maybe_failure_type = 'expired', maybe_failed_at = expires_at
-      WHERE id = ? AND status IN ('pending', 'approved') AND expires_at <= NOW())", challenge_id));
+      WHERE id = ? AND status IN ('pending', 'approved') AND expires_at <= NOW())",
+                 challenge_id));
   return {};
 }
 

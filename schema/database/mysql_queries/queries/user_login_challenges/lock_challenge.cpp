@@ -2,8 +2,8 @@
 
 namespace mysql_queries {
 
-static Result<std::optional<LoginChallenge>, DatabaseError> lock_by(
-    Transactor db, std::string_view digest_column, std::string_view digest) {
+static Result<std::optional<LoginChallenge>, DatabaseError> lock_by(Transactor db, std::string_view digest_column,
+                                                                    std::string_view digest) {
   return db.fetch_optional<LoginChallenge>(fmt::format(R"(
       SELECT
         id,
@@ -16,16 +16,18 @@ static Result<std::optional<LoginChallenge>, DatabaseError> lock_by(
         expires_at
       FROM user_login_challenges
       WHERE {} = ?
-      FOR UPDATE)", digest_column), digest);
+      FOR UPDATE)",
+                                                       digest_column),
+                                           digest);
 }
 
-Result<std::optional<LoginChallenge>, DatabaseError> lock_by_device(
-    Transactor db, std::string_view device_token_sha256) {
+Result<std::optional<LoginChallenge>, DatabaseError> lock_by_device(Transactor db,
+                                                                    std::string_view device_token_sha256) {
   return lock_by(db, "device_token_sha256", device_token_sha256);
 }
 
-Result<std::optional<LoginChallenge>, DatabaseError> lock_by_approval(
-    Transactor db, std::string_view approval_token_sha256) {
+Result<std::optional<LoginChallenge>, DatabaseError> lock_by_approval(Transactor db,
+                                                                      std::string_view approval_token_sha256) {
   return lock_by(db, "approval_token_sha256", approval_token_sha256);
 }
 

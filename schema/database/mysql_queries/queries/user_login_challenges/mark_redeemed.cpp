@@ -2,8 +2,8 @@
 
 namespace mysql_queries {
 
-Result<uint64_t, DatabaseError> mark_redeemed(
-    Transactor db, uint64_t challenge_id, uint64_t user_session_id, std::string_view ip_address) {
+Result<uint64_t, DatabaseError> mark_redeemed(Transactor db, uint64_t challenge_id, uint64_t user_session_id,
+                                              std::string_view ip_address) {
   return TRY(db.execute(R"(
       UPDATE user_login_challenges
       SET
@@ -14,7 +14,9 @@ Result<uint64_t, DatabaseError> mark_redeemed(
       WHERE id = ?
         AND status = 'approved'
         AND expires_at > NOW()
-        AND maybe_redeemed_user_session_id IS NULL)", user_session_id, ip_address, challenge_id)).rows_affected;
+        AND maybe_redeemed_user_session_id IS NULL)",
+                        user_session_id, ip_address, challenge_id))
+      .rows_affected;
 }
 
 }  // namespace mysql_queries

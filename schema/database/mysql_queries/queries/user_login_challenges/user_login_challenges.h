@@ -27,9 +27,10 @@ struct LoginChallenge {
   DateTime expires_at;
 };
 // In a transaction the row stays locked until it ends.
-Result<std::optional<LoginChallenge>, DatabaseError> lock_by_device(Transactor db, std::string_view device_token_sha256);
-Result<std::optional<LoginChallenge>, DatabaseError> lock_by_approval(
-    Transactor db, std::string_view approval_token_sha256);
+Result<std::optional<LoginChallenge>, DatabaseError> lock_by_device(Transactor db,
+                                                                    std::string_view device_token_sha256);
+Result<std::optional<LoginChallenge>, DatabaseError> lock_by_approval(Transactor db,
+                                                                      std::string_view approval_token_sha256);
 
 // By the database's clock, as all steps below.
 Result<bool, DatabaseError> is_challenge_expired(Transactor db, uint64_t challenge_id);
@@ -38,15 +39,15 @@ Result<void, DatabaseError> expire_challenge(Transactor db, uint64_t challenge_i
 Result<void, DatabaseError> expire_login_challenges(Transactor db);
 
 // The three steps below give the number of rows they changed: 0 when the challenge was not in the state for it.
-Result<uint64_t, DatabaseError> decide_challenge(
-    Transactor db, uint64_t challenge_id, bool approve, const UserToken& deciding_user, std::string_view ip_address);
+Result<uint64_t, DatabaseError> decide_challenge(Transactor db, uint64_t challenge_id, bool approve,
+                                                 const UserToken& deciding_user, std::string_view ip_address);
 struct BridgeSession {
   uint64_t rows_affected;  // 0 when the account is banned or deleted
   uint64_t id;
 };
-Result<BridgeSession, DatabaseError> create_bridge_session(
-    Transactor db, const UserSessionToken& session, const UserToken& deciding_user, std::string_view ip_address);
-Result<uint64_t, DatabaseError> mark_redeemed(
-    Transactor db, uint64_t challenge_id, uint64_t user_session_id, std::string_view ip_address);
+Result<BridgeSession, DatabaseError> create_bridge_session(Transactor db, const UserSessionToken& session,
+                                                           const UserToken& deciding_user, std::string_view ip_address);
+Result<uint64_t, DatabaseError> mark_redeemed(Transactor db, uint64_t challenge_id, uint64_t user_session_id,
+                                              std::string_view ip_address);
 
 }  // namespace mysql_queries

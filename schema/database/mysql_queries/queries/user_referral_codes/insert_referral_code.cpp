@@ -6,7 +6,7 @@ Result<void, DatabaseInsertError> insert_referral_code(Transactor db, const NewR
   TRY(db.execute(R"(
       INSERT INTO user_referral_codes
       SET token = ?, code = ?, code_lowercase = ?, owner_user_token = ?)",
-      code.token, code.code, code.code_lowercase, code.owner_user_token));
+                 code.token, code.code, code.code_lowercase, code.owner_user_token));
   return {};
 }
 

@@ -8,7 +8,8 @@ Result<std::optional<ReferralCodeLookupResult>, DatabaseError> lookup_referral_c
       SELECT token, owner_user_token, code, code_lowercase
       FROM user_referral_codes
       WHERE code_lowercase = ? AND deleted_at IS NULL
-      LIMIT 1)", code_lowercase);
+      LIMIT 1)",
+                                                     code_lowercase);
 }
 
 }  // namespace mysql_queries

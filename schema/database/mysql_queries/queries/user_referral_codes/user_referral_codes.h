@@ -34,7 +34,8 @@ struct NewReferralCode {
 Result<void, DatabaseInsertError> insert_referral_code(Transactor db, const NewReferralCode& code);
 
 // The replacement frees the code. Gives the number of deleted codes.
-Result<uint64_t, DatabaseError> delete_referral_code(
-    Transactor db, const UserReferralCodeToken& code, const UserToken& owner, std::string_view replacement_code_lowercase);
+Result<uint64_t, DatabaseError> delete_referral_code(Transactor db, const UserReferralCodeToken& code,
+                                                     const UserToken& owner,
+                                                     std::string_view replacement_code_lowercase);
 
 }  // namespace mysql_queries

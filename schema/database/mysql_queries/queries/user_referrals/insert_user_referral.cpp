@@ -11,8 +11,8 @@ Result<void, DatabaseError> insert_user_referral(Transactor db, const UserReferr
         maybe_referral_code_token = ?,
         maybe_referral_url = ?,
         maybe_landing_url = ?)",
-      referral.invited_user_token, referral.referrer_user_token, referral.maybe_referral_code_token,
-      referral.maybe_referral_url, referral.maybe_landing_url));
+                 referral.invited_user_token, referral.referrer_user_token, referral.maybe_referral_code_token,
+                 referral.maybe_referral_url, referral.maybe_landing_url));
   return {};
 }
 

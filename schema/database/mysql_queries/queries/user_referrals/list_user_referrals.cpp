@@ -23,7 +23,8 @@ static std::string select_where(std::string_view conditions) {
       JOIN users referrer ON referrer.token = ur.referrer_user_token
       WHERE {}
       ORDER BY ur.id DESC
-      LIMIT ?)", conditions);
+      LIMIT ?)",
+                     conditions);
 }
 
 Result<std::vector<UserReferralListItem>, DatabaseError> list_global_user_referrals(

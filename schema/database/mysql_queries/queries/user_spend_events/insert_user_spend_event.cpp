@@ -24,11 +24,12 @@ Result<mysql::Outcome, DatabaseError> insert_user_spend_event(Transactor db, con
         is_production = ?,
         payment_occurred_at = ?
       ON DUPLICATE KEY UPDATE token = token)",
-      UserSpendEventToken::generate(), event.payments_namespace, event.maybe_user_token, event.event_type,
-      event.amount_usd_cents, event.maybe_credits_granted, event.maybe_user_subscription_token,
-      event.maybe_wallet_ledger_entry_token, event.payment_source, event.source_object_id,
-      event.maybe_stripe_customer_id, event.maybe_stripe_invoice_id, event.maybe_stripe_payment_intent_id,
-      event.maybe_stripe_charge_id, event.maybe_stripe_event_id, event.is_production, event.payment_occurred_at);
+                    UserSpendEventToken::generate(), event.payments_namespace, event.maybe_user_token, event.event_type,
+                    event.amount_usd_cents, event.maybe_credits_granted, event.maybe_user_subscription_token,
+                    event.maybe_wallet_ledger_entry_token, event.payment_source, event.source_object_id,
+                    event.maybe_stripe_customer_id, event.maybe_stripe_invoice_id, event.maybe_stripe_payment_intent_id,
+                    event.maybe_stripe_charge_id, event.maybe_stripe_event_id, event.is_production,
+                    event.payment_occurred_at);
 }
 
 }  // namespace mysql_queries

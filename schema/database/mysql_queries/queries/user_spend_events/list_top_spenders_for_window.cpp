@@ -25,7 +25,8 @@ Result<std::vector<TopSpenderForWindow>, DatabaseError> list_top_spenders_for_wi
         AND (? IS NULL OR e.payments_namespace = ?)
       GROUP BY e.maybe_user_token, u.username, u.display_name, u.email_gravatar_hash
       ORDER BY SUM(e.amount_usd_cents) DESC, e.maybe_user_token ASC
-      LIMIT ? OFFSET ?)", window_start, maybe_namespace, maybe_namespace, limit, offset);
+      LIMIT ? OFFSET ?)",
+                                           window_start, maybe_namespace, maybe_namespace, limit, offset);
 }
 
 }  // namespace mysql_queries

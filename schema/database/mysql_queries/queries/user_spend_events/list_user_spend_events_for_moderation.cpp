@@ -28,7 +28,8 @@ Result<std::vector<UserSpendEventListItem>, DatabaseError> list_user_spend_event
       LEFT JOIN users u ON u.token = e.maybe_user_token
       WHERE (? IS NULL OR e.payments_namespace = ?)
       ORDER BY e.payment_occurred_at DESC, e.id DESC
-      LIMIT ? OFFSET ?)", maybe_namespace, maybe_namespace, limit, offset);
+      LIMIT ? OFFSET ?)",
+                                              maybe_namespace, maybe_namespace, limit, offset);
 }
 
 }  // namespace mysql_queries

@@ -40,7 +40,8 @@ struct TopSpenderForWindow {
 };
 // Highest net spend since the window's start first; real payments only.
 Result<std::vector<TopSpenderForWindow>, DatabaseError> list_top_spenders_for_window(
-    Transactor db, DateTime window_start, std::optional<std::string_view> maybe_namespace, int64_t limit, int64_t offset);
+    Transactor db, DateTime window_start, std::optional<std::string_view> maybe_namespace, int64_t limit,
+    int64_t offset);
 
 struct UserSpendEventListItem {
   UserSpendEventToken token;

@@ -47,7 +47,8 @@ Result<std::optional<UserSpendSummaryRecord>, DatabaseError> get_user_spend_summ
         updated_at
       FROM user_spend_summaries
       WHERE payments_namespace = ? AND user_token = ?
-      LIMIT 1)", payments_namespace, user);
+      LIMIT 1)",
+                                                   payments_namespace, user);
 }
 
 }  // namespace mysql_queries

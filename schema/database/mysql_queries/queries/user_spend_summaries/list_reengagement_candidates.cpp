@@ -20,7 +20,8 @@ Result<std::vector<ReengagementCandidate>, DatabaseError> list_reengagement_cand
       JOIN users u ON u.token = s.user_token
       WHERE s.payments_namespace = ? AND s.maybe_reengagement_score > 0
       ORDER BY s.maybe_reengagement_score DESC, s.id ASC
-      LIMIT ? OFFSET ?)", payments_namespace, limit, offset);
+      LIMIT ? OFFSET ?)",
+                                             payments_namespace, limit, offset);
 }
 
 }  // namespace mysql_queries

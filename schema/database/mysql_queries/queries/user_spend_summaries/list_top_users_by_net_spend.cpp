@@ -2,8 +2,10 @@
 
 namespace mysql_queries {
 
-Result<std::vector<TopUserByNetSpend>, DatabaseError> list_top_users_by_net_spend(
-    Transactor db, PaymentsNamespace payments_namespace, std::string_view window, int64_t limit, int64_t offset) {
+Result<std::vector<TopUserByNetSpend>, DatabaseError> list_top_users_by_net_spend(Transactor db,
+                                                                                  PaymentsNamespace payments_namespace,
+                                                                                  std::string_view window,
+                                                                                  int64_t limit, int64_t offset) {
   return db.fetch_all<TopUserByNetSpend>(R"(
       SELECT
         s.user_token,
@@ -33,7 +35,8 @@ Result<std::vector<TopUserByNetSpend>, DatabaseError> list_top_users_by_net_spen
           ELSE CAST(s.lifetime_net_spend_usd_cents AS SIGNED)
         END DESC,
         s.id ASC
-      LIMIT ? OFFSET ?)", payments_namespace, window, limit, offset);
+      LIMIT ? OFFSET ?)",
+                                         payments_namespace, window, limit, offset);
 }
 
 }  // namespace mysql_queries

@@ -66,8 +66,10 @@ struct TopUserByNetSpend {
   std::optional<uint32_t> maybe_reengagement_score;
 };
 // The window is "7d", "14d", "30d", "60d", "90d" or "1y"; any other text means the whole time.
-Result<std::vector<TopUserByNetSpend>, DatabaseError> list_top_users_by_net_spend(
-    Transactor db, PaymentsNamespace payments_namespace, std::string_view window, int64_t limit, int64_t offset);
+Result<std::vector<TopUserByNetSpend>, DatabaseError> list_top_users_by_net_spend(Transactor db,
+                                                                                  PaymentsNamespace payments_namespace,
+                                                                                  std::string_view window,
+                                                                                  int64_t limit, int64_t offset);
 
 struct ReengagementCandidate {
   UserToken user_token;

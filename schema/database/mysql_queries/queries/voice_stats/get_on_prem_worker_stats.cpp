@@ -12,7 +12,8 @@ Result<OnPremWorkerStats> get_on_prem_worker_stats(Transactor db, uint32_t sampl
         ORDER BY id DESC
         LIMIT ?
       ) AS newest
-      WHERE is_generated_on_prem IS TRUE)", sample_size);
+      WHERE is_generated_on_prem IS TRUE)",
+                                       sample_size);
   if (on_prem) return OnPremWorkerStats{sample_size, *on_prem, int64_t{sample_size} - *on_prem};
   if (on_prem.error().is_not_found()) return OnPremWorkerStats{-1, -1, -1};
   log_warn("get on prem worker stats error: {}", debug(on_prem.error()));

@@ -20,7 +20,8 @@ Result<std::optional<WalletLedgerEntryForModeration>> get_wallet_ledger_entry_fo
         created_at
       FROM wallet_ledger_entries
       WHERE token = ?
-      LIMIT 1)", entry);
+      LIMIT 1)",
+                                                               entry);
   if (!row) {
     log_warn("get_wallet_ledger_entry_for_moderation query error: {}", debug(row.error()));
     return fail("query error");

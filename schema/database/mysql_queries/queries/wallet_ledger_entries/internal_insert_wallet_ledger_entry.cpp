@@ -6,7 +6,8 @@ namespace mysql_queries {
 Result<WalletLedgerEntryToken, DatabaseError> InsertWalletLedgerEntry::upsert_with_transaction(
     mysql::Transaction& transaction) const {
   auto token = WalletLedgerEntryToken::generate();
-  auto inserted = Transactor(transaction).execute(R"(
+  auto inserted = Transactor(transaction)
+                      .execute(R"(
       INSERT INTO wallet_ledger_entries
       SET
         token = ?,
@@ -18,8 +19,8 @@ Result<WalletLedgerEntryToken, DatabaseError> InsertWalletLedgerEntry::upsert_wi
         banked_credits_after = ?,
         monthly_credits_before = ?,
         monthly_credits_after = ?)",
-      token, wallet_token, entry_type, maybe_entity_ref, credits_delta, banked_credits_before, banked_credits_after,
-      monthly_credits_before, monthly_credits_after);
+                               token, wallet_token, entry_type, maybe_entity_ref, credits_delta, banked_credits_before,
+                               banked_credits_after, monthly_credits_before, monthly_credits_after);
   if (!inserted) {
     log_error("Error upserting wallet ledger entry record: {}", debug(inserted.error()));
     return fail(inserted.error());

@@ -21,7 +21,8 @@ Result<std::vector<WalletLedgerEntryForModerationResult>> list_wallet_ledger_ent
         maybe_linked_refund_ledger_token
       FROM wallet_ledger_entries
       WHERE wallet_token = ?
-      ORDER BY id DESC)", wallet);
+      ORDER BY id DESC)",
+                                                                 wallet);
   if (!rows) {
     log_warn("list_wallet_ledger_entries_by_wallet query error: {}", debug(rows.error()));
     return fail("query error");

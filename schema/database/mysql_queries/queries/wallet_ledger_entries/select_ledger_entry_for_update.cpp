@@ -2,9 +2,10 @@
 
 namespace mysql_queries {
 
-Result<RawLedgerEntryForUpdate, DatabaseError> select_ledger_entry_for_update(
-    mysql::Transaction& transaction, const WalletLedgerEntryToken& entry) {
-  return Transactor(transaction).fetch_one<RawLedgerEntryForUpdate>(R"(
+Result<RawLedgerEntryForUpdate, DatabaseError> select_ledger_entry_for_update(mysql::Transaction& transaction,
+                                                                              const WalletLedgerEntryToken& entry) {
+  return Transactor(transaction)
+      .fetch_one<RawLedgerEntryForUpdate>(R"(
       SELECT
         wallet_token,
         entry_type,
@@ -17,7 +18,8 @@ Result<RawLedgerEntryForUpdate, DatabaseError> select_ledger_entry_for_update(
       FROM wallet_ledger_entries
       WHERE token = ?
       LIMIT 1
-      FOR UPDATE)", entry);
+      FOR UPDATE)",
+                                          entry);
 }
 
 }  // namespace mysql_queries

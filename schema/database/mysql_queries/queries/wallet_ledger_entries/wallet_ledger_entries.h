@@ -31,8 +31,8 @@ struct RawLedgerEntryForUpdate {
   uint64_t monthly_credits_after;
 };
 // The row stays locked until the transaction ends.
-Result<RawLedgerEntryForUpdate, DatabaseError> select_ledger_entry_for_update(
-    mysql::Transaction& transaction, const WalletLedgerEntryToken& entry);
+Result<RawLedgerEntryForUpdate, DatabaseError> select_ledger_entry_for_update(mysql::Transaction& transaction,
+                                                                              const WalletLedgerEntryToken& entry);
 
 struct WalletLedgerEntryForModeration {
   WalletLedgerEntryToken token;

@@ -4,13 +4,16 @@
 
 namespace mysql_queries {
 
-Result<WalletUpdateSummary, DatabaseError> change_wallet_balance(
-    mysql::Transaction& transaction, const RawWalletForUpdate& wallet, WalletBalanceChange change) {
-  TRY(Transactor(transaction).execute(R"(
+Result<WalletUpdateSummary, DatabaseError> change_wallet_balance(mysql::Transaction& transaction,
+                                                                 const RawWalletForUpdate& wallet,
+                                                                 WalletBalanceChange change) {
+  TRY(Transactor(transaction)
+          .execute(R"(
       UPDATE wallets
       SET banked_credits = ?, monthly_credits = ?, version = version + 1
       WHERE token = ?
-      LIMIT 1)", change.banked_credits_after, change.monthly_credits_after, wallet.token));
+      LIMIT 1)",
+                   change.banked_credits_after, change.monthly_credits_after, wallet.token));
   InsertWalletLedgerEntry entry{
       .wallet_token = wallet.token,
       .entry_type = change.entry_type,

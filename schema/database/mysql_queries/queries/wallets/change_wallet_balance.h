@@ -12,8 +12,9 @@ struct WalletBalanceChange {
 };
 
 // The one place where balances change: the new balances of a locked wallet and the ledger entry that explains them.
-Result<WalletUpdateSummary, DatabaseError> change_wallet_balance(
-    mysql::Transaction& transaction, const RawWalletForUpdate& wallet, WalletBalanceChange change);
+Result<WalletUpdateSummary, DatabaseError> change_wallet_balance(mysql::Transaction& transaction,
+                                                                 const RawWalletForUpdate& wallet,
+                                                                 WalletBalanceChange change);
 
 // The whole ledger counts signed: an amount beyond that is written as 0.
 constexpr int64_t ledger_delta(uint64_t credits) { return credits <= INT64_MAX ? static_cast<int64_t>(credits) : 0; }

@@ -4,13 +4,15 @@
 
 namespace mysql_queries {
 
-Result<WalletToken, DatabaseError> create_new_wallet_for_owner_user(
-    mysql::Transaction& transaction, const UserToken& owner, PaymentsNamespace payments_namespace) {
+Result<WalletToken, DatabaseError> create_new_wallet_for_owner_user(mysql::Transaction& transaction,
+                                                                    const UserToken& owner,
+                                                                    PaymentsNamespace payments_namespace) {
   auto wallet = WalletToken::generate();
-  auto inserted = Transactor(transaction).execute(R"(
+  auto inserted = Transactor(transaction)
+                      .execute(R"(
       INSERT INTO wallets
       SET token = ?, wallet_namespace = ?, owner_user_token = ?, banked_credits = 0, monthly_credits = 0)",
-      wallet, payments_namespace, owner);
+                               wallet, payments_namespace, owner);
   if (!inserted) {
     log_error("Error while inserting wallet: {}", inserted.error().display());
     return fail(inserted.error());
@@ -20,8 +22,9 @@ Result<WalletToken, DatabaseError> create_new_wallet_for_owner_user(
   return wallet;
 }
 
-Result<WalletToken, DatabaseError> find_or_create_primary_wallet(
-    mysql::Transaction& transaction, const UserToken& owner, PaymentsNamespace payments_namespace) {
+Result<WalletToken, DatabaseError> find_or_create_primary_wallet(mysql::Transaction& transaction,
+                                                                 const UserToken& owner,
+                                                                 PaymentsNamespace payments_namespace) {
   if (auto wallet = TRY(find_primary_wallet_token_for_owner(transaction, owner, payments_namespace))) return *wallet;
   // The second of two first uses waits here, and then finds the wallet of the first.
   TRY(Transactor(transaction).fetch_optional<uint64_t>("SELECT id FROM users WHERE token = ? FOR UPDATE", owner));

@@ -9,7 +9,8 @@ Result<std::optional<PrimaryWalletRecord>, SelectOptionalRecordError> find_prima
       FROM wallets
       WHERE owner_user_token = ? AND wallet_namespace = ?
       ORDER BY id ASC
-      LIMIT 1)", owner, payments_namespace));
+      LIMIT 1)",
+                                                    owner, payments_namespace));
 }
 
 Result<std::optional<WalletToken>, DatabaseError> find_primary_wallet_token_for_owner(
@@ -19,7 +20,8 @@ Result<std::optional<WalletToken>, DatabaseError> find_primary_wallet_token_for_
       FROM wallets
       WHERE owner_user_token = ? AND wallet_namespace = ?
       ORDER BY id ASC
-      LIMIT 1)", owner, payments_namespace);
+      LIMIT 1)",
+                                        owner, payments_namespace);
 }
 
 }  // namespace mysql_queries

@@ -16,7 +16,8 @@ Result<std::optional<WalletForModeration>> get_wallet_for_moderation(Transactor 
         updated_at
       FROM wallets
       WHERE token = ?
-      LIMIT 1)", wallet);
+      LIMIT 1)",
+                                                    wallet);
   if (!row) {
     log_warn("get_wallet_for_moderation query error: {}", debug(row.error()));
     return fail("query error");

@@ -3,8 +3,8 @@
 
 namespace mysql_queries {
 
-Result<std::vector<UserWalletForModerationResult>> list_user_wallets_for_moderation(
-    Transactor db, const UserToken& owner) {
+Result<std::vector<UserWalletForModerationResult>> list_user_wallets_for_moderation(Transactor db,
+                                                                                    const UserToken& owner) {
   auto rows = db.fetch_all<UserWalletForModerationResult>(R"(
       SELECT
         w.token,
@@ -16,7 +16,8 @@ Result<std::vector<UserWalletForModerationResult>> list_user_wallets_for_moderat
         w.updated_at
       FROM wallets AS w
       WHERE w.owner_user_token = ?
-      ORDER BY w.id DESC)", owner);
+      ORDER BY w.id DESC)",
+                                                          owner);
   if (!rows) {
     log_warn("list_user_wallets_for_moderation query error: {}", debug(rows.error()));
     return fail("query error");

@@ -4,8 +4,8 @@
 namespace mysql_queries {
 
 std::string WalletSpendError::debug() const {
-  return match(reason,
-      [](const InvalidAmountToSpend&) -> std::string { return "InvalidAmountToSpend"; },
+  return match(
+      reason, [](const InvalidAmountToSpend&) -> std::string { return "InvalidAmountToSpend"; },
       [](const InsufficientBalance& e) {
         return fmt::format("InsufficientBalance {{ requested_to_spend_amount: {}, available_amount: {} }}",
                            e.requested_to_spend_amount, e.available_amount);
@@ -15,8 +15,9 @@ std::string WalletSpendError::debug() const {
       [](const DatabaseError& e) { return "QueryError(" + ::debug(e) + ")"; });
 }
 
-Result<WalletSpend, WalletSpendError> try_to_spend_wallet_balance(
-    mysql::Transaction& transaction, const WalletToken& wallet, uint64_t cost, std::optional<std::string> maybe_entity_ref) {
+Result<WalletSpend, WalletSpendError> try_to_spend_wallet_balance(mysql::Transaction& transaction,
+                                                                  const WalletToken& wallet, uint64_t cost,
+                                                                  std::optional<std::string> maybe_entity_ref) {
   if (cost == 0) return fail(WalletSpendError::InvalidAmountToSpend{});
   auto before = TRY(internal_select_wallet_balance_for_update(transaction, wallet));
   uint64_t available = saturating_add(before.banked_credits, before.monthly_credits);
@@ -24,15 +25,16 @@ Result<WalletSpend, WalletSpendError> try_to_spend_wallet_balance(
 
   uint64_t from_monthly = std::min(before.monthly_credits, cost);
   uint64_t from_banked = cost - from_monthly;
-  auto after = TRY(change_wallet_balance(transaction, before, {
-      .entry_type = from_banked == 0    ? WalletLedgerEntryType::DeductMonthly
-                    : from_monthly == 0 ? WalletLedgerEntryType::DeductBanked
-                                        : WalletLedgerEntryType::DeductMixed,
-      .maybe_entity_ref = std::move(maybe_entity_ref),
-      .credits_delta = static_cast<int64_t>(-cost),
-      .banked_credits_after = before.banked_credits - from_banked,
-      .monthly_credits_after = before.monthly_credits - from_monthly,
-  }));
+  auto after = TRY(change_wallet_balance(transaction, before,
+                                         {
+                                             .entry_type = from_banked == 0    ? WalletLedgerEntryType::DeductMonthly
+                                                           : from_monthly == 0 ? WalletLedgerEntryType::DeductBanked
+                                                                               : WalletLedgerEntryType::DeductMixed,
+                                             .maybe_entity_ref = std::move(maybe_entity_ref),
+                                             .credits_delta = static_cast<int64_t>(-cost),
+                                             .banked_credits_after = before.banked_credits - from_banked,
+                                             .monthly_credits_after = before.monthly_credits - from_monthly,
+                                         }));
   return WalletSpend{after.wallet_token, after.ledger_entry_token};
 }
 

@@ -1,7 +1,7 @@
 #pragma once
-// Credits of a user in one product line. An owner may have several wallets in a namespace; the oldest is the primary one,
-// and only that is charged. A balance may change only after its row was read FOR UPDATE in the same transaction, and every
-// change writes a ledger entry. A refund locks the ledger entry first and the wallet second.
+// Credits of a user in one product line. An owner may have several wallets in a namespace; the oldest is the primary
+// one, and only that is charged. A balance may change only after its row was read FOR UPDATE in the same transaction,
+// and every change writes a ledger entry. A refund locks the ledger entry first and the wallet second.
 #include <variant>
 
 #include "schema/database/mysql_queries/errors.h"
@@ -22,11 +22,13 @@ Result<std::optional<WalletToken>, DatabaseError> find_primary_wallet_token_for_
     Transactor db, const UserToken& owner, PaymentsNamespace payments_namespace);
 
 // An empty wallet with its opening ledger entry.
-Result<WalletToken, DatabaseError> create_new_wallet_for_owner_user(
-    mysql::Transaction& transaction, const UserToken& owner, PaymentsNamespace payments_namespace);
+Result<WalletToken, DatabaseError> create_new_wallet_for_owner_user(mysql::Transaction& transaction,
+                                                                    const UserToken& owner,
+                                                                    PaymentsNamespace payments_namespace);
 // The way to a wallet that credits are to go into: two first uses at the same moment end in one wallet.
-Result<WalletToken, DatabaseError> find_or_create_primary_wallet(
-    mysql::Transaction& transaction, const UserToken& owner, PaymentsNamespace payments_namespace);
+Result<WalletToken, DatabaseError> find_or_create_primary_wallet(mysql::Transaction& transaction,
+                                                                 const UserToken& owner,
+                                                                 PaymentsNamespace payments_namespace);
 
 struct RawWalletForUpdate {
   WalletToken token;
@@ -46,8 +48,8 @@ struct WalletSpendError {
     uint64_t available_amount;
   };
   // The last three: the wallet could not be locked, the primary wallet not looked up, any other statement failed.
-  using Reason = std::variant<InvalidAmountToSpend, InsufficientBalance, SelectExactlyOneError, SelectOptionalRecordError,
-                              DatabaseError>;
+  using Reason = std::variant<InvalidAmountToSpend, InsufficientBalance, SelectExactlyOneError,
+                              SelectOptionalRecordError, DatabaseError>;
   Reason reason;
 
   template <std::convertible_to<Reason> R>
@@ -60,8 +62,9 @@ struct WalletSpend {
   WalletLedgerEntryToken ledger_entry_token;
 };
 // Takes monthly credits first, then banked ones.
-Result<WalletSpend, WalletSpendError> try_to_spend_wallet_balance(
-    mysql::Transaction& transaction, const WalletToken& wallet, uint64_t cost, std::optional<std::string> maybe_entity_ref);
+Result<WalletSpend, WalletSpendError> try_to_spend_wallet_balance(mysql::Transaction& transaction,
+                                                                  const WalletToken& wallet, uint64_t cost,
+                                                                  std::optional<std::string> maybe_entity_ref);
 
 struct WalletRefundError {
   struct LedgerEntryNotFound {};
@@ -69,7 +72,8 @@ struct WalletRefundError {
   struct NotADeductEntry {
     WalletLedgerEntryType entry_type;
   };
-  using Reason = std::variant<LedgerEntryNotFound, WalletNotFound, NotADeductEntry, SelectExactlyOneError, DatabaseError>;
+  using Reason =
+      std::variant<LedgerEntryNotFound, WalletNotFound, NotADeductEntry, SelectExactlyOneError, DatabaseError>;
   Reason reason;
 
   template <std::convertible_to<Reason> R>
@@ -101,9 +105,10 @@ Result<WalletUpdateSummary> add_durable_banked_balance_to_wallet(
     mysql::Transaction& transaction, const WalletToken& wallet, uint64_t credits,
     std::optional<std::string> maybe_entity_ref, std::optional<WalletLedgerEntryType> maybe_entry_type = {});
 // What is left of the last month's credits is lost.
-Result<WalletUpdateSummary> refill_monthly_credits_balance_on_wallet(
-    mysql::Transaction& transaction, const WalletToken& wallet, uint64_t monthly_credits,
-    std::optional<std::string> maybe_entity_ref);
+Result<WalletUpdateSummary> refill_monthly_credits_balance_on_wallet(mysql::Transaction& transaction,
+                                                                     const WalletToken& wallet,
+                                                                     uint64_t monthly_credits,
+                                                                     std::optional<std::string> maybe_entity_ref);
 
 struct WalletForModeration {
   WalletToken token;
@@ -127,6 +132,7 @@ struct UserWalletForModerationResult {
   DateTime updated_at;
 };
 // Of both namespaces, newest first.
-Result<std::vector<UserWalletForModerationResult>> list_user_wallets_for_moderation(Transactor db, const UserToken& owner);
+Result<std::vector<UserWalletForModerationResult>> list_user_wallets_for_moderation(Transactor db,
+                                                                                    const UserToken& owner);
 
 }  // namespace mysql_queries

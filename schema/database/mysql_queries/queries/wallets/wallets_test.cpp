@@ -28,12 +28,16 @@ class WalletsTest : public testing::Test {
 
   WalletToken wallet_with(uint64_t banked, uint64_t monthly, const UserToken& owner = ann) {
     auto wallet = WalletToken::generate();
-    db.insert("wallets", {{"token", wallet}, {"owner_user_token", owner}, {"wallet_namespace", zentile},
-                          {"banked_credits", banked}, {"monthly_credits", monthly}});
+    db.insert("wallets", {{"token", wallet},
+                          {"owner_user_token", owner},
+                          {"wallet_namespace", zentile},
+                          {"banked_credits", banked},
+                          {"monthly_credits", monthly}});
     return wallet;
   }
   Result<WalletSpend, WalletSpendError> spend(const WalletToken& wallet, uint64_t cost) {
-    return in_transaction([&](auto& transaction) { return try_to_spend_wallet_balance(transaction, wallet, cost, "job"); });
+    return in_transaction(
+        [&](auto& transaction) { return try_to_spend_wallet_balance(transaction, wallet, cost, "job"); });
   }
   auto refund(const WalletLedgerEntryToken& charge) {
     return in_transaction([&](auto& transaction) { return try_to_refund_ledger_entry(transaction, charge); });
@@ -131,7 +135,8 @@ TEST_F(WalletsTest, RefundGoesToTheBankedCreditsOnce) {
 }
 
 TEST_F(WalletsTest, RefundNeedsTheWalletAndAKnownEntryType) {
-  db.insert("wallet_ledger_entries", {{"token", "wle_orphan"}, {"entry_type", "deduct_banked"}, {"wallet_token", "gone"}});
+  db.insert("wallet_ledger_entries",
+            {{"token", "wle_orphan"}, {"entry_type", "deduct_banked"}, {"wallet_token", "gone"}});
   db.insert("wallet_ledger_entries", {{"token", "wle_odd"}, {"entry_type", "gift"}});
   EXPECT_EQ(refund(WalletLedgerEntryToken("wle_orphan")).error().display(), "Wallet not found");
   EXPECT_THAT(refund(WalletLedgerEntryToken("wle_odd")).error().display(),
@@ -140,7 +145,8 @@ TEST_F(WalletsTest, RefundNeedsTheWalletAndAKnownEntryType) {
 
 TEST_F(WalletsTest, BankedCreditsAreAddedAndMonthlyOnesReplaced) {
   auto wallet = wallet_with(50, 100);
-  auto added = must(in_transaction([&](auto& t) { return add_durable_banked_balance_to_wallet(t, wallet, 7500, "pi_1"); }));
+  auto added =
+      must(in_transaction([&](auto& t) { return add_durable_banked_balance_to_wallet(t, wallet, 7500, "pi_1"); }));
   EXPECT_EQ(added.banked_credits_after, 7550);
   must(in_transaction([&](auto& t) { return refill_monthly_credits_balance_on_wallet(t, wallet, 3750, "in_1"); }));
   must(in_transaction([&](auto& t) {
@@ -159,7 +165,8 @@ TEST_F(WalletsTest, BankedCreditsAreAddedAndMonthlyOnesReplaced) {
   EXPECT_EQ(entries[1].credits_delta, 3750);
   EXPECT_EQ(entries[0].entry_type, WalletLedgerEntryType::StaffAddBanked);
   EXPECT_EQ(entries[0].credits_delta, 0);  // doesn't fit
-  EXPECT_FALSE(in_transaction([&](auto& t) { return add_durable_banked_balance_to_wallet(t, WalletToken("none"), 1, {}); }));
+  EXPECT_FALSE(
+      in_transaction([&](auto& t) { return add_durable_banked_balance_to_wallet(t, WalletToken("none"), 1, {}); }));
 }
 
 TEST_F(WalletsTest, StaffSeeWalletsOfBothNamespacesNewestFirst) {
@@ -223,9 +230,11 @@ TEST_F(WalletsTest, ConcurrentChangesAddUpToTheLedger) {
         EXPECT_TRUE(must(refund(charge->ledger_entry_token)));
       }
       if (step % 5 == 0)
-        must(in_transaction([&](auto& t) { return refill_monthly_credits_balance_on_wallet(t, wallet, random() % 90, {}); }));
+        must(in_transaction(
+            [&](auto& t) { return refill_monthly_credits_balance_on_wallet(t, wallet, random() % 90, {}); }));
       if (step % 7 == 0)
-        must(in_transaction([&](auto& t) { return add_durable_banked_balance_to_wallet(t, wallet, random() % 40, {}); }));
+        must(in_transaction(
+            [&](auto& t) { return add_durable_banked_balance_to_wallet(t, wallet, random() % 40, {}); }));
     }
   });
 

@@ -6,8 +6,8 @@
 namespace mysql_queries {
 
 std::string WalletRefundError::display() const {
-  return match(reason,
-      [](const LedgerEntryNotFound&) -> std::string { return "Ledger entry not found"; },
+  return match(
+      reason, [](const LedgerEntryNotFound&) -> std::string { return "Ledger entry not found"; },
       [](const WalletNotFound&) -> std::string { return "Wallet not found"; },
       [](const NotADeductEntry& e) { return fmt::format("Cannot refund a non-deduct ledger entry: {}", e.entry_type); },
       [](const SelectExactlyOneError& e) { return "Database select error: " + e.display(); },
@@ -15,8 +15,8 @@ std::string WalletRefundError::display() const {
 }
 
 std::string WalletRefundError::debug() const {
-  return match(reason,
-      [](const LedgerEntryNotFound&) -> std::string { return "LedgerEntryNotFound"; },
+  return match(
+      reason, [](const LedgerEntryNotFound&) -> std::string { return "LedgerEntryNotFound"; },
       [](const WalletNotFound&) -> std::string { return "WalletNotFound"; },
       [](const NotADeductEntry& e) { return fmt::format("NotADeductEntry({})", e.entry_type); },
       [](const SelectExactlyOneError& e) { return "SelectError(" + e.debug() + ")"; },
@@ -35,28 +35,32 @@ Result<std::optional<WalletRefundSummary>, WalletRefundError> try_to_refund_ledg
   if (!charged) return fail(charged.error());
   auto entry_type = find_str<WalletLedgerEntryType>(charged->entry_type);
   if (!entry_type)
-    return fail(DatabaseError{.kind = DatabaseError::Kind::ColumnDecode,
-                              .message = "unknown wallet_ledger_entry entry_type: " + quoted_text(charged->entry_type)});
+    return fail(
+        DatabaseError{.kind = DatabaseError::Kind::ColumnDecode,
+                      .message = "unknown wallet_ledger_entry entry_type: " + quoted_text(charged->entry_type)});
   if (charged->is_refunded) return std::nullopt;
   if (!is_charge(*entry_type)) return fail(WalletRefundError::NotADeductEntry{*entry_type});
   auto wallet = internal_select_wallet_balance_for_update(transaction, charged->wallet_token);
   if (!wallet) return fail(WalletRefundError::WalletNotFound{});
 
   auto amount = static_cast<uint64_t>(std::abs(charged->credits_delta));
-  auto refund = TRY(change_wallet_balance(transaction, *wallet, {
-      .entry_type = WalletLedgerEntryType::RefundBanked,
-      .maybe_entity_ref = charge.text,
-      .credits_delta = static_cast<int64_t>(amount),
-      .banked_credits_after = saturating_add(wallet->banked_credits, amount),
-      .monthly_credits_after = wallet->monthly_credits,
-  }));
-  TRY(Transactor(transaction).execute(R"(
+  auto refund = TRY(change_wallet_balance(transaction, *wallet,
+                                          {
+                                              .entry_type = WalletLedgerEntryType::RefundBanked,
+                                              .maybe_entity_ref = charge.text,
+                                              .credits_delta = static_cast<int64_t>(amount),
+                                              .banked_credits_after = saturating_add(wallet->banked_credits, amount),
+                                              .monthly_credits_after = wallet->monthly_credits,
+                                          }));
+  TRY(Transactor(transaction)
+          .execute(R"(
       UPDATE wallet_ledger_entries
       SET is_refunded = TRUE, maybe_linked_refund_ledger_token = ?
       WHERE token = ?
-      LIMIT 1)", refund.ledger_entry_token, charge));
+      LIMIT 1)",
+                   refund.ledger_entry_token, charge));
   log_info("Refunded ledger entry {} → new refund entry {}; wallet {} banked credits: {} → {}", charge,
-            refund.ledger_entry_token, refund.wallet_token, refund.banked_credits_before, refund.banked_credits_after);
+           refund.ledger_entry_token, refund.wallet_token, refund.banked_credits_before, refund.banked_credits_after);
   return WalletRefundSummary{
       .wallet_token = refund.wallet_token,
       .refunded_ledger_entry_token = charge,
