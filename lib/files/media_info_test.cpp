@@ -1,6 +1,9 @@
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include "lib/files/filesys/filesys.h"
+#include "lib/files/images/image_info.h"
 #include "lib/files/media/decode_basic_audio_info.h"
 #include "lib/files/videos/get_mp4_info.h"
 #include "lib/process/process.h"
@@ -75,4 +78,39 @@ TEST(Mp4Info, TakesTheLongestVideoTrack) {
   }
   EXPECT_FALSE(get_mp4_info_for_bytes(std::string_view(video).substr(0, video.find("moov") + 100)));
   EXPECT_FALSE(get_mp4_info_for_bytes(""));
+}
+
+TEST(ImageInfo, DecodesWholeImagesOfTrustedFormats) {
+  for (auto [ending, mime_type] : {std::pair("png", "image/png"), std::pair("jpg", "image/jpeg"),
+                                   std::pair("gif", "image/gif"), std::pair("webp", "image/webp")}) {
+    auto bytes = make_media({"-f", "lavfi", "-i", "testsrc=size=80x60:rate=1:duration=1", "-frames:v", "1"}, ending);
+    auto info = ImageInfo::decode_image_from_bytes(bytes);
+    ASSERT_TRUE(info) << ending << info.error().display();
+    EXPECT_EQ(info->width, 80);
+    EXPECT_EQ(info->height, 60);
+    EXPECT_EQ(info->mimetype_info.mime_type, mime_type);
+    auto cut = ImageInfo::decode_image_from_bytes(std::string_view(bytes).substr(0, bytes.size() * 2 / 3));
+    ASSERT_FALSE(cut) << ending;
+    EXPECT_EQ(cut.error().kind, ImageInfoError::Kind::ImageError);
+
+    auto png = webp_bytes_to_png_bytes(bytes);
+    ASSERT_TRUE(png) << png.error().display();
+    EXPECT_EQ(ImageInfo::decode_image_from_bytes(*png)->mimetype_info.mime_type, "image/png");
+  }
+  // Could name files of this machine.
+  auto drawing = R"(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="5" height="5"/></svg>)";
+  EXPECT_TRUE(
+      ImageInfo::decode_image_from_bytes(drawing).error().display().starts_with("ImageInfoError::ImageError: "));
+  EXPECT_FALSE(webp_bytes_to_png_bytes("no image"));
+}
+
+TEST(ImageInfo, RefusesHugePicturesBeforeDecodingThem) {
+  auto png = make_media({"-f", "lavfi", "-i", "color=size=80x60:rate=1:duration=1", "-frames:v", "1"}, "png");
+  constexpr size_t header = 12, header_size = 17;  // "IHDR" and what it tells; its check sum follows
+  png.replace(header + 4, 8, std::string("\0\0\xff\xff\0\0\xff\xff", 8));
+  uint32_t check = htonl(crc32(0, reinterpret_cast<const Bytef*>(&png[header]), header_size));
+  png.replace(header + header_size, 4, reinterpret_cast<const char*>(&check), 4);
+  auto info = ImageInfo::decode_image_from_bytes(png);
+  ASSERT_FALSE(info);
+  EXPECT_EQ(info.error().display(), "ImageInfoError::ImageError: the image is too large");
 }

@@ -1,15 +1,12 @@
 #include "lib/s3/s3.h"
 
-#include <openssl/evp.h>
 #include <re2/re2.h>
 
 #include <boost/url/parse.hpp>
-#include <fstream>
 
+#include "lib/hashing/hashing.h"
 #include "lib/reflect/words.h"
-#include "lib/runtime/runtime.h"
 #include "lib/s3/signature.h"
-#include "lib/text/hex.h"
 #include "lib/time/time.h"
 
 namespace s3 {
@@ -50,28 +47,11 @@ std::string object_url(const Bucket& bucket, std::string_view name) {
   return fmt::format("{}{}.{}/{}", endpoint.substr(0, host), bucket.name, endpoint.substr(host), path_encode(name));
 }
 
-// Reads in large pieces: the file may be a video of gigabytes.
 static Result<std::string, http::ClientError> hash_of(const Contents& contents) {
-  return runtime::offload([&]() -> Result<std::string, http::ClientError> {
-    std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-    EVP_DigestInit_ex(context.get(), EVP_sha256(), nullptr);
-    if (auto* bytes = std::get_if<std::string>(&contents)) {
-      EVP_DigestUpdate(context.get(), bytes->data(), bytes->size());
-    } else {
-      auto& path = std::get<std::filesystem::path>(contents);
-      std::ifstream file(path, std::ios::binary);
-      std::vector<char> buffer(1 << 20);
-      while (file.read(buffer.data(), buffer.size()) || file.gcount() > 0)
-        EVP_DigestUpdate(context.get(), buffer.data(), file.gcount());
-      if (!file.eof())
-        return fail(
-            http::ClientError{http::ClientError::Kind::File, fmt::format("{}: {}", path.string(), strerror(errno))});
-    }
-    unsigned char hash[EVP_MAX_MD_SIZE];
-    unsigned size = 0;
-    EVP_DigestFinal_ex(context.get(), hash, &size);
-    return to_hex({reinterpret_cast<char*>(hash), size});
-  });
+  if (auto* bytes = std::get_if<std::string>(&contents)) return sha256_hash_bytes(*bytes);
+  auto hash = sha256_hash_file(std::get<std::filesystem::path>(contents));
+  if (!hash) return fail(http::ClientError{http::ClientError::Kind::File, hash.error().display()});
+  return *hash;
 }
 
 static http::ClientRequest signed_request(const Bucket& bucket, std::string method, std::string_view name,
@@ -99,7 +79,7 @@ Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket,
 
 Result<http::ClientResponse, http::ClientError> get_object(const Bucket& bucket, std::string_view name,
                                                            const std::filesystem::path& into_file) {
-  auto request = signed_request(bucket, "GET", name, TRY(hash_of(std::string())));
+  auto request = signed_request(bucket, "GET", name, sha256_hash_bytes(""));
   request.into_file = into_file;
   request.largest_body = UINT64_MAX;
   return http::fetch(request);

@@ -4,6 +4,7 @@
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
 
+#include "lib/hashing/hashing.h"
 #include "lib/text/hex.h"
 
 namespace s3 {
@@ -13,13 +14,6 @@ static std::string keyed_hash(std::string_view key, std::string_view text) {
   unsigned size = 0;
   HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(text.data()),
        text.size(), hash, &size);
-  return {reinterpret_cast<char*>(hash), size};
-}
-
-static std::string hash(std::string_view text) {
-  unsigned char hash[EVP_MAX_MD_SIZE];
-  unsigned size = 0;
-  EVP_Digest(text.data(), text.size(), hash, &size, EVP_sha256(), nullptr);
   return {reinterpret_cast<char*>(hash), size};
 }
 
@@ -34,7 +28,7 @@ http::Headers signed_headers(const Bucket& bucket, std::string_view method, std:
   auto request = fmt::format("{}\n{}\n\nhost:{}\nx-amz-content-sha256:{}\nx-amz-date:{}\n\n{}\n{}", method, path, host,
                              body_hash, time, "host;x-amz-content-sha256;x-amz-date", body_hash);
   auto scope = fmt::format("{}/{}/s3/aws4_request", day, bucket.region);
-  auto text = fmt::format("AWS4-HMAC-SHA256\n{}\n{}\n{}", time, scope, to_hex(hash(request)));
+  auto text = fmt::format("AWS4-HMAC-SHA256\n{}\n{}\n{}", time, scope, sha256_hash_bytes(request));
 
   std::string key = "AWS4" + bucket.secret_key;
   for (std::string_view part : {std::string_view(day), std::string_view(bucket.region), std::string_view("s3"),

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "lib/encoding/base64.h"
 #include "lib/text/hex.h"
 #include "lib/text/utf8.h"
 
@@ -138,22 +139,10 @@ std::optional<OrgIdentifier> find_org_identifier(std::string_view bytes) {
 }
 
 std::optional<std::string> decode_base64url(std::string_view text) {
-  constexpr std::string_view alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
-  std::string bytes;
-  uint32_t bits = 0;
-  int waiting = 0;  // bits that don't make a byte yet
-  for (char c : text) {
-    if (c == '=') continue;
-    size_t value = alphabet.find(c);
-    if (value == alphabet.npos) return std::nullopt;
-    bits = bits << 6 | static_cast<uint32_t>(value);
-    waiting += 6;
-    if (waiting < 8) continue;
-    waiting -= 8;
-    bytes += static_cast<char>(bits >> waiting);
-  }
-  if (waiting == 6) bytes += static_cast<char>(bits << 2);  // a single character behind whole groups
-  return bytes;
+  std::string digits(text);
+  std::erase(digits, '=');
+  if (digits.size() % 4 == 1) digits += 'A';  // the last digit alone is a byte too, its low bits zero
+  return base64url_decode(digits);
 }
 
 }  // namespace video_info::scan

@@ -12,6 +12,7 @@ static bool prepare_vips() {
   if (VIPS_INIT("lumora") != 0) return false;
   vips_block_untrusted_set(TRUE);
   vips_cache_set_max(0);
+  vips_concurrency_set(1);  // with more threads to an image, the failure of one now and then goes unnoticed
   return true;
 }
 
@@ -19,7 +20,7 @@ Error image_error() {
   std::unique_ptr<char, decltype(&g_free)> text(vips_error_buffer_copy(), g_free);
   std::string message = text.get();
   while (message.ends_with('\n')) message.pop_back();
-  return Error(message);
+  return Error(message.empty() ? "the image can't be decoded" : message);
 }
 
 Result<DecodedImage> open_image(std::string_view bytes) {

@@ -1,0 +1,24 @@
+#pragma once
+#include "lib/file_types/sniff.h"
+#include "lib/result/result.h"
+
+struct ImageInfoError {
+  enum class Kind : uint8_t { ImageError, CouldNotDetermineMimetype } kind;
+  std::string message = {};  // of the decoder
+  std::string display() const;
+};
+
+struct ImageInfo {
+  MimetypeInfo mimetype_info;
+  uint32_t width = 0, height = 0;
+
+  // Decodes the whole image: one that is cut off or damaged is an error.
+  static Result<ImageInfo, ImageInfoError> decode_image_from_bytes(std::string_view bytes);
+};
+
+struct ImagesError {
+  std::string message;
+  std::string display() const { return "Image Error: " + message; }
+};
+// Takes any image, not only WebP.
+Result<std::string, ImagesError> webp_bytes_to_png_bytes(std::string_view bytes);
