@@ -6,6 +6,7 @@
 
 #include "lib/random/random.h"
 #include "lib/runtime/runtime.h"
+#include "lib/text/hex.h"
 #include "lib/text/text.h"
 
 namespace {
@@ -26,14 +27,7 @@ class Digest {
 }  // namespace
 
 static std::string hexadecimal(std::span<const unsigned char> bytes) {
-  constexpr std::string_view digits = "0123456789abcdef";
-  std::string text;
-  text.reserve(2 * bytes.size());
-  for (unsigned char byte : bytes) {
-    text += digits[byte >> 4];
-    text += digits[byte & 15];
-  }
-  return text;
+  return to_hex({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 // Each character stands for five bits.
