@@ -10,12 +10,10 @@
 
 // A map in memory that keeps at most `capacity` values, each for a limited time. When it is full, the oldest value that
 // nobody has asked for since the last look at it makes room (the SIEVE rule). A copy of the cache shares its values.
-template <class Key, class Value>
+template <class Key, class Value, class Clock = std::chrono::steady_clock>
 class ArcTtlSieve {
  public:
-  using Clock = std::chrono::steady_clock;
-
-  static Result<ArcTtlSieve> with_capacity_and_ttl_duration(size_t capacity, Clock::duration lifetime) {
+  static Result<ArcTtlSieve> with_capacity_and_ttl_duration(size_t capacity, typename Clock::duration lifetime) {
     if (capacity == 0) return fail("capacity must be greater than 0");
     return ArcTtlSieve(capacity, lifetime);
   }
@@ -50,14 +48,14 @@ class ArcTtlSieve {
   struct Entry {
     Key key;
     Value value;
-    Clock::time_point stored_at;
+    typename Clock::time_point stored_at;
     bool visited = false;
   };
   using Place = typename std::list<Entry>::iterator;
 
   struct Shared {
     size_t capacity;
-    Clock::duration lifetime;
+    typename Clock::duration lifetime;
     std::mutex mutex = {};
     std::list<Entry> entries = {};  // oldest first
     std::map<Key, Place> by_key = {};
@@ -78,6 +76,7 @@ class ArcTtlSieve {
     }
   };
 
-  ArcTtlSieve(size_t capacity, Clock::duration lifetime) : shared_(std::make_shared<Shared>(capacity, lifetime)) {}
+  ArcTtlSieve(size_t capacity, typename Clock::duration lifetime)
+      : shared_(std::make_shared<Shared>(capacity, lifetime)) {}
   std::shared_ptr<Shared> shared_;
 };

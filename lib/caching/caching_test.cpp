@@ -1,13 +1,16 @@
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "lib/caching/arc_ttl_sieve.h"
 #include "lib/caching/single_item_ttl_cache.h"
 
 using namespace std::chrono_literals;
 
-using Cache = ArcTtlSieve<char, int>;
+struct TestClock : std::chrono::steady_clock {
+  static inline time_point time = std::chrono::steady_clock::now();
+  static time_point now() { return time; }
+};
+
+using Cache = ArcTtlSieve<char, int, TestClock>;
 
 static std::string kept(const Cache& cache, std::string_view keys) {
   std::string kept;
@@ -45,10 +48,11 @@ TEST(ArcTtlSieve, ReplacesValuesAndSharesThemWithItsCopies) {
 }
 
 TEST(ArcTtlSieve, ForgetsAfterItsTime) {
-  auto cache = *Cache::with_capacity_and_ttl_duration(2, 20ms);
+  auto cache = *Cache::with_capacity_and_ttl_duration(2, 10s);
   cache.store_copy('a', 1);
+  TestClock::time += 9s;
   EXPECT_TRUE(cache.get_copy('a'));
-  std::this_thread::sleep_for(25ms);
+  TestClock::time += 1s;
   EXPECT_FALSE(cache.get_copy('a'));
   for (char key : std::string("bcd")) cache.store_copy(key, 1);
   EXPECT_EQ(kept(cache, "bcd"), "cd");
@@ -61,12 +65,13 @@ TEST(ArcTtlSieve, NeedsACapacity) {
 }
 
 TEST(SingleItemTtlCache, GivesAnExpiredValueOnlyWhenAskedToAndThenAgainFresh) {
-  auto cache = SingleItemTtlCache<int>::create_with_duration(30ms);
+  auto cache = SingleItemTtlCache<int, TestClock>::create_with_duration(10s);
   EXPECT_FALSE(cache.grab_copy_without_bump_if_unexpired());
   EXPECT_FALSE(cache.grab_even_expired_and_bump());
   cache.store_copy(1);
+  TestClock::time += 9s;
   EXPECT_EQ(cache.grab_copy_without_bump_if_unexpired(), 1);
-  std::this_thread::sleep_for(35ms);
+  TestClock::time += 1s;
   EXPECT_FALSE(cache.grab_copy_without_bump_if_unexpired());
   EXPECT_EQ(cache.grab_even_expired_and_bump(), 1);
   EXPECT_EQ(cache.grab_copy_without_bump_if_unexpired(), 1);

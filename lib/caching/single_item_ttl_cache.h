@@ -5,12 +5,12 @@
 #include <optional>
 
 // At most one value, fresh for a limited time after it was stored. A copy of the cache shares the value.
-template <class Value>
+template <class Value, class Clock = std::chrono::steady_clock>
 class SingleItemTtlCache {
  public:
-  using Clock = std::chrono::steady_clock;
-
-  static SingleItemTtlCache create_with_duration(Clock::duration lifetime) { return SingleItemTtlCache(lifetime); }
+  static SingleItemTtlCache create_with_duration(typename Clock::duration lifetime) {
+    return SingleItemTtlCache(lifetime);
+  }
 
   std::optional<Value> grab_copy_without_bump_if_unexpired() const {
     std::lock_guard lock(shared_->mutex);
@@ -31,11 +31,11 @@ class SingleItemTtlCache {
 
  private:
   struct Shared {
-    Clock::duration lifetime;
+    typename Clock::duration lifetime;
     std::mutex mutex = {};
     std::optional<Value> value = {};
-    Clock::time_point stored_at = {};
+    typename Clock::time_point stored_at = {};
   };
-  explicit SingleItemTtlCache(Clock::duration lifetime) : shared_(std::make_shared<Shared>(lifetime)) {}
+  explicit SingleItemTtlCache(typename Clock::duration lifetime) : shared_(std::make_shared<Shared>(lifetime)) {}
   std::shared_ptr<Shared> shared_;
 };
