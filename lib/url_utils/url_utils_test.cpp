@@ -11,10 +11,9 @@ TEST(Url, IsTakenApartLeniently) {
   EXPECT_EQ(url->port, "8443");
   EXPECT_EQ(url->path, "/a%20b/%c3%a9.PNG");
   EXPECT_EQ(url->query, "q=[1]");
-  const std::string_view broken_urls[] = {
-      "", "example.com/x", "/x", "https://", "https://exa mple.com", {"http://a\0b", 10}};
-  for (auto broken : broken_urls)
-    EXPECT_FALSE(Url::parse(broken)) << broken;
+  const std::string_view broken_urls[] = {"",         "example.com/x",        "/x",
+                                          "https://", "https://exa mple.com", {"http://a\0b", 10}};
+  for (auto broken : broken_urls) EXPECT_FALSE(Url::parse(broken)) << broken;
 }
 
 TEST(UrlExtension, IsThatOfThePathsLastPart) {

@@ -2,13 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "lib/random/random.h"
 #include "lib/runtime/runtime.h"
 #include "tests/testing/test_redis.h"
 
 using namespace std::chrono_literals;
 
-static const std::string address = crockford_entropy_lower(12);  // not seen by an earlier run
+static const std::string address = "1.2.3.4";
 
 static http::Request request_from(std::string address, http::Headers headers = {}) {
   http::Request request;
