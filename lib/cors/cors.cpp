@@ -1,7 +1,5 @@
 #include "lib/cors/cors.h"
 
-#include <ranges>
-
 #include "lib/easyenv/env.h"
 #include "lib/log/log.h"
 #include "lib/text/text.h"
@@ -21,8 +19,7 @@ CorsPolicy build_cors_config(ServerEnvironment environment) {
   log_info("CORS for the environment: {}", environment);
   CorsPolicy policy{.allowed_origins = {}, .allows_localhost = environment == ServerEnvironment::Development};
   auto setting = get_env_string_or_default("CORS_ALLOWED_ORIGINS", "");
-  for (auto part : std::views::split(setting, ','))
-    if (auto origin = trim(std::string_view(part)); !origin.empty()) policy.allowed_origins.emplace_back(origin);
+  for (auto origin : comma_separated(setting)) policy.allowed_origins.emplace_back(origin);
   return policy;
 }
 

@@ -1,16 +1,13 @@
 #include "lib/domains/third_party_url_redirector.h"
 
 #include <charconv>
-#include <ranges>
 
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/text/text.h"
 
 Result<ThirdPartyUrlRedirector> ThirdPartyUrlRedirector::from_setting(std::string_view front_ends_by_api_host) {
   ThirdPartyUrlRedirector redirector;
-  for (auto part : std::views::split(front_ends_by_api_host, ',')) {
-    auto entry = trim(std::string_view(part));
-    if (entry.empty()) continue;
+  for (auto entry : comma_separated(front_ends_by_api_host)) {
     auto equals = entry.find('=');
     if (equals == entry.npos) return fail("not an API host and its front end: " + quoted_text(entry));
     redirector.front_ends_.emplace(trim(entry.substr(0, equals)), trim(entry.substr(equals + 1)));

@@ -2,8 +2,6 @@
 
 #include <unicode/uloc.h>
 
-#include <ranges>
-
 #include "lib/log/log.h"
 #include "lib/reflect/words.h"
 #include "lib/text/text.h"
@@ -20,8 +18,7 @@ std::optional<LanguageTag> parse_language_tag(std::string_view text) {
 
 std::vector<LanguageTag> parse_accept_language(std::string_view text) {
   std::vector<LanguageTag> tags;
-  for (auto part : std::views::split(text, ',')) {
-    auto entry = trim(std::string_view(part));
+  for (auto entry : comma_separated(text)) {
     if (auto tag = parse_language_tag(trim(entry.substr(0, entry.find(';'))))) tags.push_back(*std::move(tag));
     else log_warn("Could not parse language {}: not a BCP 47 language tag", quoted_text(entry));
   }

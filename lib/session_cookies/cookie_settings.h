@@ -15,6 +15,7 @@ struct CookieSettings {
   // ".example.com" for the hosts "example.com" and "api.example.com" of a site; none for any other.
   std::optional<std::string> site_domain_of(std::string_view host) const;
 
-  // A cookie for the whole site that scripts can't read and other sites can't send along; kept for twenty years.
-  http::Cookie permanent_cookie(std::string name, std::string value) const;
+  // A cookie for the whole site of the request's host, which scripts can't read and other sites can't send along; kept
+  // for twenty years.
+  http::Cookie permanent_cookie(std::string name, std::string value, const http::Headers& request) const;
 };

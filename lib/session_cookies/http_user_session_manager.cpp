@@ -44,24 +44,29 @@ std::string PayloadError::debug() const {
   return std::string(names[kind]) + (signer_error ? "(" + signer_error->debug() + ")" : "");
 }
 
+static std::string claims_of(std::string_view session_token, std::string_view user_token) {
+  return json::write(WrittenClaims{std::string(session_token), std::string(user_token), "1"});
+}
+
 Result<std::string, PayloadError> HttpUserSessionManager::encode_session_payload(std::string_view session_token,
                                                                                  std::string_view user_token) const {
-  auto encoded = signer_.sign(json::write(WrittenClaims{std::string(session_token), std::string(user_token), "1"}));
+  auto encoded = signer_.sign(claims_of(session_token, user_token));
   if (encoded) return *std::move(encoded);
   log_warn("Failed to encode session payload: {}", encoded.error().display());
   return fail(from_signer(encoded.error()));
 }
 
 Result<http::Cookie, PayloadError> HttpUserSessionManager::create_cookie(std::string_view session_token,
-                                                                         std::string_view user_token) const {
-  auto encoded = encode_session_payload(session_token, user_token);
-  if (encoded) return settings_.permanent_cookie(std::string(cookie_name), *std::move(encoded));
+                                                                         std::string_view user_token,
+                                                                         const http::Request& request) const {
+  auto encoded = signer_.sign(claims_of(session_token, user_token));
+  if (encoded) return settings_.permanent_cookie(std::string(cookie_name), *std::move(encoded), request.headers);
   log_warn("Failed to encode session cookie payload: {}", encoded.error().display());
-  return fail(encoded.error());
+  return fail(from_signer(encoded.error()));
 }
 
-http::Cookie HttpUserSessionManager::delete_cookie() const {
-  auto cookie = settings_.permanent_cookie(std::string(cookie_name), "");
+http::Cookie HttpUserSessionManager::delete_cookie(const http::Request& request) const {
+  auto cookie = settings_.permanent_cookie(std::string(cookie_name), "", request.headers);
   cookie.make_removal();
   return cookie;
 }

@@ -29,8 +29,10 @@ class HttpUserSessionManager {
   Result<std::string, HttpUserSessionPayloadError> encode_session_payload(std::string_view session_token,
                                                                           std::string_view user_token) const;
   Result<http::Cookie, HttpUserSessionPayloadError> create_cookie(std::string_view session_token,
-                                                                  std::string_view user_token) const;
-  http::Cookie delete_cookie() const;
+                                                                  std::string_view user_token,
+                                                                  const http::Request& request) const;
+  // Makes the browser forget that cookie.
+  http::Cookie delete_cookie(const http::Request& request) const;
 
   // From the cookie, or from the header "session" of a request without such a cookie; none without either.
   Result<std::optional<HttpUserSessionPayload>, HttpUserSessionPayloadError> decode_session_payload_from_request(

@@ -9,7 +9,7 @@ using testing::StartsWith;
 using PayloadError = HttpUserSessionPayloadError;
 
 static const JwtSigner signer = *JwtSigner::from_secret("a secret of the tests");
-static const HttpUserSessionManager sessions(signer, {.domain = "example.com"});
+static const HttpUserSessionManager sessions(signer, {.domain = "example.com", .site_domains = {"site.example"}});
 
 static http::Request request_with(http::Headers headers) {
   http::Request request;
@@ -18,7 +18,7 @@ static http::Request request_with(http::Headers headers) {
 }
 
 TEST(HttpUserSessionManager, ReadsTheCookieItMade) {
-  auto cookie = sessions.create_cookie("session_1", "user_1");
+  auto cookie = sessions.create_cookie("session_1", "user_1", {});
   ASSERT_TRUE(cookie);
   EXPECT_EQ(cookie->value, sessions.encode_session_payload("session_1", "user_1"));
   EXPECT_THAT(cookie->to_set_cookie(), StartsWith("session=" + cookie->value +
@@ -41,8 +41,11 @@ TEST(HttpUserSessionManager, ReadsTheCookieItMade) {
 }
 
 TEST(HttpUserSessionManager, TheRemovalCookieHasTheDomainAndPathOfTheRealOne) {
-  EXPECT_THAT(sessions.delete_cookie().to_set_cookie(),
+  EXPECT_THAT(sessions.delete_cookie({}).to_set_cookie(),
               StartsWith("session=; HttpOnly; SameSite=Lax; Secure; Path=/; Domain=example.com; Max-Age=0; Expires="));
+  auto from_site = request_with({{"Host", "api.site.example"}});
+  EXPECT_EQ(sessions.create_cookie("session_1", "user_1", from_site)->domain, ".site.example");
+  EXPECT_EQ(sessions.delete_cookie(from_site).domain, ".site.example");
 }
 
 TEST(HttpUserSessionManager, RefusesWhatItsSecretHasNotSigned) {

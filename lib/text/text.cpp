@@ -6,12 +6,11 @@
 #include <unicode/utf8.h>
 
 #include <charconv>
+#include <ranges>
 
 #include "lib/reflect/words.h"
 
-static bool is_space(UChar32 character) {
-  return character >= 0 && u_isUWhiteSpace(character);
-}
+static bool is_space(UChar32 character) { return character >= 0 && u_isUWhiteSpace(character); }
 
 std::string_view trim(std::string_view text) {
   auto bytes = reinterpret_cast<const uint8_t*>(text.data());
@@ -72,6 +71,13 @@ std::string truncate_str(std::string_view text, size_t characters) {
 std::optional<std::string> trim_or_empty(const std::optional<std::string>& text) {
   auto trimmed = text ? trim(*text) : std::string_view();
   return trimmed.empty() ? std::nullopt : std::optional<std::string>(trimmed);
+}
+
+std::vector<std::string_view> comma_separated(std::string_view text) {
+  std::vector<std::string_view> entries;
+  for (auto part : std::views::split(text, ','))
+    if (auto entry = trim(std::string_view(part)); !entry.empty()) entries.push_back(entry);
+  return entries;
 }
 
 Result<uint64_t> try_str_to_num(std::string_view text) {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "lib/result/result.h"
 
@@ -16,6 +17,9 @@ std::string truncate_str(std::string_view text, size_t characters);
 
 // The trimmed text; none when nothing is left.
 std::optional<std::string> trim_or_empty(const std::optional<std::string>& text);
+
+// The entries of a list with commas, trimmed; empty ones are left out.
+std::vector<std::string_view> comma_separated(std::string_view text);
 
 // Decimal digits, with one plus sign before them at most.
 Result<uint64_t> try_str_to_num(std::string_view text);

@@ -1,7 +1,5 @@
 #include "lib/deprecated/http_server_common/request.h"
 
-#include <ranges>
-
 #include "lib/text/text.h"
 
 bool is_readable_header_value(std::string_view value) {
@@ -32,8 +30,7 @@ static std::string_view client_address(const http::Request& request) {
   for (auto name : {"X-Forwarded-For", "Forwarded"}) {
     auto value = request.header(name);
     if (!value || !is_readable_header_value(*value)) continue;
-    for (auto part : std::views::split(*value, ','))
-      if (auto entry = trim(std::string_view(part)); !entry.empty()) return entry;
+    if (auto entries = comma_separated(*value); !entries.empty()) return entries.front();
   }
   return without_port(request.peer_address);
 }

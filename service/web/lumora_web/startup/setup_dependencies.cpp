@@ -22,7 +22,10 @@ static Result<mysql::Pool> setup_mysql() {
 }
 
 static CookieSettings cookie_settings(const EnvConfig& config) {
-  return {.domain = config.cookie_domain, .secure = config.cookie_secure};
+  CookieSettings settings{.domain = config.cookie_domain, .secure = config.cookie_secure};
+  auto sites = get_env_string_or_default("COOKIE_SITE_DOMAINS", "");
+  for (auto site : comma_separated(sites)) settings.site_domains.emplace_back(site);
+  return settings;
 }
 
 static Result<LegacyBucketClient> setup_public_bucket() {

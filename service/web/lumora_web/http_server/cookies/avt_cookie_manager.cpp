@@ -1,6 +1,5 @@
 #include "service/web/lumora_web/http_server/cookies/avt_cookie_manager.h"
 
-#include "lib/deprecated/http_server_common/request.h"
 #include "lib/json/json.h"
 #include "lib/log/log.h"
 
@@ -23,16 +22,14 @@ AvtCookiePayloadError::operator CommonWebError() const {
 }
 
 Result<http::Cookie, AvtCookiePayloadError> AvtCookieManager::make_new_cookie(const http::Request& request) const {
-  auto cookie = TRY(make_new_cookie_with_apriori_token(AnonymousVisitorTrackingToken::generate()));
-  if (auto site = settings_.site_domain_of(get_request_host(request).value_or(""))) cookie.domain = *std::move(site);
-  return cookie;
+  return make_new_cookie_with_apriori_token(AnonymousVisitorTrackingToken::generate(), request);
 }
 
 Result<http::Cookie, AvtCookiePayloadError> AvtCookieManager::make_new_cookie_with_apriori_token(
-    const AnonymousVisitorTrackingToken& token) const {
+    const AnonymousVisitorTrackingToken& token, const http::Request& request) const {
   auto signed_text = signer_.sign(json::write(AvtCookiePayload{token, "1"}));
   if (!signed_text) return fail(AvtCookiePayloadError{AvtCookiePayloadError::JwtSigner, signed_text.error()});
-  return settings_.permanent_cookie(std::string(cookie_name), *std::move(signed_text));
+  return settings_.permanent_cookie(std::string(cookie_name), *std::move(signed_text), request.headers);
 }
 
 Result<AvtCookiePayload, AvtCookiePayloadError> AvtCookieManager::decode(std::string_view signed_text) const {

@@ -29,7 +29,7 @@ class AvtCookieManager {
   // For a visitor seen for the first time; valid on the whole site that the request's host belongs to.
   Result<http::Cookie, AvtCookiePayloadError> make_new_cookie(const http::Request& request) const;
   Result<http::Cookie, AvtCookiePayloadError> make_new_cookie_with_apriori_token(
-      const AnonymousVisitorTrackingToken& token) const;
+      const AnonymousVisitorTrackingToken& token, const http::Request& request) const;
 
   Result<std::optional<AvtCookiePayload>, AvtCookiePayloadError> decode_cookie_payload_from_request(
       const http::Request& request) const;

@@ -23,7 +23,7 @@ TEST(AvtCookieManager, KnowsItsVisitorsAgain) {
   ASSERT_TRUE(visitor);
   EXPECT_TRUE(visitor->text.starts_with("avt_") && visitor->text.size() == 32) << visitor->text;
   AnonymousVisitorTrackingToken known("avt_1");
-  auto again = visitors.make_new_cookie_with_apriori_token(known);
+  auto again = visitors.make_new_cookie_with_apriori_token(known, request_with({}));
   EXPECT_EQ(visitors.get_avt_token_from_request(request_with({{"Cookie", "visitor=" + again->value}})), known);
 }
 
