@@ -18,7 +18,8 @@ bool DatabaseError::is_deadlock() const { return code == ER_LOCK_DEADLOCK || cod
 // "Duplicate entry 'x' for key 'users.username'"; the value may say anything, so only the end counts.
 std::optional<std::string> DatabaseError::duplicate_key() const {
   static constexpr std::string_view before_key = " for key '";
-  if (kind != Kind::Server || sql_state != "23000" || message.find("Duplicate entry") == message.npos) return std::nullopt;
+  if (kind != Kind::Server || sql_state != "23000" || message.find("Duplicate entry") == message.npos)
+    return std::nullopt;
   size_t start = message.rfind(before_key);
   if (start == message.npos) return std::nullopt;
   std::string_view key = std::string_view(message).substr(start + before_key.size());

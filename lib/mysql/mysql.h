@@ -4,8 +4,8 @@
 //   auto bans = TRY(db.fetch_all<IpBan>("SELECT ip_address, created_at FROM ip_address_bans WHERE id < ?", last_id));
 //
 // Statements are prepared once a connection and always take their values as parameters. Columns go to the fields of the
-// same name; fields of a record inside the record are found as if they stood in it. Sessions run in UTC, utf8mb4, strict
-// mode and "read committed", and an UPDATE reports the rows it matched.
+// same name; fields of a record inside the record are found as if they stood in it. Sessions run in UTC, utf8mb4,
+// strict mode and "read committed", and an UPDATE reports the rows it matched.
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -19,11 +19,11 @@
 
 struct DatabaseError {
   enum class Kind : uint8_t {
-    Server,         // the server refused the statement: code, sql_state and its message
-    Connection,     // no connection, or lost under way
+    Server,      // the server refused the statement: code, sql_state and its message
+    Connection,  // no connection, or lost under way
     PoolTimedOut,
     RowNotFound,
-    ColumnDecode,   // a value does not fit its field
+    ColumnDecode,  // a value does not fit its field
   };
   friend constexpr auto words_of(Kind) {
     return words("server", "connection", "pool_timed_out", "row_not_found", "column_decode");
@@ -50,7 +50,8 @@ class Parameter {
   Parameter(std::nullopt_t) {}
   Parameter(bool value) : kind_(Kind::Signed), number_(value) {}
   template <std::integral T>
-  Parameter(T value) : kind_(std::is_signed_v<T> ? Kind::Signed : Kind::Unsigned), number_(static_cast<uint64_t>(value)) {}
+  Parameter(T value)
+      : kind_(std::is_signed_v<T> ? Kind::Signed : Kind::Unsigned), number_(static_cast<uint64_t>(value)) {}
   Parameter(double value) : kind_(Kind::Real), real_(value) {}
   Parameter(std::string value) : kind_(Kind::Text), text_(std::move(value)) {}
   Parameter(std::string_view value) : kind_(Kind::Text), text_(value) {}
@@ -163,19 +164,22 @@ class Transactor {
   template <class T, class... P>
   Result<std::vector<T>, DatabaseError> fetch_all(std::string_view sql, P&&... parameters) {
     std::vector<T> rows;
-    TRY(run(sql, pack(std::forward<P>(parameters)...), &reflect::type_of<T>(),
-            [](void* rows) -> void* { return &static_cast<std::vector<T>*>(rows)->emplace_back(); }, &rows));
+    TRY(run(
+        sql, pack(std::forward<P>(parameters)...), &reflect::type_of<T>(),
+        [](void* rows) -> void* { return &static_cast<std::vector<T>*>(rows)->emplace_back(); }, &rows));
     return rows;
   }
   // The first row.
   template <class T, class... P>
   Result<std::optional<T>, DatabaseError> fetch_optional(std::string_view sql, P&&... parameters) {
     std::optional<T> row;
-    TRY(run(sql, pack(std::forward<P>(parameters)...), &reflect::type_of<T>(),
-            [](void* place) -> void* {
-              auto& row = *static_cast<std::optional<T>*>(place);
-              return row ? nullptr : &row.emplace();
-            }, &row));
+    TRY(run(
+        sql, pack(std::forward<P>(parameters)...), &reflect::type_of<T>(),
+        [](void* place) -> void* {
+          auto& row = *static_cast<std::optional<T>*>(place);
+          return row ? nullptr : &row.emplace();
+        },
+        &row));
     return row;
   }
   // The first row; none is the error RowNotFound.
@@ -216,7 +220,8 @@ auto mysql::Pool::transaction(Body&& body) const -> decltype(body(std::declval<T
     if (result && !transaction.is_deadlocked()) {
       auto committed = transaction.commit();
       if (committed) return result;
-      if (!committed.error().is_deadlock() || attempt == most_attempts) return std::unexpected(std::move(committed).error());
+      if (!committed.error().is_deadlock() || attempt == most_attempts)
+        return std::unexpected(std::move(committed).error());
       continue;
     }
     (void)transaction.rollback();  // when it fails the connection is closed, which undoes the rest

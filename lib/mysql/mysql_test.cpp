@@ -202,8 +202,14 @@ TEST(Mysql, ATransactionRunsAgainAfterADeadlock) {
         return {};
       });
     };
-    runtime::spawn([&] { EXPECT_TRUE(transfer(1, 2)); ended[0].unpark(); });
-    runtime::spawn([&] { EXPECT_TRUE(transfer(2, 1)); ended[1].unpark(); });
+    runtime::spawn([&] {
+      EXPECT_TRUE(transfer(1, 2));
+      ended[0].unpark();
+    });
+    runtime::spawn([&] {
+      EXPECT_TRUE(transfer(2, 1));
+      ended[1].unpark();
+    });
     ended[0].park();
     ended[1].park();
     EXPECT_EQ(runs, 3);
@@ -259,7 +265,8 @@ TEST(Mysql, ASilentServerIsGivenUp) {
   ASSERT_EQ(listen(listener, 5), 0);
   getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
   on_loop_and_thread([&] {
-    mysql::Pool db({.url = fmt::format("mysql://u:p@127.0.0.1:{}/d", ntohs(address.sin_port)), .acquire_timeout = 50ms});
+    mysql::Pool db(
+        {.url = fmt::format("mysql://u:p@127.0.0.1:{}/d", ntohs(address.sin_port)), .acquire_timeout = 50ms});
     auto start = runtime::Clock::now();
     auto answer = Transactor(db).execute("DO 1");
     ASSERT_FALSE(answer);

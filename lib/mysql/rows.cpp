@@ -107,7 +107,8 @@ class RowReader {
     for (size_t i = 0; i < places.size(); ++i) {
       Column* column = column_for(places[i], i);
       if (column) column->type = places[i].type, column->offset = places[i].offset;
-      else if (!has_default(*places[i].type)) return wrong(fmt::format("no column for {}.{}", row_.name, places[i].name));
+      else if (!has_default(*places[i].type))
+        return wrong(fmt::format("no column for {}.{}", row_.name, places[i].name));
     }
     return {};
   }
@@ -207,7 +208,8 @@ class RowReader {
       const char *begin = digits.data() + is_negative, *end = digits.data() + digits.size();
       auto [rest, error] = std::from_chars(begin, end, number);
       bool is_whole = std::all_of(rest, end, [](char c) { return c == '.' || c == '0'; });
-      if (error != std::errc() || !is_whole || (is_negative && number > 1ull << 63)) return "not a whole number that fits";
+      if (error != std::errc() || !is_whole || (is_negative && number > 1ull << 63))
+        return "not a whole number that fits";
       is_negative = is_negative && number != 0;
       if (is_negative) number = -number;
     } else if (column.form != Form::Integer) {

@@ -30,6 +30,14 @@ TEST(Redis, AnswersKeepTheirKindAndBytes) {
   });
 }
 
+TEST(Redis, SignsInAsTheUserOfItsUrl) {
+  auto url = test_redis_url();
+  ASSERT_TRUE(redis::Pool({.url = url}).command("ACL", "SETUSER", "ann", "on", ">p/w", "~*", "+@all"));
+  auto with = [&](std::string_view user) { return std::string(url).insert(url.find("//") + 2, user); };
+  EXPECT_EQ(redis::Pool({.url = with("ann:p%2Fw@")}).command("ACL", "WHOAMI")->string, "ann");
+  EXPECT_EQ(redis::Pool({.url = with("ann:wrong@")}).command("PING").error().kind, RedisError::Kind::Refused);
+}
+
 TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
   on_loop_and_thread([] {
     redis::Pool redis({.url = test_redis_url(), .max_connections = 1, .acquire_timeout = 5s, .command_timeout = 50ms});

@@ -4,6 +4,7 @@
 #include <netdb.h>
 
 #include <boost/url.hpp>
+#include <charconv>
 
 #include "lib/runtime/runtime.h"
 
@@ -12,18 +13,22 @@ Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view sche
   if (!parsed) return fail(fmt::format("not a URL: {}", parsed.error().message()));
   if (parsed->scheme() != scheme) return fail(fmt::format("the URL does not begin with {}://", scheme));
   if (parsed->host().empty()) return fail("the URL names no host");
-  if (parsed->has_port() && !parsed->port_number()) return fail("the URL's port is not a port number");
+  std::string_view digits = parsed->port();
+  uint16_t port = default_port;
+  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), port);
+  if (!digits.empty() && (error != std::errc() || port == 0)) return fail("the URL's port is not a port number");
   std::string path = parsed->path();
   return ServiceUrl{.user = parsed->user(),
                     .password = parsed->password(),
                     .host = parsed->host_address(),
-                    .port = parsed->port_number() ? parsed->port_number() : default_port,
+                    .port = port,
                     .path = path.starts_with('/') ? path.substr(1) : path};
 }
 
 std::vector<std::string> addresses_of(const std::string& host) {
   in6_addr ignored;
-  if (inet_pton(AF_INET, host.c_str(), &ignored) == 1 || inet_pton(AF_INET6, host.c_str(), &ignored) == 1) return {host};
+  if (inet_pton(AF_INET, host.c_str(), &ignored) == 1 || inet_pton(AF_INET6, host.c_str(), &ignored) == 1)
+    return {host};
   return runtime::offload([&] {
     std::vector<std::string> addresses;
     addrinfo hints{}, *found = nullptr;

@@ -16,5 +16,6 @@ struct ServiceUrl {
 // Percent-encoded parts are decoded. The messages never show the URL, for it may hold a password.
 Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view scheme, uint16_t default_port);
 
-// The host's addresses as numbers, in the order to try them; none for an unknown host. The event loop goes on meanwhile.
+// The host's addresses as numbers, in the order to try them; none for an unknown host. The event loop goes on
+// meanwhile.
 std::vector<std::string> addresses_of(const std::string& host);

@@ -1,5 +1,5 @@
-// mysql_selects [connections] [loops]: a SELECT by unique key through lib/mysql on event loops, against the same statement
-// run by as many threads with nothing but the client library.
+// mysql_selects [connections] [loops]: a SELECT by unique key through lib/mysql on event loops, against the same
+// statement run by as many threads with nothing but the client library.
 #include <mysql.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -47,7 +47,8 @@ static void ask_through_library(Transactor db, unsigned number) {
 static void ask_bare(const ServiceUrl& url, unsigned number) {
   MYSQL* client = mysql_init(nullptr);
   must(mysql_real_connect(client, url.host.c_str(), url.user.c_str(), url.password.c_str(), url.path.c_str(), url.port,
-                          nullptr, 0), "connect");
+                          nullptr, 0),
+       "connect");
   MYSQL_STMT* select = mysql_stmt_init(client);
   must(mysql_stmt_prepare(select, statement.data(), statement.size()) == 0, "prepare");
   char texts[3][256];
@@ -58,7 +59,10 @@ static void ask_bare(const ServiceUrl& url, unsigned number) {
   MYSQL_BIND results[6]{}, parameter{};
   for (int i = 0; i < 6; ++i) {
     results[i].buffer_type = MYSQL_TYPE_STRING;
-    results[i].buffer = i < 3 ? static_cast<void*>(texts[i]) : i == 3 ? &is_banned : i == 4 ? &version : static_cast<void*>(&created_at);
+    results[i].buffer = i < 3    ? static_cast<void*>(texts[i])
+                        : i == 3 ? &is_banned
+                        : i == 4 ? &version
+                                 : static_cast<void*>(&created_at);
     results[i].buffer_length = sizeof texts[0];
     results[i].length = &lengths[i];
   }
@@ -72,8 +76,9 @@ static void ask_bare(const ServiceUrl& url, unsigned number) {
     parameter.buffer = token.data();
     parameter.buffer_length = token.size();
     must(!mysql_stmt_bind_param(select, &parameter) && !mysql_stmt_execute(select) &&
-             !mysql_stmt_bind_result(select, results) && !mysql_stmt_store_result(select) && !mysql_stmt_fetch(select) &&
-             token == texts[0], "select");
+             !mysql_stmt_bind_result(select, results) && !mysql_stmt_store_result(select) &&
+             !mysql_stmt_fetch(select) && token == texts[0],
+         "select");
     mysql_stmt_free_result(select);
   }
   selects += count;
@@ -116,10 +121,15 @@ int main(int argc, char** argv) {
   Transactor db(pool);
   must(db.execute("CREATE TABLE people (id BIGINT AUTO_INCREMENT PRIMARY KEY, token VARCHAR(32) NOT NULL UNIQUE,"
                   " username VARCHAR(40) NOT NULL, email_address VARCHAR(255) NULL, is_banned TINYINT(1) NOT NULL,"
-                  " version INT NOT NULL, created_at DATETIME NOT NULL)").has_value(), "create table");
+                  " version INT NOT NULL, created_at DATETIME NOT NULL)")
+           .has_value(),
+       "create table");
   must(db.execute("INSERT INTO people (token, username, email_address, is_banned, version, created_at)"
-                  " SELECT CONCAT('user_', LPAD(seq, 20, '0')), CONCAT('name', seq), IF(seq % 2, 'someone@example.com', NULL),"
-                  " 0, 1, NOW() FROM seq_0_to_9999").has_value(), "insert");
+                  " SELECT CONCAT('user_', LPAD(seq, 20, '0')), CONCAT('name', seq), IF(seq % 2, "
+                  "'someone@example.com', NULL),"
+                  " 0, 1, NOW() FROM seq_0_to_9999")
+           .has_value(),
+       "insert");
 
   for (int round = 0; round < 2; ++round) {
     double bare = measure("client library, threads", [&](auto& threads) {
@@ -130,7 +140,8 @@ int main(int argc, char** argv) {
       for (unsigned i = 0; i < loops; ++i)
         threads.emplace_back([&, i] {
           runtime::Loop loop;
-          for (unsigned task = i; task < connections; task += loops) loop.spawn([&, task] { ask_through_library(pool, task); });
+          for (unsigned task = i; task < connections; task += loops)
+            loop.spawn([&, task] { ask_through_library(pool, task); });
           loop.stop();
           loop.run();
         });

@@ -15,7 +15,8 @@
 static uint16_t free_port() {
   for (std::random_device random;;) {
     uint16_t port = 20000 + random() % 12000;
-    sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    sockaddr_in address{
+        .sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
     int socket = ::socket(AF_INET, SOCK_STREAM, 0);
     bool is_free = bind(socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0;
     close(socket);

@@ -19,6 +19,6 @@ class TestService {
   std::string name_, folder_, url_;
 };
 
-// Calls ask() from tasks and from a thread while the service goes and comes back. It must fail (return false) meanwhile,
-// and not once afterwards.
+// Calls ask() from tasks and from a thread while the service goes and comes back. It must fail (return false)
+// meanwhile, and not once afterwards.
 void ask_through_a_restart(TestService& service, const std::function<bool()>& ask);
