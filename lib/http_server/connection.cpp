@@ -144,7 +144,8 @@ static std::string head_of(const Response& response, std::optional<uint64_t> len
                            bool keep_alive) {
   std::string head;
   head.reserve(512);
-  fmt::format_to(std::back_inserter(head), "HTTP/1.1 {} {}\r\n", response.status, reason_phrase(response.status));
+  head.append("HTTP/1.1 ").append(std::to_string(response.status)).append(" ");
+  head.append(reason_phrase(response.status)).append("\r\n");
   for (const Header& header : response.headers) {
     if (is_of_the_connection(header.name)) continue;
     head.append(header.name).append(": ");
@@ -152,7 +153,7 @@ static std::string head_of(const Response& response, std::optional<uint64_t> len
     for (char c : header.value) head += c == '\r' || c == '\n' || c == '\0' ? ' ' : c;
     head += "\r\n";
   }
-  if (length) fmt::format_to(std::back_inserter(head), "Content-Length: {}\r\n", *length);
+  if (length) head.append("Content-Length: ").append(std::to_string(*length)).append("\r\n");
   head += date_header();
   if (!keep_alive)
     head += "Connection: close\r\n";

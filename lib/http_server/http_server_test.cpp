@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <fstream>
+#include <random>
 #include <thread>
 
 #include "lib/runtime/runtime.h"
@@ -180,6 +181,48 @@ TEST(HttpServer, RefusesWhatCouldBeReadInTwoWays) {
     EXPECT_EQ(answer.find("HTTP/1.1", 1), answer.npos) << request.substr(0, 200) << '\n' << answer;
   }
   EXPECT_EQ(smuggled, 0);
+}
+
+TEST(HttpServer, SurvivesRandomlyBrokenRequests) {
+  RunningServer server(
+      [](http::Request& request) {
+        if (auto parts = request.read_form({.text_parts = 1000, .in_memory = 10}))
+          return http::Response{.body = "form"};
+        return echo(request);
+      },
+      {.head_timeout = 50ms, .idle_timeout = 50ms});
+  constexpr std::string_view whole =
+      "POST /a%20b?c=d HTTP/1.1\r\nContent-Type: multipart/form-data; boundary=b\r\nTransfer-Encoding: chunked\r\n\r\n"
+      "41\r\n--b\r\nContent-Disposition: form-data; name=\"a\"; "
+      "filename=\"b\"\r\n\r\nx\r\n10\r\ny123456789abcdef\r\n7\r\n\r\n--b--\r\n0\r\n\r\n"
+      "PUT /b HTTP/1.1\r\nContent-Encoding: gzip\r\nContent-Length: 2\r\nExpect: 100-continue\r\n\r\n\x1f\x8b";
+  std::mt19937 random(7);
+  for (int round = 0; round < 50000; ++round) {
+    std::string bytes(whole);
+    for (int i = random() % 4; i >= 0; --i) {
+      size_t at = random() % bytes.size(), count = random() % 8;
+      switch (random() % 4) {
+        case 0:
+          bytes[at] = static_cast<char>(random());
+          break;
+        case 1:
+          bytes.erase(at, count);
+          break;
+        case 2:
+          bytes.insert(at, bytes.substr(random() % bytes.size(), count));
+          break;
+        case 3:
+          bytes[at] = "\r\n:;-0 \""[count];
+          break;
+      }
+    }
+    RawClient client(server);
+    client.send(bytes);
+    if (round % 8 == 0) client.rest();
+  }
+  RawClient client(server);
+  client.send("GET / HTTP/1.1\r\n\r\n");
+  EXPECT_NE(client.until("[]"), "");
 }
 
 TEST(HttpServer, SlowOrVanishedClientsCostNothingForLong) {

@@ -259,10 +259,11 @@ void Loop::stop() {
 }
 
 void release_unused_stack() {
-  constexpr uintptr_t page = StackAllocator::page;
+  constexpr uintptr_t page = StackAllocator::page, of_this_call = 512;
   Task* task = this_task();
   if (!task) return;
-  auto* used = reinterpret_cast<char*>((reinterpret_cast<uintptr_t>(__builtin_frame_address(0)) & ~(page - 1)) - page);
+  auto here = reinterpret_cast<uintptr_t>(__builtin_frame_address(0)) - of_this_call;
+  auto* used = reinterpret_cast<char*>(here & ~(page - 1));
   if (used > task->stack) madvise(task->stack, used - task->stack, MADV_DONTNEED);
 }
 

@@ -48,9 +48,10 @@ int main(int, char** arguments) {
   std::vector<int> idle(10'000), waiting(2'000);
   for (int& client : idle) {
     client = connected(port);
-    ask(client, "/");
+    ask(client, "/deep");
     read_answer(client);
   }
+  sleep(2);
   double with_idle = resident_megabytes(arguments[2]);
   auto start = Clock::now();
   for (int& client : waiting) ask(client = connected(port), "/wait");
