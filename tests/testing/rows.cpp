@@ -25,8 +25,8 @@ UserToken make_user(const TestDatabase& db, UserRow user) {
 
 UserSessionToken make_session(const TestDatabase& db, const UserToken& user, Columns columns) {
   auto token = UserSessionToken::generate();
-  db.insert("user_sessions", with_defaults(std::move(columns), {{"token", token},
-                                                                {"user_token", user},
-                                                                {"expires_at", utc_now() + std::chrono::hours(1)}}));
+  db.insert("user_sessions",
+            with_defaults(std::move(columns),
+                          {{"token", token}, {"user_token", user}, {"expires_at", utc_now() + std::chrono::hours(1)}}));
   return token;
 }

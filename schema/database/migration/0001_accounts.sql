@@ -179,7 +179,7 @@ CREATE TABLE user_password_resets (
   id                       BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                    VARCHAR(32) NOT NULL,
   user_token               VARCHAR(32) NOT NULL,
-  public_reset_token       VARCHAR(64) NOT NULL,
+  public_reset_token       VARCHAR(64) NOT NULL,  -- SHA-256 of the mailed code, lower-case hex
   current_password_version INT UNSIGNED NOT NULL,  -- must equal users.password_version
   is_redeemed              TINYINT(1) NOT NULL DEFAULT 0,
   ip_address_creation      VARCHAR(255) NOT NULL,

@@ -44,6 +44,9 @@ constexpr auto words_of(StripeSubscriptionStatus) {
       "active", "canceled", "incomplete", "incomplete_expired", "past_due", "trialing", "unpaid", "paused");
 }
 
+enum class StripeRecurringInterval : uint8_t { Day, Week, Month, Year };
+constexpr auto words_of(StripeRecurringInterval) { return words("day", "week", "month", "year"); }
+
 enum class ZentileCreditsPackSlug : uint8_t {
   Zentile1000, Zentile2500, Zentile5000, Zentile10000, Zentile25000, Zentile50000,
 };

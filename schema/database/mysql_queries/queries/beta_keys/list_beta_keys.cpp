@@ -1,4 +1,5 @@
 #include "lib/log/log.h"
+#include "schema/database/mysql_queries/page_offset.h"
 #include "schema/database/mysql_queries/queries/beta_keys/beta_keys.h"
 
 namespace mysql_queries {
@@ -49,11 +50,9 @@ static Query query_builder(std::string_view columns, const BetaKeyListOptions& o
                                                                      : "b.maybe_redeemed_at IS NULL";
   }
   query.statement += options.sort_ascending ? " ORDER BY b.id ASC" : " ORDER BY b.id DESC";
-  if (add_paging) {
-    uint64_t offset;
-    if (__builtin_mul_overflow(options.page_size, options.page_index, &offset)) offset = UINT64_MAX;
-    query.statement += fmt::format(" LIMIT {} OFFSET {}", options.page_size, offset);
-  }
+  if (add_paging)
+    query.statement +=
+        fmt::format(" LIMIT {} OFFSET {}", options.page_size, page_offset(options.page_size, options.page_index));
   return query;
 }
 

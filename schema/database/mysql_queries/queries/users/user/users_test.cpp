@@ -87,10 +87,10 @@ TEST_F(UsersTest, StoresANewAccount) {
   expected.email_is_synthetic = expected.is_temporary = expected.was_eagerly_provisioned = true;
   expected.maybe_feature_flags = std::nullopt;
   expected.maybe_signup_method = "stripe_checkout";
-  EXPECT_EQ(stored({.signup_method = UserSignupMethod::StripeCheckout,
-                    .username = "cai",
-                    .email_address = "cai@example.com"}),
-            debug(expected));
+  EXPECT_EQ(
+      stored(
+          {.signup_method = UserSignupMethod::StripeCheckout, .username = "cai", .email_address = "cai@example.com"}),
+      debug(expected));
 }
 
 TEST_F(UsersTest, TellsWhatIsTaken) {
@@ -119,7 +119,8 @@ TEST_F(UsersTest, LoginFindsEveryAccount) {
     EXPECT_EQ(debug(*user), fmt::format("UserRecordForLogin {{ token: {}, username: \"ann\", display_name: \"ann\", "
                                         "username_is_not_customized: false, email_address: \"ann@example.com\", "
                                         "password_hash: \"*\", password_version: 3000000000, is_banned: true, "
-                                        "maybe_feature_flags: Some(\"\") }}", debug(ann)));
+                                        "maybe_feature_flags: Some(\"\") }}",
+                                        debug(ann)));
   }
   EXPECT_FALSE(must(lookup_user_for_login_by_username(db, " ann")));
   EXPECT_FALSE(must(lookup_user_for_login_by_email(db, "ann")));

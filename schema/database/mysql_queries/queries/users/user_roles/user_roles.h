@@ -28,4 +28,23 @@ struct RolePermissions {
 // For a select from user_roles, which may be joined from the left: without a role nothing is allowed.
 const std::string& role_permission_columns();
 
+struct UserRoleForList {
+  std::string slug;
+  std::string name;
+  reflect::Flattened<RolePermissions> permissions;
+  DateTime created_at;
+  DateTime updated_at;
+};
+Result<std::vector<UserRoleForList>, DatabaseError> list_user_roles(Transactor db);
+
+struct StaffRecordForList {
+  std::string user_token;
+  std::string username;
+  std::string display_name;
+  std::string user_role_slug;
+  std::string user_role_name;
+};
+// Whoever has another role than "user", deleted and banned accounts too.
+Result<std::vector<StaffRecordForList>, DatabaseError> list_staff(Transactor db);
+
 }  // namespace mysql_queries

@@ -36,12 +36,13 @@ static const std::string& statement() {
         AND user_sessions.deleted_at IS NULL
         AND user_sessions.expires_at > NOW()
         AND users.user_deleted_at IS NULL
-        AND users.mod_deleted_at IS NULL)", role_permission_columns());
+        AND users.mod_deleted_at IS NULL)",
+                                              role_permission_columns());
   return text;
 }
 
-Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(
-    Transactor db, std::string_view session_token) {
+Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(Transactor db,
+                                                                                  std::string_view session_token) {
   auto user = db.fetch_optional<SessionUserRecord>(statement(), session_token);
   if (!user) log_warn("Session query error: {}", debug(user.error()));
   // The whole token would let a reader of the log in, should the account be restored.

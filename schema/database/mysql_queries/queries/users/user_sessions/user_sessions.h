@@ -1,6 +1,6 @@
 #pragma once
-// Web sessions and who is behind them. A session is live until it is ended, expires or its account is deleted. Lookups
-// find banned accounts too: callers turn them away.
+// Web sessions, and who is behind one or behind another credential. A session is live until it is ended, expires or its
+// account is deleted. Lookups find banned accounts too unless they say otherwise: callers turn them away.
 #include "schema/database/mysql_queries/queries/users/user_roles/user_roles.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"
@@ -32,8 +32,8 @@ struct SessionUserRecord {
   bool is_banned;
   reflect::Flattened<RolePermissions> permissions;
 };
-Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(
-    Transactor db, std::string_view session_token);
+Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(Transactor db,
+                                                                                  std::string_view session_token);
 // By the account's own setting or by its feature flag.
 bool can_access_studio(const SessionUserRecord& user);
 
@@ -41,5 +41,36 @@ bool can_access_studio(const SessionUserRecord& user);
 Result<UserSessionToken, DatabaseError> create_user_session(
     Transactor db, const UserToken& user, std::string_view ip_address,
     UserWebSessionCreationType creation_type = UserWebSessionCreationType::DirectLogin);
+
+struct RedeemedSessionRecord {
+  uint64_t id;
+  std::string token;
+  std::string user_token;
+  std::string username;
+};
+// The live session that a login challenge gave to a device. None once its user is banned.
+Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_redeemed_session(Transactor db,
+                                                                                  uint64_t user_session_id,
+                                                                                  std::string_view user_token);
+
+// Whoever calls an endpoint that takes an API key as well as a web session.
+struct ApiOrWebSessionUserRecord {
+  UserToken user_token;
+  std::string username;
+  std::string display_name;
+  std::string email_address;
+  std::string user_role_slug;
+  bool is_banned;
+  bool can_ban_users;
+  std::optional<std::string> maybe_feature_flags;
+  std::optional<ApiKeyToken> maybe_api_key_token;          // of the key that was presented
+  std::optional<McpSessionToken> maybe_mcp_session_token;  // of the MCP session whose private token was presented
+};
+Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_session_user_by_api_key(
+    Transactor db, std::string_view api_key);
+Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_session_user_by_session_token(
+    Transactor db, std::string_view session_token);
+Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError>
+get_api_or_web_session_user_by_mcp_private_session_token(Transactor db, std::string_view private_session_token);
 
 }  // namespace mysql_queries

@@ -75,9 +75,9 @@ TEST_F(UserSessionsTest, SettingOrFlagOpensTheStudio) {
     std::optional<std::string> flags;
     bool may_enter;
   };
-  for (const Case& c : {Case{true, std::nullopt, true}, Case{false, "explore_media, studio", true},
-                        Case{false, "explore_media, Studio", false}, Case{false, "studios", false},
-                        Case{false, std::nullopt, false}}) {
+  for (const Case& c :
+       {Case{true, std::nullopt, true}, Case{false, "explore_media, studio", true},
+        Case{false, "explore_media, Studio", false}, Case{false, "studios", false}, Case{false, std::nullopt, false}}) {
     SessionUserRecord user{.maybe_feature_flags = c.flags, .can_access_studio = c.setting};
     EXPECT_EQ(can_access_studio(user), c.may_enter) << c.flags.value_or("none");
   }

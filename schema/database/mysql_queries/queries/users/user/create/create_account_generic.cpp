@@ -22,7 +22,8 @@ Result<NewAccount, CreateAccountError> create_account_generic(Transactor db, con
   // Made for a buyer who has no account yet; the address is a placeholder.
   bool is_provisional = account.signup_method == UserSignupMethod::StripeCheckout;
   auto token = UserToken::generate();
-  auto inserted = db.execute(R"(
+  auto inserted = db.execute(
+      R"(
       INSERT INTO users
       SET
         token = ?,

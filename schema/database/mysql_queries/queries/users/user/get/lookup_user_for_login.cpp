@@ -2,9 +2,9 @@
 
 namespace mysql_queries {
 
-static Result<std::optional<UserRecordForLogin>, DatabaseError> find_by(
-    Transactor db, std::string_view column, std::string_view value) {
-  return db.fetch_optional<UserRecordForLogin>(fmt::format(R"(
+static Result<std::optional<UserRecordForLogin>, DatabaseError> find_by(Transactor db, std::string_view column,
+                                                                        std::string_view value) {
+  auto statement = fmt::format(R"(
       SELECT
         token,
         username,
@@ -17,7 +17,9 @@ static Result<std::optional<UserRecordForLogin>, DatabaseError> find_by(
         maybe_feature_flags
       FROM users
       WHERE {} = ?
-      LIMIT 1)", column), value);
+      LIMIT 1)",
+                               column);
+  return db.fetch_optional<UserRecordForLogin>(statement, value);
 }
 
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_email(
@@ -25,8 +27,8 @@ Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_b
   return find_by(db, "email_address", email_address);
 }
 
-Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_username(
-    Transactor db, std::string_view username) {
+Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_username(Transactor db,
+                                                                                           std::string_view username) {
   return find_by(db, "username", username);
 }
 

@@ -1,0 +1,21 @@
+#pragma once
+#include <source_location>
+
+#include "lib/log/log.h"
+#include "lib/mysql/mysql.h"
+
+namespace mysql_queries {
+
+// Passes the result on, and logs a failure first as "WHAT: ERROR", for the module of the calling source:
+//   return log_failure(LogLevel::Warn, "user badges query error", db.fetch_all<UserBadge>(...));
+template <class T>
+Result<T, DatabaseError> log_failure(LogLevel level, std::string_view what, Result<T, DatabaseError> result,
+                                     std::source_location where = std::source_location::current()) {
+  if (!result) {
+    auto error = debug(result.error());
+    logging::write_formatted(level, where.file_name(), "{}: {}", fmt::make_format_args(what, error));
+  }
+  return result;
+}
+
+}  // namespace mysql_queries

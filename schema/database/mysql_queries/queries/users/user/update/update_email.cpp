@@ -1,0 +1,57 @@
+#include "lib/hashing/hashing.h"
+#include "lib/text/text.h"
+#include "schema/database/mysql_queries/queries/users/user/update/update_user.h"
+#include "schema/database/mysql_queries/queries/users/user/users.h"
+
+namespace mysql_queries {
+
+UpdateEmailError::UpdateEmailError(DatabaseError error) : reason(std::move(error)) {
+  if (std::get<DatabaseError>(reason).duplicate_key() == "email_address") reason = EmailAlreadyInUse{};
+}
+
+std::string UpdateEmailError::display() const {
+  return is_already_in_use() ? "email address is already in use" : std::get<DatabaseError>(reason).display();
+}
+
+static constexpr std::string_view new_address = R"(
+        email_address = ?,
+        email_gravatar_hash = ?,
+        email_confirmed = FALSE,
+        email_confirmed_by_google = FALSE,
+        email_is_synthetic = FALSE)";
+
+Result<void, UpdateEmailError> update_email(Transactor db, const UserToken& user, std::string_view email_address,
+                                            std::string_view ip_address) {
+  TRY(update_user(db, user, fmt::format("{}, ip_address_last_update = ?", new_address), email_address,
+                  email_to_gravatar_hash(email_address), ip_address));
+  return {};
+}
+
+// Placeholder addresses never contain these. They catch a real address that is marked as a placeholder by mistake.
+static constexpr std::string_view public_providers[] = {
+    "gmail", "apple", "comcast", "earthlink", "hotmail", "icloud",   "outlook", "proton", "rocketmail", "sbcglobal",
+    "yahoo", "ymail", "zoho",    "aol.com",   "att.net", "live.com", "mac.com", "me.com", "mail.ru"};
+
+struct StoredAddress {
+  std::string email_address;
+  bool email_is_synthetic;
+};
+
+static bool is_placeholder(const StoredAddress& stored) {
+  auto address = to_lower(stored.email_address);
+  return stored.email_is_synthetic &&
+         std::ranges::none_of(public_providers, [&](auto provider) { return address.contains(provider); });
+}
+
+Result<void> maybe_update_email_from_synthetic_value(Transactor db, const UserToken& user,
+                                                     std::string_view email_address) {
+  auto stored = TRY(db.fetch_optional<StoredAddress>(
+      "SELECT email_address, email_is_synthetic FROM users WHERE token = ? LIMIT 1", user));
+  if (!stored) return fail(fmt::format("User not found for token: {}", user));
+  if (!is_placeholder(*stored)) return {};
+  auto address = to_lower(email_address);
+  TRY(update_user(db, user, new_address, address, email_to_gravatar_hash(address)));
+  return {};
+}
+
+}  // namespace mysql_queries

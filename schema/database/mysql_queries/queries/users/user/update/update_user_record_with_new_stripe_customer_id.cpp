@@ -1,0 +1,11 @@
+#include "schema/database/mysql_queries/queries/users/user/update/update_user.h"
+#include "schema/database/mysql_queries/queries/users/user/users.h"
+
+namespace mysql_queries {
+
+Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
+    Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id) {
+  return update_user(db, user, "maybe_stripe_customer_id = ?", maybe_stripe_customer_id);
+}
+
+}  // namespace mysql_queries

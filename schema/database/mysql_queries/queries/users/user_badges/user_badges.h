@@ -1,0 +1,17 @@
+#pragma once
+#include "lib/mysql/mysql.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct UserBadgeForList {
+  std::string slug;
+  std::string title;
+  std::string description;
+  std::string image_url;
+  DateTime granted_at;
+};
+// A badge that was granted twice is there twice.
+Result<std::vector<UserBadgeForList>, DatabaseError> list_user_badges(Transactor db, const UserToken& user);
+
+}  // namespace mysql_queries

@@ -1,0 +1,26 @@
+#include "schema/database/mysql_queries/queries/users/for_entities.h"
+#include "schema/database/mysql_queries/queries/users/user_bookmarks/user_bookmarks.h"
+
+namespace mysql_queries {
+
+struct StoredBookmark {
+  UserBookmarkToken token;
+  std::string entity_type, entity_token;
+  std::optional<DateTime> maybe_deleted_at;
+};
+
+Result<std::vector<BatchUserBookmark>, DatabaseError> batch_get_user_bookmarks(
+    Transactor db, const UserToken& user, const std::set<std::string>& entity_tokens) {
+  auto rows = TRY(fetch_for_entities<StoredBookmark>(
+      db, "SELECT token, entity_type, entity_token, deleted_at AS maybe_deleted_at FROM user_bookmarks", user,
+      entity_tokens));
+  std::vector<BatchUserBookmark> bookmarks;
+  for (auto& row : rows)  // one unknown word must not hide the other bookmarks
+    bookmarks.push_back(
+        {std::move(row.token),
+         find_str<UserBookmarkEntityType>(row.entity_type).value_or(UserBookmarkEntityType::W2lTemplate),
+         std::move(row.entity_token), row.maybe_deleted_at});
+  return bookmarks;
+}
+
+}  // namespace mysql_queries

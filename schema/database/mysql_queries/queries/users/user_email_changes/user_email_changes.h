@@ -1,0 +1,36 @@
+#pragma once
+// Addresses that staff changed.
+#include "lib/mysql/mysql.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct NewUserEmailChange {
+  UserToken user_token;
+  std::string old_email;
+  std::string new_email;
+  std::string ip_address;
+  std::optional<UserToken> maybe_changed_by_user_token;
+};
+Result<void, DatabaseError> insert_user_email_change(Transactor db, const NewUserEmailChange& change);
+
+struct UserEmailChangeUser {
+  UserToken user_token;
+  std::string username;
+  std::string display_name;
+  std::string gravatar_hash;
+};
+struct UserEmailChangeRow {
+  uint64_t id;
+  std::string old_email;
+  std::string new_email;
+  std::string ip_address;
+  DateTime created_at;
+  UserEmailChangeUser user;
+  std::optional<UserEmailChangeUser> maybe_changed_by_user;
+};
+// Newest first; the next page holds only smaller ids than the cursor.
+Result<std::vector<UserEmailChangeRow>, DatabaseError> list_user_email_changes_for_user(
+    Transactor db, std::string_view user_token, std::optional<uint64_t> maybe_cursor, uint32_t page_size);
+
+}  // namespace mysql_queries

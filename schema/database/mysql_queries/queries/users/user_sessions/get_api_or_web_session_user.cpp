@@ -1,0 +1,69 @@
+#include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
+#include "schema/database/mysql_queries/stored_credential.h"
+
+namespace mysql_queries {
+
+struct CredentialTable {
+  std::string_view name, owner_column, condition;
+  std::string_view api_key_token = "NULL", mcp_session_token = "NULL";
+};
+
+static Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> find_owner(Transactor db,
+                                                                                  const CredentialTable& table,
+                                                                                  std::string_view credential) {
+  auto statement =
+      fmt::format(R"(
+      SELECT
+        users.token AS user_token,
+        users.username,
+        users.display_name,
+        users.email_address,
+        users.user_role_slug,
+        users.is_banned,
+        COALESCE(user_roles.can_ban_users, FALSE) AS can_ban_users,
+        users.maybe_feature_flags,
+        {} AS maybe_api_key_token,
+        {} AS maybe_mcp_session_token
+      FROM {}
+      INNER JOIN users ON users.token = {}
+      LEFT OUTER JOIN user_roles ON users.user_role_slug = user_roles.slug
+      WHERE {}
+        AND users.user_deleted_at IS NULL
+        AND users.mod_deleted_at IS NULL
+      LIMIT 1)",
+                  table.api_key_token, table.mcp_session_token, table.name, table.owner_column, table.condition);
+  return db.fetch_optional<ApiOrWebSessionUserRecord>(statement, credential);
+}
+
+Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_session_user_by_api_key(
+    Transactor db, std::string_view api_key) {
+  return find_owner(db,
+                    {.name = "api_keys",
+                     .owner_column = "api_keys.owner_user_token",
+                     .condition = "api_keys.api_key = ? AND api_keys.maybe_deleted_at IS NULL",
+                     .api_key_token = "api_keys.token"},
+                    stored_credential(api_key));
+}
+
+Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_session_user_by_session_token(
+    Transactor db, std::string_view session_token) {
+  return find_owner(db,
+                    {.name = "user_sessions",
+                     .owner_column = "user_sessions.user_token",
+                     .condition = "user_sessions.token = ? AND user_sessions.deleted_at IS NULL "
+                                  "AND user_sessions.expires_at > NOW()"},
+                    session_token);
+}
+
+Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError>
+get_api_or_web_session_user_by_mcp_private_session_token(Transactor db, std::string_view private_session_token) {
+  return find_owner(db,
+                    {.name = "mcp_sessions",
+                     .owner_column = "mcp_sessions.user_token",
+                     .condition = "mcp_sessions.private_session_token = ? AND mcp_sessions.maybe_deleted_at IS NULL "
+                                  "AND mcp_sessions.expires_at > NOW()",
+                     .mcp_session_token = "mcp_sessions.token"},
+                    stored_credential(private_session_token));
+}
+
+}  // namespace mysql_queries

@@ -1,0 +1,101 @@
+#pragma once
+// Subscriptions bought through Stripe, one row each. None of the lookups hides deleted rows unless it says so.
+#include "lib/mysql/mysql.h"
+#include "schema/public/enums/payments.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct UpsertUserSubscription {
+  std::string user_token;
+  PaymentsNamespace subscription_namespace;
+  std::string subscription_product_slug;
+  std::string stripe_subscription_id;
+  std::optional<std::string> maybe_stripe_customer_id;
+  std::optional<std::string> maybe_stripe_product_id;
+  std::optional<std::string> maybe_stripe_price_id;
+  std::optional<StripeRecurringInterval> maybe_stripe_recurring_interval;
+  std::optional<StripeSubscriptionStatus> maybe_stripe_subscription_status;
+  std::optional<bool> maybe_stripe_invoice_is_paid;  // absent: as it was
+  std::optional<bool> maybe_stripe_is_production;
+  std::optional<DateTime> maybe_stripe_billing_cycle_anchor;
+  DateTime subscription_start_at;
+  DateTime current_billing_period_start_at;
+  DateTime current_billing_period_end_at;
+  DateTime subscription_expires_at;
+  std::optional<DateTime> maybe_cancel_at;
+  std::optional<DateTime> maybe_canceled_at;
+};
+// A subscription that is known keeps its token, user, customer, start and production flag.
+Result<void, DatabaseError> upsert_user_subscription(Transactor db, const UpsertUserSubscription& subscription);
+
+struct OwnerSubscription {
+  UserSubscriptionToken token;
+  UserToken user_token;
+  PaymentsNamespace subscription_namespace;
+  std::string subscription_product_slug;
+  std::string stripe_customer_id;
+  std::string stripe_product_id;
+  std::string stripe_subscription_id;
+  StripeSubscriptionStatus stripe_subscription_status;
+  bool stripe_invoice_is_paid;
+  DateTime subscription_start_at;
+  DateTime subscription_expires_at;
+  DateTime current_billing_period_end_at;
+  std::optional<DateTime> maybe_cancel_at;
+  std::optional<DateTime> maybe_canceled_at;
+};
+// The oldest one that has neither ended nor expired. One without a Stripe product is an error.
+Result<std::optional<OwnerSubscription>, DatabaseError> find_subscription_for_owner_user(
+    Transactor db, const UserToken& owner, PaymentsNamespace payments_namespace);
+
+struct UserSubscription {
+  std::string token;
+  std::string user_token;
+  std::string subscription_namespace;
+  std::string subscription_product_slug;
+  std::optional<std::string> maybe_stripe_subscription_id;
+  std::optional<std::string> maybe_stripe_customer_id;
+  std::optional<std::string> maybe_stripe_product_id;
+  std::optional<StripeSubscriptionStatus> maybe_stripe_subscription_status;
+  std::optional<bool> maybe_stripe_is_production;
+  DateTime created_at;
+  DateTime updated_at;
+  DateTime subscription_start_at;
+  DateTime subscription_expires_at;
+};
+// In whatever state it is.
+Result<std::optional<UserSubscription>, DatabaseError> get_user_subscription_by_stripe_subscription_id(
+    Transactor db, std::string_view stripe_subscription_id);
+
+struct ActiveUserSubscription {
+  std::string user_token;
+  PaymentsNamespace subscription_namespace;
+  std::string subscription_product_slug;
+  DateTime subscription_expires_at;
+};
+// All that have not expired, canceled ones too, oldest first.
+Result<std::vector<ActiveUserSubscription>, DatabaseError> list_active_user_subscriptions(Transactor db,
+                                                                                          std::string_view user_token);
+
+// The next two leave out deleted subscriptions.
+struct UserByStripeCustomerIdResult {
+  PaymentsNamespace subscription_namespace;
+  std::optional<std::string> maybe_stripe_subscription_id;
+  UserToken user_token;
+  std::string email_address;
+  std::string username;
+  std::string display_name;
+};
+// Once for each subscription, the newest first.
+Result<std::vector<UserByStripeCustomerIdResult>, DatabaseError> lookup_users_by_stripe_customer_id(
+    Transactor db, std::string_view stripe_customer_id);
+
+struct UserSubscriptionStripeCustomerId {
+  PaymentsNamespace subscription_namespace;
+  std::string stripe_customer_id;
+};
+Result<std::vector<UserSubscriptionStripeCustomerId>, DatabaseError> list_stripe_customer_ids_for_user_subscriptions(
+    Transactor db, const UserToken& user);
+
+}  // namespace mysql_queries
