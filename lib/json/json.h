@@ -97,8 +97,13 @@ class Reader {
   bool integer(const reflect::Type& type, void* into);
   bool real(const reflect::Type& type, void* into);
   bool text(const reflect::Type& type, void* into);
+  template <class Tag, class Content>
+  bool tagged(bool& is_alone, Tag tag, Content content);
   bool word(const reflect::Type& type, void* into);
   bool known_word(const reflect::Type& type, void* into);
+  bool unknown_variant(std::string_view found, std::span<const std::string_view> accepted);
+  bool unit();
+  bool choice(const reflect::Type& type, void* into);
   bool list(const reflect::Type& type, void* into);
   bool map(const reflect::Type& type, void* into);
   bool record(const reflect::Type& type, void* into);

@@ -103,6 +103,36 @@ TEST(Json, WritesCompactly) {
             R"("counts":{"a\"\u0001":-5},"created_at":"2024-05-01T12:00:00Z","extra":[1, 2]})");
 }
 
+struct ImageSource : std::variant<FileToken, Frame, std::monostate> {
+  using variant::variant;
+  static constexpr auto tags = words("F", "Fr", "W");
+};
+
+TEST(Json, ChoiceIsTaggedWithItsAlternative) {
+  const std::pair<ImageSource, std::string_view> cases[] = {
+      {FileToken("f_1"), R"({"F":"f_1"})"}, {Frame{"x"}, R"({"Fr":{"text":"x"}})"}, {std::monostate(), R"("W")"}};
+  for (const auto& [source, text] : cases) {
+    EXPECT_EQ(json::write(source), text);
+    auto read = json::read<ImageSource>(text);
+    ASSERT_TRUE(read) << read.error().display();
+    EXPECT_EQ(read->index(), source.index());
+    EXPECT_EQ(json::write(*read), text);
+  }
+  const std::pair<std::string_view, std::string_view> wrong[] = {
+      {R"("F")", "invalid type: unit variant, expected newtype variant at line 1 column 3"},
+      {R"({"f":"f_1"})", "unknown variant `f`, expected one of `F`, `Fr`, `W` at line 1 column 4"},
+      {R"({"F":null})", "invalid type: null, expected a string at line 1 column 9"},
+      {R"({"F":"a","Fr":{}})", "expected value at line 1 column 8"},
+      {R"({"W":1})", "invalid type: integer `1`, expected unit at line 1 column 6"},
+      {"{}", "invalid type: map, expected variant identifier at line 1 column 1"},
+  };
+  for (auto [text, message] : wrong) {
+    auto read = json::read<ImageSource>(text);
+    ASSERT_FALSE(read) << text;
+    EXPECT_EQ(read.error().display(), message) << text;
+  }
+}
+
 struct Rights {
   bool can_read, can_write;
 };

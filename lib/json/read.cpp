@@ -265,6 +265,7 @@ bool Reader::value(const Type& type, void* into) {
     case Kind::List: return list(type, into);
     case Kind::Map: return map(type, into);
     case Kind::Record: return record(type, into);
+    case Kind::Choice: return choice(type, into);
     case Kind::Optional:
       if (text_[cursor_] != 'n') return value(type.element(), type.emplace(into));
       type.clear(into);
@@ -328,6 +329,10 @@ bool Reader::text(const Type& type, void* into) {
   return date || placed(fail("input contains invalid characters"));
 }
 
+bool Reader::unknown_variant(std::string_view found, std::span<const std::string_view> accepted) {
+  return placed(fail(fmt::format("unknown variant `{}`, expected {}", found, reflect::one_of(accepted))));
+}
+
 bool Reader::known_word(const Type& type, void* into) {
   std::string_view found;
   if (!string(found)) return false;
@@ -338,20 +343,50 @@ bool Reader::known_word(const Type& type, void* into) {
     if (older.word == found) return reflect::write_integer(type, into, older.value), true;
     accepted.push_back(older.word);
   }
-  return placed(fail(fmt::format("unknown variant `{}`, expected {}", found, reflect::one_of(accepted))));
+  return unknown_variant(found, accepted);
 }
 
-// "word", or {"word": null}.
-bool Reader::word(const Type& type, void* into) {
-  if (text_[cursor_] == '"') return known_word(type, into);
+// "tag", or an object with the tag as its only key. `tag` reads the one, `content` the value behind it.
+template <class Tag, class Content>
+bool Reader::tagged(bool& is_alone, Tag tag, Content content) {
+  is_alone = text_[cursor_] == '"';
+  if (is_alone) return tag();
   if (text_[cursor_] != '{') return at_next("expected value");
   ++cursor_;
   if (peek() != '"') return cursor_ == text_.size() ? at_next("EOF while parsing a value") : unexpected("variant identifier");
-  if (!known_word(type, into) || !colon()) return false;
-  if (peek() != 'n') return cursor_ == text_.size() ? at_next("EOF while parsing a value") : unexpected("unit");
-  if (!literal("null")) return false;
+  if (!tag() || !colon()) return false;
+  if (!peek() && cursor_ == text_.size()) return at_next("EOF while parsing a value");
+  if (!content()) return false;
   if (peek() == '}') return ++cursor_, true;
   return at_cursor(cursor_ == text_.size() ? "EOF while parsing an object" : "expected value");
+}
+
+bool Reader::unit() { return text_[cursor_] == 'n' ? literal("null") : unexpected("unit"); }
+
+bool Reader::word(const Type& type, void* into) {
+  bool is_alone;
+  return tagged(is_alone, [&] { return known_word(type, into); }, [&] { return unit(); });
+}
+
+bool Reader::choice(const Type& type, void* into) {
+  if (++depth_ == deepest) return at_next("recursion limit exceeded");
+  size_t chosen = 0;
+  auto tag = [&] {
+    std::string_view found;
+    if (!string(found)) return false;
+    chosen = std::find(type.words.begin(), type.words.end(), found) - type.words.begin();
+    return chosen < type.words.size() || unknown_variant(found, type.words);
+  };
+  auto content = [&] {
+    void* place = type.choose(into, chosen);
+    return type.alternatives[chosen] ? value(type.alternatives[chosen](), place) : unit();
+  };
+  bool is_alone, success = tagged(is_alone, tag, content);
+  --depth_;
+  if (!success || !is_alone) return success;
+  if (type.alternatives[chosen]) return wrong("type", "unit variant", "newtype variant");
+  type.choose(into, chosen);
+  return true;
 }
 
 // ---- lists, maps, records ----
@@ -427,7 +462,7 @@ bool Reader::map(const Type& type, void* into) {
   std::string_view key;
   while (success && (success = next_key(first, found, key)) && found) {
     void* place = type.insert(into, key);
-    success = place ? colon() && value(type.element(), place) : fail(fmt::format("duplicate key `{}`", key));
+    success = colon() && value(type.element(), place);
   }
   --depth_;
   return end_object(success);

@@ -85,6 +85,16 @@ static void write_map(std::string& out, const Type& type, const void* value) {
   out += '}';
 }
 
+static void write_choice(std::string& out, const Type& type, const void* value) {
+  size_t chosen = type.chosen(value);
+  if (!type.alternatives[chosen]) return write_string(out, type.words[chosen]);
+  out += '{';
+  write_string(out, type.words[chosen]);
+  out += ':';
+  write_to(out, type.alternatives[chosen](), type.content(value));
+  out += '}';
+}
+
 void write_to(std::string& out, const Type& type, const void* value) {
   switch (type.kind) {
     case Kind::Boolean: out += *static_cast<const bool*>(value) ? "true" : "false"; return;
@@ -115,6 +125,7 @@ void write_to(std::string& out, const Type& type, const void* value) {
       return;
     case Kind::Map: write_map(out, type, value); return;
     case Kind::Record: write_record(out, type, value); return;
+    case Kind::Choice: write_choice(out, type, value); return;
     case Kind::Custom: {
       Writer writer(out);
       type.write_json(value, writer);

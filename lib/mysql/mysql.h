@@ -4,8 +4,9 @@
 //   auto bans = TRY(db.fetch_all<IpBan>("SELECT ip_address, created_at FROM ip_address_bans WHERE id < ?", last_id));
 //
 // Statements are prepared once a connection and always take their values as parameters. Columns go to the fields of the
-// same name; fields of a record inside the record are found as if they stood in it. Sessions run in UTC, utf8mb4,
-// strict mode and "read committed", and an UPDATE reports the rows it matched.
+// same name; fields of a record inside the record are found as if they stood in it, and what has no column type of its
+// own (an optional record, a list) is JSON. Sessions run in UTC, utf8mb4, strict mode and "read committed", and an UPDATE
+// reports the rows it matched.
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -64,6 +65,8 @@ class Parameter {
   Parameter(E value) : Parameter(to_str(value)) {}
   template <class T>
   Parameter(const std::optional<T>& value) : Parameter(value ? Parameter(*value) : Parameter(std::nullopt)) {}
+  // Of a record's field. Whatever has no column type of its own is bound as JSON.
+  static Parameter of(const reflect::Type& type, const void* value);
 
  private:
   friend class Bindings;
@@ -193,8 +196,14 @@ class Transactor {
   Result<mysql::Outcome, DatabaseError> execute(std::string_view sql, P&&... parameters) {
     return run(sql, pack(std::forward<P>(parameters)...), nullptr, nullptr, nullptr);
   }
+  // A new row with a column for each field, those of records inside the record in their place.
+  template <class T>
+  Result<mysql::Outcome, DatabaseError> insert(std::string_view table, const T& row) const {
+    return insert(table, reflect::type_of<T>(), &row);
+  }
 
  private:
+  Result<mysql::Outcome, DatabaseError> insert(std::string_view table, const reflect::Type& record, const void* row) const;
   // Values one by one, or a list made beforehand (for IN and other statements of varying length).
   static mysql::Parameters pack(mysql::Parameters parameters) { return parameters; }
   template <class... P>

@@ -109,6 +109,43 @@ TEST(Mysql, ReadsEveryKindOfColumnIntoItsField) {
   });
 }
 
+TEST(Mysql, InsertsARecordAsARow) {
+  struct Note {
+    std::string text;
+    std::vector<int> numbers;
+  };
+  struct Row {
+    ThingToken token;
+    std::optional<Colour> maybe_colour;
+    Sizes sizes;
+    double ratio;
+    bool flag;
+    DateTime created_at;
+    std::optional<std::string> maybe_text;
+    std::optional<Note> maybe_note;
+    reflect::IfReadable<Note> older_note;
+  };
+  auto pool = server(1);  // a temporary table belongs to its connection
+  Transactor db = pool;
+  ASSERT_TRUE(db.execute("CREATE TEMPORARY TABLE things (id INT AUTO_INCREMENT PRIMARY KEY, token TEXT, maybe_colour TEXT,"
+                         " small INT, large BIGINT, ratio DOUBLE, flag BOOL, created_at DATETIME, maybe_text TEXT,"
+                         " maybe_note TEXT, older_note TEXT) AUTO_INCREMENT = 7"));
+  Row row{ThingToken("t"), Colour::Green, {200, INT64_MIN}, 0.5, true, DateTime(86400s), std::nullopt, Note{"a\"", {1}},
+          Note{"b", {}}};
+  auto inserted = db.insert("things", row);
+  ASSERT_TRUE(inserted) << inserted.error().display();
+  EXPECT_EQ(inserted->last_insert_id, 7);
+  auto read = db.fetch_one<Row>("SELECT * FROM things");
+  ASSERT_TRUE(read) << read.error().display();
+  EXPECT_EQ(debug(*read), debug(row));
+
+  ASSERT_TRUE(db.execute("UPDATE things SET older_note = '{\"text\"'"));
+  EXPECT_EQ(db.fetch_one<Row>("SELECT * FROM things")->older_note, std::nullopt);
+  ASSERT_TRUE(db.execute("UPDATE things SET maybe_note = '{}'"));
+  EXPECT_EQ(db.fetch_one<Row>("SELECT * FROM things").error().message,
+            "column \"maybe_note\": missing field `text` at line 1 column 2");
+}
+
 template <class T>
 std::string error_of(Transactor db, std::string_view sql) {
   auto value = db.fetch_one<T>(sql);

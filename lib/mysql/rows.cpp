@@ -172,9 +172,12 @@ class RowReader {
   // The functions below return what is wrong with the value, or null.
   const char* read(const Column& column, const Type& type, void* into) {
     if (type.kind == Kind::Optional) {
-      if (!column.is_null) return read(column, type.element(), type.emplace(into));
-      type.clear(into);
-      return nullptr;
+      const char* fault = column.is_null ? nullptr : read(column, type.element(), type.emplace(into));
+      if (column.is_null || (fault && type.absent_when_unreadable)) {
+        type.clear(into);
+        return nullptr;
+      }
+      return fault;
     }
     if (column.is_null) return "unexpected NULL";
     switch (type.kind) {
@@ -188,8 +191,7 @@ class RowReader {
       case Kind::Word: return word(column, type, into);
       case Kind::DateTime:
       case Kind::Date: return time(column, type, into);
-      case Kind::Custom: return custom(column, type, into);
-      default: return "a column can't fill this kind of field";
+      default: return json_value(column, type, into);
     }
   }
 
@@ -266,11 +268,11 @@ class RowReader {
     return nullptr;
   }
 
-  const char* custom(const Column& column, const Type& type, void* into) {
-    if (column.form != Form::Text || !type.read_json) return "a column can't fill this kind of field";
-    json::Reader reader(text(column));
-    if (type.read_json(into, reader) && reader.end()) return nullptr;
-    fault_ = reader.take_error().display();
+  const char* json_value(const Column& column, const Type& type, void* into) {
+    if (column.form != Form::Text) return "not a text";
+    auto read = json::read_into(text(column), type, into);
+    if (read) return nullptr;
+    fault_ = read.error().display();
     return fault_.c_str();
   }
 

@@ -134,6 +134,12 @@ std::string debug(const Type& type, const void* value) {
       return context.out + "}";
     }
     case Kind::Record: return debug_record(type, value);
+    case Kind::Choice: {
+      size_t chosen = type.chosen(value);
+      std::string tag(type.words[chosen]);
+      return type.alternatives[chosen] ? fmt::format("{}({})", tag, debug(type.alternatives[chosen](), type.content(value)))
+                                       : tag;
+    }
     case Kind::Custom: return std::string(type.name);
   }
   return {};

@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <variant>
 #include <vector>
 
 #include "lib/reflect/token.h"
@@ -29,7 +30,7 @@ struct Type;
 using TypeOf = const Type& (*)();  // a function, so that a record may hold a list of itself
 
 enum class Kind : uint8_t {
-  Boolean, Integer, Real, Text, Word, DateTime, Date, Optional, List, Map, Record, Custom
+  Boolean, Integer, Real, Text, Word, DateTime, Date, Optional, List, Map, Record, Choice, Custom
 };
 
 struct Field {
@@ -50,11 +51,13 @@ struct Type {
   std::string_view name;          // as declared: a record's, token's or enumeration's
   size_t size = 0;                // of a number or an enumeration's value
   bool is_signed = false;
-  bool may_be_missing = false;    // readers leave the value as it is when JSON has no such key
-  bool omitted_when_absent = false;  // writers leave the key out
-  bool is_flattened = false;         // a group of fields that fields_of puts in its place
+  bool may_be_missing = false;          // readers leave the value as it is when JSON has no such key
+  bool omitted_when_absent = false;     // writers leave the key out
+  bool absent_when_unreadable = false;  // when a database column doesn't hold such a value
+  bool is_flattened = false;            // a group of fields that fields_of puts in its place
   TypeOf element = nullptr;       // of an optional, a list, a map's values
   std::span<const Field> fields = {};
+  std::span<const TypeOf> alternatives = {};  // of a choice, whose tags are its words; null for one without data
   std::span<const std::string_view> words = {}, json_words = {}, names = {};
   std::span<const OlderWord> older_json_words = {};
   std::string (*column_error)(std::string_view text) = nullptr;  // for a database text that is none of the words
@@ -67,7 +70,10 @@ struct Type {
   void* (*append)(void* list) = nullptr;
   void (*each)(const void* map, void* context, void (*visit)(void* context, std::string_view key, const void* value)) =
       nullptr;
-  void* (*insert)(void* map, std::string_view key) = nullptr;  // null when the key is there already
+  void* (*insert)(void* map, std::string_view key) = nullptr;  // in place of what the key has already
+  size_t (*chosen)(const void* choice) = nullptr;
+  const void* (*content)(const void* choice) = nullptr;
+  void* (*choose)(void* choice, size_t alternative) = nullptr;  // makes a fresh value
 
   void (*write_json)(const void* value, json::Writer& writer) = nullptr;
   bool (*read_json)(void* value, json::Reader& reader) = nullptr;  // false after reader.fail(...)
@@ -79,6 +85,12 @@ const Type& type_of();
 // Optional fields that JSON leaves out instead of writing null.
 template <class T>
 struct OmitEmpty : std::optional<T> {
+  using std::optional<T>::optional;
+  using std::optional<T>::operator=;
+};
+// A database column that need not be readable: what isn't a T counts as absent.
+template <class T>
+struct IfReadable : std::optional<T> {
   using std::optional<T>::optional;
   using std::optional<T>::operator=;
 };
@@ -116,6 +128,7 @@ constexpr std::string_view without_trailing_underscore(std::string_view name) { 
 template <class T> struct IsOptional : std::false_type {};
 template <class T> struct IsOptional<std::optional<T>> : std::true_type { using Element = T; };
 template <class T> struct IsOptional<OmitEmpty<T>> : std::true_type { using Element = T; };
+template <class T> struct IsOptional<IfReadable<T>> : std::true_type { using Element = T; };
 template <class T> struct IsList : std::false_type {};
 template <class T> struct IsList<std::vector<T>> : std::true_type {};
 template <class T> struct IsMap : std::false_type {};
@@ -127,6 +140,37 @@ template <class T> struct IsFlattened : std::false_type {};
 template <class T> struct IsFlattened<Flattened<T>> : std::true_type { using Group = T; };
 
 std::vector<Field> with_groups_flattened(std::span<const Field> fields);
+
+// One of several types, told apart in JSON by a tag: {"F": "m_123"}, or "W" for std::monostate.
+//   struct ImageSource : std::variant<MediaFileToken, MediaUploadToken> {
+//     using variant::variant;
+//     static constexpr auto tags = words("F", "U");
+//   };
+template <class T>
+concept IsChoice = requires { T::tags; typename T::variant; };
+
+template <class T, class... Alternatives>
+Type describe_choice(const std::variant<Alternatives...>*) {
+  using Variant = std::variant<Alternatives...>;
+  static_assert(T::tags.size() == sizeof...(Alternatives), "a tag for each alternative");
+  static constexpr TypeOf alternatives[] = {[] {
+    if constexpr (std::is_same_v<Alternatives, std::monostate>) return TypeOf(nullptr);
+    else return TypeOf(&type_of<Alternatives>);
+  }()...};
+  return {.kind = Kind::Choice, .name = spelled_type<T>(), .alternatives = alternatives, .words = T::tags,
+          .chosen = [](const void* p) { return static_cast<const T*>(p)->index(); },
+          .content = [](const void* p) -> const void* {
+            return std::visit([](const auto& value) -> const void* { return &value; },
+                              static_cast<const Variant&>(*static_cast<const T*>(p)));
+          },
+          .choose = [](void* p, size_t alternative) -> void* {
+            void* place = nullptr;
+            [&]<size_t... I>(std::index_sequence<I...>) {
+              ((I == alternative ? void(place = &static_cast<T*>(p)->template emplace<I>()) : void()), ...);
+            }(std::index_sequence_for<Alternatives...>());
+            return place;
+          }};
+}
 
 template <class T>
 std::span<const Field> fields_of() {
@@ -184,7 +228,8 @@ Type describe() {
   } else if constexpr (IsOptional<T>::value) {
     using Element = typename IsOptional<T>::Element;
     return {.kind = Kind::Optional, .name = {}, .may_be_missing = true,
-            .omitted_when_absent = std::is_same_v<T, OmitEmpty<Element>>, .element = &type_of<Element>,
+            .omitted_when_absent = std::is_same_v<T, OmitEmpty<Element>>,
+            .absent_when_unreadable = std::is_same_v<T, IfReadable<Element>>, .element = &type_of<Element>,
             .get = [](const void* p) -> const void* { auto& o = *static_cast<const T*>(p); return o ? &*o : nullptr; },
             .emplace = [](void* p) -> void* { return &static_cast<T*>(p)->emplace(); },
             .clear = [](void* p) { static_cast<T*>(p)->reset(); }};
@@ -207,9 +252,10 @@ Type describe() {
               for (const auto& [key, value] : *static_cast<const T*>(p)) visit(context, key, &value);
             },
             .insert = [](void* p, std::string_view key) -> void* {
-              auto [place, is_new] = static_cast<T*>(p)->try_emplace(std::string(key));
-              return is_new ? &place->second : nullptr;
+              return &(static_cast<T*>(p)->insert_or_assign(std::string(key), typename T::mapped_type()).first->second);
             }};
+  } else if constexpr (IsChoice<T>) {
+    return describe_choice<T>(static_cast<const typename T::variant*>(nullptr));
   } else if constexpr (IsFlattened<T>::value) {
     Type type = describe<typename IsFlattened<T>::Group>();
     type.is_flattened = true;

@@ -68,6 +68,12 @@ std::string truncate_str(std::string_view text, size_t characters) {
   return std::string(text.substr(0, end));
 }
 
+std::string_view truncate_bytes(std::string_view text, size_t bytes) {
+  if (text.size() <= bytes) return text;
+  while (bytes && (text[bytes] & 0xC0) == 0x80) --bytes;
+  return text.substr(0, bytes);
+}
+
 std::optional<std::string> trim_or_empty(const std::optional<std::string>& text) {
   auto trimmed = text ? trim(*text) : std::string_view();
   return trimmed.empty() ? std::nullopt : std::optional<std::string>(trimmed);

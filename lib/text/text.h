@@ -14,6 +14,7 @@ std::string to_ascii_lower(std::string_view text);
 std::string to_lower(std::string_view text);  // all of Unicode
 
 std::string truncate_str(std::string_view text, size_t characters);
+std::string_view truncate_bytes(std::string_view text, size_t bytes);  // never inside a character
 
 // The trimmed text; none when nothing is left.
 std::optional<std::string> trim_or_empty(const std::optional<std::string>& text);

@@ -20,6 +20,10 @@ TEST(Text, TruncatesBetweenCharacters) {
   EXPECT_EQ(truncate_str("äöü", 3), "äöü");
   EXPECT_EQ(truncate_str("äöü", 0), "");
   EXPECT_EQ(truncate_str("abc", 100), "abc");
+  EXPECT_EQ(truncate_bytes("äöü", 4), "äö");
+  EXPECT_EQ(truncate_bytes("äöü", 5), "äö");
+  EXPECT_EQ(truncate_bytes("äöü", 6), "äöü");
+  EXPECT_EQ(truncate_bytes("ä", 1), "");
 }
 
 TEST(Text, NumbersAreDigitsWithOnePlusAtMost) {

@@ -1,0 +1,42 @@
+#include "schema/buckets/bucket_paths/bucket_paths.h"
+
+#include "lib/random/random.h"
+
+namespace bucket_paths {
+
+static constexpr size_t hash_length = 32;
+static constexpr size_t most_levels = 5;
+
+// "/media/q/7/d/k/2/q7dk2m": up to five characters, but never the hash's last, are folders of their own.
+static std::string hashed_directory(std::string_view root, std::string_view hash) {
+  auto directory = fmt::format("/{}/", root);
+  for (size_t i = 0; i < most_levels && i + 1 < hash.size(); ++i) (directory += hash[i]) += '/';
+  return directory.append(hash);
+}
+
+static ObjectPath object_path(std::string_view root, std::string_view hash, std::string file_name) {
+  return {std::string(hash), hashed_directory(root, hash), std::move(file_name)};
+}
+
+MediaFileBucketPath MediaFileBucketPath::generate_new(std::optional<std::string> maybe_prefix,
+                                                      std::optional<std::string> maybe_suffix) {
+  return from_object_hash(crockford_entropy_lower(hash_length), std::move(maybe_prefix), std::move(maybe_suffix));
+}
+
+MediaFileBucketPath MediaFileBucketPath::from_object_hash(std::string_view hash, std::optional<std::string> maybe_prefix,
+                                                          std::optional<std::string> maybe_suffix) {
+  auto file_name = maybe_prefix || maybe_suffix
+                       ? fmt::format("{}{}{}", maybe_prefix.value_or(""), hash, maybe_suffix.value_or(""))
+                       : "file.bin";
+  return {object_path("media", hash, std::move(file_name)), std::move(maybe_prefix), std::move(maybe_suffix)};
+}
+
+MediaUploadOriginalFilePath MediaUploadOriginalFilePath::generate_new() {
+  return {object_path("media_upload", crockford_entropy_lower(hash_length), "original_upload.bin")};
+}
+
+VoiceConversionResultOriginalFilePath VoiceConversionResultOriginalFilePath::from_object_hash(std::string_view hash) {
+  return {object_path("voice_conversion", hash, fmt::format("murmela_{}.wav", hash))};
+}
+
+}  // namespace bucket_paths

@@ -1,0 +1,148 @@
+#include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+
+#include "lib/result/match.h"
+#include "lib/text/text.h"
+
+namespace mysql_queries {
+
+static constexpr std::string_view succeeded = R"(
+    status = 'complete_success',
+    failure_reason = NULL,
+    internal_debugging_failure_reason = NULL,
+    retry_at = NULL,
+    successfully_completed_at = NOW(),
+)";
+
+template <class... Values>
+static Result<void, DatabaseError> update_job(Transactor db, const InferenceJobToken& job, std::string_view condition,
+                                              std::string_view changes, Values&&... values) {
+  TRY(db.execute(fmt::format("UPDATE generic_inference_jobs SET {} WHERE token = ? {}", changes, condition),
+                 std::forward<Values>(values)..., job));
+  return {};
+}
+static constexpr std::string_view always, unless_succeeded = "AND status != 'complete_success'",
+                                          unless_ended = "AND status NOT IN ('complete_success', 'complete_failure')";
+
+Result<void, DatabaseError> mark_fal_generic_inference_job_successfully_done(
+    Transactor db, const InferenceJobToken& job, const MediaFileToken& result,
+    const std::optional<BatchGenerationToken>& maybe_batch) {
+  return update_job(db, job, always, fmt::format(R"({}
+      on_success_result_entity_type = 'media_file',
+      on_success_result_entity_token = ?,
+      on_success_result_batch_token = ?,
+      success_execution_millis = NULL,
+      success_inference_execution_millis = NULL)", succeeded), result, maybe_batch);
+}
+
+Result<void, DatabaseError> mark_generic_inference_job_successfully_done_by_token(
+    Transactor db, const InferenceJobToken& job, const JobResult& result) {
+  auto millis = [](auto duration) -> uint32_t {
+    return std::chrono::duration_cast<std::chrono::milliseconds>(duration).count();
+  };
+  return update_job(db, job, always, fmt::format(R"({}
+      on_success_result_entity_type = ?,
+      on_success_result_entity_token = ?,
+      success_execution_millis = ?,
+      success_inference_execution_millis = ?)", succeeded),
+      result.maybe_entity_type, result.maybe_entity_token, millis(result.execution_duration),
+      millis(result.inference_duration));
+}
+
+Result<void, DatabaseError> mark_job_failed_by_token(
+    Transactor db, const InferenceJobToken& job, std::string_view internal_debugging_failure_reason,
+    const std::optional<std::string>& failure_reason, std::optional<FrontendFailureCategory> frontend_failure_category) {
+  auto cut = [](std::string_view reason) { return truncate_bytes(trim(reason), 512); };
+  return update_job(db, job, unless_succeeded, R"(
+      status = 'complete_failure',
+      failure_reason = ?,
+      internal_debugging_failure_reason = ?,
+      frontend_failure_category = ?,
+      retry_at = NULL)",
+      failure_reason.transform(cut), cut(internal_debugging_failure_reason), frontend_failure_category);
+}
+
+// ---- our own worker ----
+
+static auto at_most(size_t characters) {
+  return [=](const std::string& text) { return truncate_str(text, characters); };
+}
+
+Result<void, DatabaseError> mark_first_party_minimax_h3_job_started(
+    Transactor db, const InferenceJobToken& job, const std::optional<std::string>& maybe_worker,
+    const std::optional<std::string>& maybe_cluster) {
+  auto worker = maybe_worker.transform(at_most(128));
+  return update_job(db, job, always, R"(
+      status = 'started',
+      assigned_worker = ?,
+      last_assigned_worker = ?,
+      assigned_cluster = ?,
+      first_started_at = NOW())",
+      worker, worker, maybe_cluster.transform(at_most(128)));
+}
+
+Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(
+    Transactor db, const InferenceJobToken& job, const MediaFileToken& result, WorkerTimings timings) {
+  return update_job(db, job, unless_ended, fmt::format(R"({}
+      on_success_result_entity_type = 'media_file',
+      on_success_result_entity_token = ?,
+      success_execution_millis = ?,
+      success_inference_execution_millis = ?)", succeeded),
+      result, timings.maybe_execution_millis, timings.maybe_inference_execution_millis);
+}
+
+Result<void, DatabaseError> mark_first_party_minimax_h3_job_failed(
+    Transactor db, const InferenceJobToken& job, std::optional<FrontendFailureCategory> frontend_failure_category,
+    const std::optional<std::string>& failure_reason, const std::optional<std::string>& internal_debugging_failure_reason,
+    WorkerTimings timings) {
+  return update_job(db, job, unless_ended, R"(
+      status = 'complete_failure',
+      frontend_failure_category = ?,
+      failure_reason = ?,
+      internal_debugging_failure_reason = ?,
+      success_execution_millis = ?,
+      success_inference_execution_millis = ?)",
+      frontend_failure_category, failure_reason.transform(at_most(512)),
+      internal_debugging_failure_reason.transform(at_most(512)), timings.maybe_execution_millis,
+      timings.maybe_inference_execution_millis);
+}
+
+// ---- users and staff ----
+
+Result<void, DatabaseError> mark_generic_inference_job_cancelled_by_user(Transactor db, const InferenceJobToken& job) {
+  return update_job(db, job, "", R"(
+      retry_at = IF(status IN ('pending', 'started', 'attempt_failed'), NULL, retry_at),
+      status = IF(status IN ('pending', 'started', 'attempt_failed'), 'cancelled_by_user', status),
+      is_dismissed_by_user = TRUE)");
+}
+
+Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const UserToken& user) {
+  TRY(db.execute(R"(
+      UPDATE generic_inference_jobs
+      SET is_dismissed_by_user = TRUE
+      WHERE maybe_creator_user_token = ?
+        AND status IN ('dead', 'cancelled_by_system', 'cancelled_by_user', 'complete_failure', 'complete_success')
+        AND created_at > DATE_SUB(NOW(), INTERVAL 36 HOUR)
+      LIMIT 1000)", user));
+  return {};
+}
+
+Result<void, DatabaseError> kill_generic_inference_jobs(Transactor db, const std::set<KillableStatus>& statuses,
+                                                        const KillJobsTarget& target,
+                                                        std::optional<uint8_t> maybe_highest_priority_level) {
+  if (statuses.empty()) return {};
+  auto sql = fmt::format("UPDATE generic_inference_jobs SET status = 'cancelled_by_system' WHERE status IN ({})",
+                         mysql::placeholders(statuses.size()));
+  mysql::Parameters values(statuses.begin(), statuses.end());
+  auto only = [&](std::string_view condition, mysql::Parameter value) {
+    sql += condition;
+    values.push_back(std::move(value));
+  };
+  if (maybe_highest_priority_level) only(" AND priority_level <= ?", *maybe_highest_priority_level);
+  match(target, [](AllJobs) {},
+        [&](InferenceCategory category) { only(" AND inference_category = ?", category); },
+        [&](InferenceModelType type) { only(" AND maybe_model_type = ?", type); });
+  TRY(db.execute(sql, std::move(values)));
+  return {};
+}
+
+}  // namespace mysql_queries

@@ -1,0 +1,58 @@
+#include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
+
+#include "schema/database/mysql_queries/queries/media_files/select_media_files.h"
+
+namespace mysql_queries {
+
+template <class Record>
+static Result<std::vector<Record>, DatabaseError> fetch(Transactor db, const std::vector<MediaFileToken>& tokens,
+                                                        bool can_see_deleted) {
+  if (tokens.empty()) return {};
+  auto sql = fmt::format("{}WHERE m.token IN ({})", select_media_files<Record>(), mysql::placeholders(tokens.size()));
+  if (!can_see_deleted) sql += fmt::format(" AND {}", media_file_is_live);
+  return db.fetch_all<Record>(sql, mysql::Parameters(tokens.begin(), tokens.end()));
+}
+
+Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor db, const std::vector<MediaFileToken>& tokens,
+                                                                    bool can_see_deleted) {
+  return fetch<MediaFile>(db, tokens, can_see_deleted);
+}
+
+Result<std::optional<MediaFile>, DatabaseError> get_media_file(Transactor db, const MediaFileToken& token,
+                                                               bool can_see_deleted) {
+  auto files = TRY(fetch<MediaFile>(db, {token}, can_see_deleted));
+  if (files.empty()) return std::nullopt;
+  return std::move(files.front());
+}
+
+Result<std::vector<MediaFileListItem>, DatabaseError> batch_get_media_files_by_tokens(
+    Transactor db, const std::vector<MediaFileToken>& tokens, bool can_see_deleted) {
+  return fetch<MediaFileListItem>(db, tokens, can_see_deleted);
+}
+
+struct RawMediaFileThumbnailRow {
+  MediaFileToken token;
+  IfReadable<MediaFileClass> media_class;
+  IfReadable<MediaFileType> media_type;
+  MediaFileLocation location;
+  DateTime created_at;
+};
+
+Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_thumbnails_by_tokens(
+    Transactor db, const std::vector<MediaFileToken>& tokens) {
+  std::vector<MediaFileThumbnailRow> rows;
+  for (auto& raw : TRY(fetch<RawMediaFileThumbnailRow>(db, tokens, false)))
+    rows.push_back({std::move(raw.token), raw.media_class.value_or(MediaFileClass::Image),
+                    raw.media_type.value_or(MediaFileType::Image), std::move(raw.location), raw.created_at});
+  return rows;
+}
+
+Result<std::optional<MediaFileForCoverCheck>, DatabaseError> lookup_media_file_for_cover_check(Transactor db,
+                                                                                               const MediaFileToken& token) {
+  return db.fetch_optional<MediaFileForCoverCheck>(R"(
+      SELECT maybe_creator_user_token, media_class, media_type, maybe_cover_image_media_file_token
+      FROM media_files
+      WHERE token = ? AND user_deleted_at IS NULL AND mod_deleted_at IS NULL)", token);
+}
+
+}  // namespace mysql_queries

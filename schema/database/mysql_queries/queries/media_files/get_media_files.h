@@ -1,0 +1,36 @@
+#pragma once
+// Media files by their tokens. Batches come in no particular order, each file once; what doesn't exist is left out.
+#include "lib/mysql/mysql.h"
+#include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
+
+namespace mysql_queries {
+
+Result<std::optional<MediaFile>, DatabaseError> get_media_file(Transactor db, const MediaFileToken& token,
+                                                               bool can_see_deleted);
+Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor db, const std::vector<MediaFileToken>& tokens,
+                                                                    bool can_see_deleted);
+// With less to tell of each.
+Result<std::vector<MediaFileListItem>, DatabaseError> batch_get_media_files_by_tokens(
+    Transactor db, const std::vector<MediaFileToken>& tokens, bool can_see_deleted);
+
+struct MediaFileThumbnailRow {
+  MediaFileToken token;
+  MediaFileClass media_class;  // image when it isn't known, as is the type
+  MediaFileType media_type;
+  MediaFileLocation location;
+  DateTime created_at;
+};
+Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_thumbnails_by_tokens(
+    Transactor db, const std::vector<MediaFileToken>& tokens);
+
+// What decides whether a file may be a cover image, or have one.
+struct MediaFileForCoverCheck {
+  std::optional<UserToken> maybe_creator_user_token;
+  MediaFileClass media_class;
+  MediaFileType media_type;
+  std::optional<MediaFileToken> maybe_cover_image_media_file_token;
+};
+Result<std::optional<MediaFileForCoverCheck>, DatabaseError> lookup_media_file_for_cover_check(Transactor db,
+                                                                                               const MediaFileToken& token);
+
+}  // namespace mysql_queries

@@ -1,0 +1,73 @@
+#include "schema/database/mysql_queries/queries/media_files/insert_media_file.h"
+
+#include "schema/database/mysql_queries/queries/generic_synthetic_ids/synthetic_ids.h"
+
+namespace mysql_queries {
+
+using bucket_paths::MediaFileBucketPath;
+
+struct MediaFileRow {
+  MediaFileToken token;
+  std::string public_bucket_directory_hash;
+  std::optional<std::string> maybe_public_bucket_prefix;
+  std::optional<std::string> maybe_public_bucket_extension;
+  std::optional<uint64_t> maybe_creator_file_synthetic_id;
+  std::optional<uint64_t> maybe_creator_category_synthetic_id;
+  InsertMediaFileGenericArgs file;
+};
+
+static Result<void> check_required_fields(const InsertMediaFileGenericArgs& file) {
+  auto missing = [](const char* what) { return fail(fmt::format("Missing required field: {} is required", what)); };
+  if (!file.media_type) return missing("Media file type");
+  if (!file.checksum_sha2) return missing("Checksum SHA2");
+  if (!file.origin_category) return missing("Origin category");
+  return {};
+}
+
+Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transaction, const MediaFileBucketPath& path,
+                                                    InsertMediaFileGenericArgs file, IdCategory numbered_as) {
+  TRY(check_required_fields(file));
+  if (file.maybe_generation_provider) {
+    file.is_user_upload = false;
+    if (file.maybe_generation_provider != GenerationProvider::Zentile)
+      file.origin_category = MediaFileOriginCategory::InferenceThirdParty;
+  }
+  MediaFileRow row{MediaFileToken::generate(), path.object_hash, path.maybe_prefix, path.maybe_suffix};
+  if (const auto& user = file.maybe_creator_user_token) {
+    row.maybe_creator_file_synthetic_id =
+        TRY(transactional_increment_generic_synthetic_id(transaction, *user, IdCategory::MediaFile));
+    row.maybe_creator_category_synthetic_id =
+        TRY(transactional_increment_generic_synthetic_id(transaction, *user, numbered_as));
+  }
+  row.file = std::move(file);
+  uint64_t id = TRY(Transactor(transaction).insert("media_files", row)).last_insert_id;
+  return InsertedMediaFile{std::move(row.token), id};
+}
+
+Result<InsertedMediaFile> insert_media_file_generic(const mysql::Pool& pool, const MediaFileBucketPath& path,
+                                                    InsertMediaFileGenericArgs file, IdCategory numbered_as) {
+  return pool.transaction([&](mysql::Transaction& transaction) {
+    return insert_media_file_generic(transaction, path, file, numbered_as);
+  });
+}
+
+static MediaFileOriginCategory origin_category_of(FileUploadOrigin origin) {
+  switch (origin) {
+    case FileUploadOrigin::Inference3rd: return MediaFileOriginCategory::InferenceThirdParty;
+    case FileUploadOrigin::DeviceApi: return MediaFileOriginCategory::DeviceApi;
+    case FileUploadOrigin::Studio: return MediaFileOriginCategory::Studio;
+    case FileUploadOrigin::Upload:
+    case FileUploadOrigin::OtherUpload: break;
+  }
+  return MediaFileOriginCategory::Upload;
+}
+
+Result<InsertedMediaFile> insert_media_file_from_file_upload(const mysql::Pool& pool, const MediaFileBucketPath& path,
+                                                             FileUploadOrigin upload_origin, InsertMediaFileGenericArgs file) {
+  file.origin_category = origin_category_of(upload_origin);
+  file.is_user_upload = true;
+  if (file.maybe_generation_provider) file.is_intermediate_system_file = false;
+  return insert_media_file_generic(pool, path, std::move(file));
+}
+
+}  // namespace mysql_queries

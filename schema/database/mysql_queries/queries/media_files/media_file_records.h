@@ -1,0 +1,143 @@
+#pragma once
+// What queries tell of media files. Columns that belong together are groups of their own, so that whatever is made of
+// them (links, creators, counts) is made in one place. Fields are named after their columns (select_media_files.h).
+#include "lib/reflect/type.h"
+#include "schema/buckets/bucket_paths/bucket_paths.h"
+#include "schema/database/mysql_queries/payloads/media_file_extra_info.h"
+#include "schema/database/mysql_queries/payloads/prompt_inner_payload.h"
+#include "schema/public/enums/accounts.h"
+#include "schema/public/enums/media_files.h"
+#include "schema/public/enums/model_weights.h"
+
+namespace mysql_queries {
+
+using reflect::Flattened;
+using reflect::IfReadable;
+
+// Absent together when the creator was signed out or is gone.
+struct MediaFileCreator {
+  std::optional<UserToken> maybe_creator_user_token;
+  std::optional<std::string> maybe_creator_username;
+  std::optional<std::string> maybe_creator_display_name;
+  std::optional<std::string> maybe_creator_gravatar_hash;
+};
+
+struct MediaFileLocation {
+  std::string public_bucket_directory_hash;
+  std::optional<std::string> maybe_public_bucket_prefix;
+  std::optional<std::string> maybe_public_bucket_extension;
+  std::optional<uint8_t> maybe_thumbnail_version;
+
+  bucket_paths::MediaFileBucketPath bucket_path() const {
+    return bucket_paths::MediaFileBucketPath::from_object_hash(public_bucket_directory_hash, maybe_public_bucket_prefix,
+                                                               maybe_public_bucket_extension);
+  }
+};
+
+struct MediaFileCoverImage {
+  std::optional<std::string> maybe_file_cover_image_public_bucket_hash;
+  std::optional<std::string> maybe_file_cover_image_public_bucket_prefix;
+  std::optional<std::string> maybe_file_cover_image_public_bucket_extension;
+};
+
+// Absent until somebody rates or bookmarks the file.
+struct MediaFileStats {
+  std::optional<uint32_t> maybe_ratings_positive_count;
+  std::optional<uint32_t> maybe_ratings_negative_count;
+  std::optional<uint32_t> maybe_bookmark_count;
+};
+
+// The model weight that made the file.
+struct MediaFileModelWeight {
+  std::optional<ModelWeightToken> maybe_model_weights_token;
+  std::optional<std::string> maybe_model_weights_title;
+  std::optional<WeightsType> maybe_model_weights_type;
+  std::optional<WeightsCategory> maybe_model_weights_category;
+  std::optional<std::string> maybe_model_cover_image_public_bucket_hash;
+  std::optional<std::string> maybe_model_cover_image_public_bucket_prefix;
+  std::optional<std::string> maybe_model_cover_image_public_bucket_extension;
+  std::optional<UserToken> maybe_model_weight_creator_user_token;
+  std::optional<std::string> maybe_model_weight_creator_username;
+  std::optional<std::string> maybe_model_weight_creator_display_name;
+  std::optional<std::string> maybe_model_weight_creator_gravatar_hash;
+};
+
+// All there is to tell. Staff see it as JSON, too.
+struct MediaFile {
+  MediaFileToken token;
+  MediaFileClass media_class;
+  MediaFileType media_type;
+  std::optional<MediaFileEngineCategory> maybe_engine_category;
+  std::optional<MediaFileAnimationType> maybe_animation_type;
+  std::optional<std::string> maybe_mime_type;
+  std::optional<BatchGenerationToken> maybe_batch_token;
+  std::optional<MediaFileToken> maybe_style_transfer_source_media_file_token;
+  std::optional<MediaFileToken> maybe_scene_source_media_file_token;
+  std::optional<std::string> maybe_title;
+  std::optional<std::string> maybe_text_transcript;
+  std::optional<std::string> maybe_origin_filename;
+  std::optional<uint64_t> maybe_duration_millis;
+  Flattened<MediaFileCreator> creator;
+  std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;
+  Visibility creator_set_visibility;
+  bool is_user_upload;
+  bool is_intermediate_system_file;
+  std::optional<PromptToken> maybe_prompt_token;
+  IfReadable<PromptInnerPayload> maybe_prompt_args;
+  Flattened<MediaFileCoverImage> cover_image;
+  Flattened<MediaFileModelWeight> model_weight;
+  IfReadable<MediaFileExtraInfo> extra_media_file_info;
+  Flattened<MediaFileLocation> location;
+  Flattened<MediaFileStats> stats;
+  bool is_featured;
+  DateTime created_at;
+  DateTime updated_at;
+};
+
+// An entry of the lists that show many people's files.
+struct MediaFileListItem {
+  uint64_t id;  // for cursors
+  MediaFileToken token;
+  MediaFileClass media_class;
+  MediaFileType media_type;
+  std::optional<MediaFileEngineCategory> maybe_engine_category;
+  std::optional<MediaFileAnimationType> maybe_animation_type;
+  MediaFileOriginCategory origin_category;
+  MediaFileOriginProductCategory origin_product_category;
+  std::optional<MediaFileOriginModelType> maybe_origin_model_type;
+  std::optional<std::string> maybe_origin_model_token;
+  std::optional<std::string> maybe_origin_model_title;
+  MediaFileCreator creator;
+  MediaFileLocation location;
+  MediaFileCoverImage cover_image;
+  MediaFileStats stats;
+  std::optional<std::string> maybe_title;
+  std::optional<std::string> maybe_text_transcript;
+  std::optional<PromptToken> maybe_prompt_token;
+  IfReadable<PromptInnerPayload> maybe_prompt_args;
+  std::optional<uint64_t> maybe_duration_millis;
+  Visibility creator_set_visibility;
+  bool is_user_upload;
+  bool is_intermediate_system_file;
+  DateTime created_at;
+  DateTime updated_at;
+};
+
+// An entry of the lists in which people see their own files.
+struct SessionMediaFileListItem {
+  uint64_t id;  // for cursors
+  MediaFileToken token;
+  MediaFileClass media_class;
+  std::optional<MediaFileProjectType> maybe_project_type;
+  MediaFileType media_type;
+  MediaFileLocation location;
+  MediaFileCreator creator;
+  MediaFileCoverImage cover_image;
+  Visibility creator_set_visibility;
+  std::optional<PromptToken> maybe_prompt_token;
+  std::optional<std::string> maybe_title;
+  DateTime created_at;
+  DateTime updated_at;
+};
+
+}  // namespace mysql_queries
