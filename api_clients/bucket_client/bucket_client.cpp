@@ -6,14 +6,10 @@ using Kind = BucketClientError::Kind;
 
 std::string BucketClientError::display() const {
   switch (kind) {
-    case Kind::S3Error:
-      return "S3 error: " + message;
-    case Kind::IoError:
-      return "I/O error: " + message;
-    case Kind::ClientBuilderSetupError:
-      return "bucket client setup error: " + message;
-    case Kind::UploadFailed:
-      return fmt::format("upload failed (HTTP {}): {}", status_code, message);
+    case Kind::S3Error: return "S3 error: " + message;
+    case Kind::IoError: return "I/O error: " + message;
+    case Kind::ClientBuilderSetupError: return "bucket client setup error: " + message;
+    case Kind::UploadFailed: return fmt::format("upload failed (HTTP {}): {}", status_code, message);
   }
   return message;
 }

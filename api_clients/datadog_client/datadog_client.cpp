@@ -56,7 +56,8 @@ using Series = std::map<std::vector<std::string>, std::map<int64_t, std::vector<
 
 Series group(const std::vector<RequestSample>& samples) {
   Series series;
-  for (auto& sample : samples) series[tags_of(sample)][sample.time].push_back(std::round(sample.duration_ms * 1000) / 1000);
+  for (auto& sample : samples)
+    series[tags_of(sample)][sample.time].push_back(std::round(sample.duration_ms * 1000) / 1000);
   return series;
 }
 

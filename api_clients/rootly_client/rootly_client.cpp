@@ -90,14 +90,16 @@ const std::optional<std::string>& urgency_id(const RootlyConfig& config, Notific
   return config.urgency_id_low;
 }
 
-CreateAlertRequest request_of(const RootlyConfig& config, const PagerSettings& pager, const NotificationDetails& alert) {
+CreateAlertRequest request_of(const RootlyConfig& config, const PagerSettings& pager,
+                              const NotificationDetails& alert) {
   CreateAlertRequest request;
   auto& attributes = request.data.attributes;
   attributes.summary = alert.title;
   attributes.description = description_of(alert);
   attributes.deduplication_key = deduplication_key(alert);
   attributes.labels = labels_of(pager, alert);
-  if (auto& id = urgency_id(config, alert.urgency.value_or(NotificationUrgency::Medium))) attributes.alert_urgency_id = *id;
+  if (auto& id = urgency_id(config, alert.urgency.value_or(NotificationUrgency::Medium)))
+    attributes.alert_urgency_id = *id;
   if (config.notification_target) {
     attributes.notification_target_type = config.notification_target->type;
     attributes.notification_target_id = config.notification_target->id;

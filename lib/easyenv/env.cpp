@@ -21,5 +21,6 @@ EnvError::RequiredNotPresent: the following environment variable was not present
     ---> "{}"
 
 In development, set it in the program's configuration files (*.development.env, *.development-secrets.env).
-In production, set it in the settings of the cluster.)", detail);
+In production, set it in the settings of the cluster.)",
+                     detail);
 }

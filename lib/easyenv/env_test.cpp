@@ -62,9 +62,12 @@ TEST(EasyEnv, BooleansHaveTwoReaders) {
     std::optional<bool> strict;
     bool or_default_true;
   };
-  for (auto& [text, strict, or_default_true] : std::vector<Case>{
-           {"true", true, true}, {"false", false, false}, {"TRUE", std::nullopt, true},
-           {"FALSE", std::nullopt, false}, {"False", std::nullopt, true}, {"0", std::nullopt, true}}) {
+  for (auto& [text, strict, or_default_true] : std::vector<Case>{{"true", true, true},
+                                                                 {"false", false, false},
+                                                                 {"TRUE", std::nullopt, true},
+                                                                 {"FALSE", std::nullopt, false},
+                                                                 {"False", std::nullopt, true},
+                                                                 {"0", std::nullopt, true}}) {
     SCOPED_TRACE(text);
     set(text);
     auto number = get_env_num<bool>(name, true);

@@ -58,6 +58,4 @@ std::optional<FileExtension> from_mimetype(std::string_view mime_type) {
   return type && type->has_file_extension ? find_str<FileExtension>(type->format) : std::nullopt;
 }
 
-std::string extension_with_period(FileExtension extension) {
-  return fmt::format(".{}", extension);
-}
+std::string extension_with_period(FileExtension extension) { return fmt::format(".{}", extension); }

@@ -52,13 +52,9 @@ static std::string hash(const EVP_MD* kind, std::string_view bytes, Encode encod
   return bytes.size() < about_a_millisecond ? work() : runtime::offload(work);
 }
 
-std::string sha256_hash_bytes(std::string_view bytes) {
-  return hash(EVP_sha256(), bytes, hexadecimal);
-}
+std::string sha256_hash_bytes(std::string_view bytes) { return hash(EVP_sha256(), bytes, hexadecimal); }
 
-std::string sha1_hash_bytes_as_crockford(std::string_view bytes) {
-  return hash(EVP_sha1(), bytes, crockford);
-}
+std::string sha1_hash_bytes_as_crockford(std::string_view bytes) { return hash(EVP_sha1(), bytes, crockford); }
 
 std::string email_to_gravatar_hash(std::string_view address) {
   return hash(EVP_md5(), to_lower(trim(address)), hexadecimal);

@@ -12,18 +12,12 @@ static constexpr uint64_t largest_in_memory = 1ull << 30, largest_file = 10ull <
 static std::string quoted_bytes(std::string_view bytes) {
   std::string text = "b\"";
   for (char c : bytes) {
-    if (c == '"' || c == '\\')
-      text += '\\', text += c;
-    else if (c == '\n')
-      text += "\\n";
-    else if (c == '\r')
-      text += "\\r";
-    else if (c == '\t')
-      text += "\\t";
-    else if (c >= 0x20 && c <= 0x7e)
-      text += c;
-    else
-      text += fmt::format("\\x{:02x}", static_cast<uint8_t>(c));
+    if (c == '"' || c == '\\') text += '\\', text += c;
+    else if (c == '\n') text += "\\n";
+    else if (c == '\r') text += "\\r";
+    else if (c == '\t') text += "\\t";
+    else if (c >= 0x20 && c <= 0x7e) text += c;
+    else text += fmt::format("\\x{:02x}", static_cast<uint8_t>(c));
   }
   return text + '"';
 }
@@ -50,8 +44,7 @@ static Result<http::ClientResponse, DownloadFileToBytesError> download(const std
 }
 
 Result<std::string, DownloadFileToBytesError> http_download_url_to_bytes(const std::string& url, UrlFrom from) {
-  return TRY(download(url, from, std::nullopt))
-  .body;
+  return TRY(download(url, from, std::nullopt)).body;
 }
 
 Result<TemporaryFile, DownloadFileToBytesError> http_download_url_to_file(const std::string& url, UrlFrom from) {

@@ -203,10 +203,8 @@ Result<void, ClientError> Fetch::set_form() {
   for (const UploadPart& part : request_.form) {
     curl_mimepart* added = curl_mime_addpart(form_.get());
     curl_mime_name(added, part.name.c_str());
-    if (!part.file)
-      curl_mime_data(added, part.bytes.data(), part.bytes.size());
-    else if (curl_mime_filedata(added, part.file->c_str()) != CURLE_OK)
-      return fail(file_error(*part.file));
+    if (!part.file) curl_mime_data(added, part.bytes.data(), part.bytes.size());
+    else if (curl_mime_filedata(added, part.file->c_str()) != CURLE_OK) return fail(file_error(*part.file));
     if (part.file_name) curl_mime_filename(added, part.file_name->c_str());
     if (part.content_type) curl_mime_type(added, part.content_type->c_str());
   }
@@ -294,25 +292,18 @@ int Fetch::check_connection(void* data, char* address, char*, int, int) {
 Kind kind_of(CURLcode code) {
   switch (code) {
     case CURLE_URL_MALFORMAT:
-    case CURLE_UNSUPPORTED_PROTOCOL:
-      return Kind::BadUrl;
+    case CURLE_UNSUPPORTED_PROTOCOL: return Kind::BadUrl;
     case CURLE_COULDNT_RESOLVE_PROXY:
     case CURLE_COULDNT_RESOLVE_HOST:
-    case CURLE_COULDNT_CONNECT:
-      return Kind::Connect;
+    case CURLE_COULDNT_CONNECT: return Kind::Connect;
     case CURLE_SSL_CONNECT_ERROR:
     case CURLE_PEER_FAILED_VERIFICATION:
-    case CURLE_SSL_CACERT_BADFILE:
-      return Kind::Tls;
-    case CURLE_OPERATION_TIMEDOUT:
-      return Kind::TimedOut;
-    case CURLE_TOO_MANY_REDIRECTS:
-      return Kind::TooManyRedirects;
+    case CURLE_SSL_CACERT_BADFILE: return Kind::Tls;
+    case CURLE_OPERATION_TIMEDOUT: return Kind::TimedOut;
+    case CURLE_TOO_MANY_REDIRECTS: return Kind::TooManyRedirects;
     case CURLE_READ_ERROR:
-    case CURLE_ABORTED_BY_CALLBACK:
-      return Kind::File;
-    default:
-      return Kind::BrokenOff;
+    case CURLE_ABORTED_BY_CALLBACK: return Kind::File;
+    default: return Kind::BrokenOff;
   }
 }
 
@@ -326,8 +317,6 @@ ClientError Fetch::error() const {
 
 }  // namespace
 
-Result<ClientResponse, ClientError> fetch(const ClientRequest& request) {
-  return Fetch(request).run();
-}
+Result<ClientResponse, ClientError> fetch(const ClientRequest& request) { return Fetch(request).run(); }
 
 }  // namespace http

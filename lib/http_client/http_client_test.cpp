@@ -83,10 +83,8 @@ class Server {
   static void send_all(int client, std::string_view answer) {
     while (!answer.empty()) {
       ssize_t sent = send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
-      if (sent > 0)
-        answer.remove_prefix(sent);
-      else if (errno != EAGAIN || !runtime::wait_for(client, runtime::Event::Writable, runtime::after(1s)))
-        return;
+      if (sent > 0) answer.remove_prefix(sent);
+      else if (errno != EAGAIN || !runtime::wait_for(client, runtime::Event::Writable, runtime::after(1s))) return;
     }
   }
 

@@ -75,10 +75,8 @@ void Transfers::wait(Transfer& transfer) {
       transfer.result = CURLE_OPERATION_TIMEDOUT;
       return;
     }
-    if (is_driven_)
-      transfer.parker.park(transfer.idle_deadline());
-    else
-      drive_until_done(transfer);
+    if (is_driven_) transfer.parker.park(transfer.idle_deadline());
+    else drive_until_done(transfer);
   }
 }
 

@@ -23,7 +23,8 @@ uint64_t body_size(const Response& response) {
 
 Piece plain_code(char code) {
   switch (code) {
-    case 'r': return [](auto& served) { return fmt::format("{} {} HTTP/1.1", served.request.method, served.request.target); };
+    case 'r':
+      return [](auto& served) { return fmt::format("{} {} HTTP/1.1", served.request.method, served.request.target); };
     case 's': return [](auto& served) { return std::to_string(served.response.status); };
     case 'b': return [](auto& served) { return std::to_string(body_size(served.response)); };
     case 'T': return [](auto& served) { return fmt::format("{:.6f}", served.time.count()); };

@@ -25,9 +25,7 @@ bool Pace::wait_for(runtime::Watch& socket, Event event) {
   return in_time;
 }
 
-static bool would_block() {
-  return errno == EAGAIN || errno == EINTR;
-}
+static bool would_block() { return errno == EAGAIN || errno == EINTR; }
 
 void Connection::serve() {
   constexpr unsigned fair_share = 64;
@@ -115,9 +113,7 @@ Response Connection::handle(Request& request) const {
     return service_.handler(request);
   } catch (const std::exception& error) {
     log_error("{} {} ended with an exception: {}", request.method, request.path, error.what());
-  } catch (...) {
-    log_error("{} {} ended with an unknown exception", request.method, request.path);
-  }
+  } catch (...) { log_error("{} {} ended with an unknown exception", request.method, request.path); }
   return Response{.status = 500};
 }
 
@@ -155,10 +151,8 @@ static std::string head_of(const Response& response, std::optional<uint64_t> len
   }
   if (length) head.append("Content-Length: ").append(std::to_string(*length)).append("\r\n");
   head += date_header();
-  if (!keep_alive)
-    head += "Connection: close\r\n";
-  else if (framing.is_http_1_0)
-    head += "Connection: keep-alive\r\n";
+  if (!keep_alive) head += "Connection: close\r\n";
+  else if (framing.is_http_1_0) head += "Connection: keep-alive\r\n";
   return head += "\r\n";
 }
 
@@ -262,12 +256,10 @@ bool Connection::send_file(int file, uint64_t size) {
       error = errno;
       return count;
     });
-    if (count > 0)
-      pace.moved(count);
+    if (count > 0) pace.moved(count);
     else if (count == 0 || (error != EAGAIN && error != EINTR))
       return false;  // shorter than it was, or the client is gone
-    else if (!pace.wait_for(watch_, Event::Writable))
-      return false;
+    else if (!pace.wait_for(watch_, Event::Writable)) return false;
   }
   return true;
 }

@@ -52,9 +52,7 @@ std::optional<std::string> file_name(std::string_view disposition) {
   return parameter(disposition, "filename");
 }
 
-std::unexpected<BodyError> bad_form(std::string message) {
-  return fail(BodyError{Kind::BadForm, std::move(message)});
-}
+std::unexpected<BodyError> bad_form(std::string message) { return fail(BodyError{Kind::BadForm, std::move(message)}); }
 std::unexpected<BodyError> too_large(std::string message) {
   return fail(BodyError{Kind::TooLarge, std::move(message)});
 }

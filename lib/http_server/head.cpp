@@ -14,9 +14,7 @@ constexpr auto token_characters = [] {
   return allowed;
 }();
 
-bool is_control(unsigned char c) {
-  return (c < ' ' && c != '\t') || c == 127;
-}
+bool is_control(unsigned char c) { return (c < ' ' && c != '\t') || c == 127; }
 
 std::string_view trim(std::string_view text) {
   auto first = text.find_first_not_of(" \t");
@@ -69,14 +67,12 @@ bool note_framing(std::string_view name, std::string_view value, Framing& framin
           if (equals_ignoring_case(word, "keep-alive") && framing.is_http_1_0) framing.keep_alive = true;
         });
       return true;
-    case 14:
-      return !equals_ignoring_case(name, "Content-Length") || note_length(value, framing);
+    case 14: return !equals_ignoring_case(name, "Content-Length") || note_length(value, framing);
     case 17:
       if (!equals_ignoring_case(name, "Transfer-Encoding")) return true;
       if (framing.chunked || framing.is_http_1_0) return false;
       return framing.chunked = equals_ignoring_case(value, "chunked");
-    default:
-      return true;
+    default: return true;
   }
 }
 

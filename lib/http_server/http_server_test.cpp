@@ -202,18 +202,10 @@ TEST(HttpServer, SurvivesRandomlyBrokenRequests) {
     for (int i = random() % 4; i >= 0; --i) {
       size_t at = random() % bytes.size(), count = random() % 8;
       switch (random() % 4) {
-        case 0:
-          bytes[at] = static_cast<char>(random());
-          break;
-        case 1:
-          bytes.erase(at, count);
-          break;
-        case 2:
-          bytes.insert(at, bytes.substr(random() % bytes.size(), count));
-          break;
-        case 3:
-          bytes[at] = "\r\n:;-0 \""[count];
-          break;
+        case 0: bytes[at] = static_cast<char>(random()); break;
+        case 1: bytes.erase(at, count); break;
+        case 2: bytes.insert(at, bytes.substr(random() % bytes.size(), count)); break;
+        case 3: bytes[at] = "\r\n:;-0 \""[count]; break;
       }
     }
     RawClient client(server);

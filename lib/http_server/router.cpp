@@ -16,9 +16,7 @@ static std::vector<std::string_view> split_path(std::string_view path) {
   return segments;
 }
 
-static bool is_placeholder(std::string_view segment) {
-  return segment.starts_with('{') && segment.ends_with('}');
-}
+static bool is_placeholder(std::string_view segment) { return segment.starts_with('{') && segment.ends_with('}'); }
 
 struct Router::Node {
   std::map<std::string, Node, std::less<>> fixed;
@@ -52,9 +50,7 @@ struct Router::Node {
 
 Router::Router() : root_(std::make_shared<Node>()), not_found_([](Request&) { return Response{.status = 404}; }) {}
 
-void Router::set_not_found(Handler handler) {
-  not_found_ = std::move(handler);
-}
+void Router::set_not_found(Handler handler) { not_found_ = std::move(handler); }
 
 void Router::add(Route route) {
   Node* node = root_.get();

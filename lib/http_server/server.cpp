@@ -48,9 +48,7 @@ std::string text_of(const sockaddr_storage& address, socklen_t size) {
   return address.ss_family == AF_INET6 ? fmt::format("[{}]:{}", host, port) : fmt::format("{}:{}", host, port);
 }
 
-std::unexpected<Error> system_error() {
-  return fail(strerror(errno));
-}
+std::unexpected<Error> system_error() { return fail(strerror(errno)); }
 
 Result<int> listen_at(std::string_view address) {
   auto colon = address.rfind(':');
@@ -103,9 +101,7 @@ Server::~Server() {
   if (state_ && state_->listener >= 0) close(state_->listener);
 }
 
-std::string Server::address() const {
-  return state_->address;
-}
+std::string Server::address() const { return state_->address; }
 
 Result<Server> Server::bind(ServerSettings settings, Handler handler) {
   int listener = TRY(listen_at(settings.address));
@@ -125,9 +121,7 @@ Result<Server> Server::bind(ServerSettings settings, Handler handler) {
 void Server::State::serve(int socket, std::string peer_address) {
   try {
     Connection(service, socket, std::move(peer_address)).serve();
-  } catch (const std::exception& error) {
-    log_error("A connection ended with an exception: {}", error.what());
-  }
+  } catch (const std::exception& error) { log_error("A connection ended with an exception: {}", error.what()); }
   sockets.close(socket);
 }
 

@@ -35,10 +35,10 @@ NotificationDetails unhealthy_alert(const http::Request& request, const std::str
                                     const SuccessAndFailureStats& stats, NotificationUrgency urgency) {
   return {
       .title = "Health check unhealthy on " + hostname,
-      .description = fmt::format("Health check returned unhealthy.\n\nHostname: {}\nConsecutive failure count: {}\n"
-                                 "Total failure count: {}\nTotal success count: {}",
-                                 hostname, stats.consecutive_failure_count, stats.total_failure_count,
-                                 stats.total_success_count),
+      .description =
+          fmt::format("Health check returned unhealthy.\n\nHostname: {}\nConsecutive failure count: {}\n"
+                      "Total failure count: {}\nTotal success count: {}",
+                      hostname, stats.consecutive_failure_count, stats.total_failure_count, stats.total_success_count),
       .urgency = urgency,
       .http_method = request.method,
       .http_path = request.path,

@@ -33,8 +33,8 @@ TEST_F(HealthServerFromOutside, ReportsFiguresAndTurnsUnhealthyAtTheThirdFailure
 
   for (int i = 0; i < 9; ++i) stats.increment_success_count();
   stats.increment_failure_count();
-  EXPECT_TRUE(ask(*server, "/_status").body.ends_with(
-      R"("total_failure_ratio":0.100000024,"total_success_ratio":0.9})"));
+  EXPECT_TRUE(
+      ask(*server, "/_status").body.ends_with(R"("total_failure_ratio":0.100000024,"total_success_ratio":0.9})"));
   stats.increment_failure_count();
   EXPECT_EQ(ask(*server, "/_status").status, 200);
   stats.increment_failure_count();

@@ -52,7 +52,9 @@ class Writer {
  public:
   explicit Writer(std::string& out) : out_(out) {}
   template <class T>
-  void value(const T& value) { write_to(out_, reflect::type_of<T>(), &value); }
+  void value(const T& value) {
+    write_to(out_, reflect::type_of<T>(), &value);
+  }
   void raw(std::string_view json) { out_ += json; }
 
  private:
@@ -64,7 +66,9 @@ class Reader {
   explicit Reader(std::string_view text) : text_(text) {}
 
   template <class T>
-  bool value(T& into) { return value(reflect::type_of<T>(), &into); }
+  bool value(T& into) {
+    return value(reflect::type_of<T>(), &into);
+  }
   bool value(const reflect::Type& type, void* into);
   // Passes over the next value, whatever its depth, and gives its text.
   bool skip(std::string_view* text = nullptr);

@@ -31,8 +31,8 @@ struct MakeVideoRequest {
 }  // namespace
 
 TEST(Json, ReadsARecordInEachOfItsForms) {
-  MakeVideoRequest expected{"u", FileToken("f_1"), Duration::TenSeconds, {{FileToken("a"), FileToken("b")}}, 3,
-                            Frame{"é\n"}, std::nullopt, 2.0};
+  MakeVideoRequest expected{"u", FileToken("f_1"), Duration::TenSeconds, {{FileToken("a"), FileToken("b")}},
+                            3,   Frame{"é\n"},     std::nullopt,         2.0};
   std::string deep(5000, '[');
   deep += std::string(5000, ']');
   for (const std::string& text : std::vector<std::string>{
@@ -40,7 +40,8 @@ TEST(Json, ReadsARecordInEachOfItsForms) {
            R"("count":3,"frame":{"text":"\u00e9\n"},"format":null,"strength":2})",
            R"( { "power" : 2.0 , "Prompt":"x", "frame":{"text":"é\n","more":[{}, {"a":[1,-2.5e3,true]}]}, "count":3,
                "references":["a","b"], "duration":{"ten_seconds":null}, "image_media_token":"f_1",
-               "uuid_idempotency_token":"u", "deep":)" + deep + "} ",
+               "uuid_idempotency_token":"u", "deep":)" +
+               deep + "} ",
            R"(["u","f_1","ten_seconds",["a","b"],3,["é\n"],null,2.0])",
        }) {
     auto read = json::read<MakeVideoRequest>(text);
@@ -96,8 +97,10 @@ struct Reply {
 };
 
 TEST(Json, WritesCompactly) {
-  Reply reply{.numbers = {1, 0.1, 1e16, 1.5e-7, -2.25, 123456789012345}, .counts = {{"a\"\x01", -5}},
-              .created_at = DateTime(std::chrono::seconds(1714564800)), .extra = {"[1, 2]"}};
+  Reply reply{.numbers = {1, 0.1, 1e16, 1.5e-7, -2.25, 123456789012345},
+              .counts = {{"a\"\x01", -5}},
+              .created_at = DateTime(std::chrono::seconds(1714564800)),
+              .extra = {"[1, 2]"}};
   EXPECT_EQ(json::write(reply),
             R"({"success":true,"maybe_name":null,"numbers":[1.0,0.1,1e16,1.5e-7,-2.25,123456789012345.0],)"
             R"("counts":{"a\"\u0001":-5},"created_at":"2024-05-01T12:00:00Z","extra":[1, 2]})");

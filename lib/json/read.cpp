@@ -211,8 +211,8 @@ bool Reader::skip_string() {
 bool Reader::skip_number() {
   auto at = [&](size_t i) { return i < text_.size() ? text_[i] : '\0'; };
   auto digits = [&] {
-    if (!is_digit(at(cursor_))) return cursor_ == text_.size() ? at_cursor("EOF while parsing a value")
-                                                               : at_next("invalid number");
+    if (!is_digit(at(cursor_)))
+      return cursor_ == text_.size() ? at_cursor("EOF while parsing a value") : at_next("invalid number");
     while (is_digit(at(cursor_))) ++cursor_;
     return true;
   };
@@ -260,7 +260,8 @@ bool Reader::value(const Type& type, void* into) {
     case Kind::Integer: return integer(type, into);
     case Kind::Real: return real(type, into);
     case Kind::Text: return text(type, into);
-    case Kind::DateTime: case Kind::Date: return text(type, into);
+    case Kind::DateTime:
+    case Kind::Date: return text(type, into);
     case Kind::Word: return word(type, into);
     case Kind::List: return list(type, into);
     case Kind::Map: return map(type, into);
@@ -353,7 +354,8 @@ bool Reader::tagged(bool& is_alone, Tag tag, Content content) {
   if (is_alone) return tag();
   if (text_[cursor_] != '{') return at_next("expected value");
   ++cursor_;
-  if (peek() != '"') return cursor_ == text_.size() ? at_next("EOF while parsing a value") : unexpected("variant identifier");
+  if (peek() != '"')
+    return cursor_ == text_.size() ? at_next("EOF while parsing a value") : unexpected("variant identifier");
   if (!tag() || !colon()) return false;
   if (!peek() && cursor_ == text_.size()) return at_next("EOF while parsing a value");
   if (!content()) return false;
@@ -365,7 +367,8 @@ bool Reader::unit() { return text_[cursor_] == 'n' ? literal("null") : unexpecte
 
 bool Reader::word(const Type& type, void* into) {
   bool is_alone;
-  return tagged(is_alone, [&] { return known_word(type, into); }, [&] { return unit(); });
+  return tagged(
+      is_alone, [&] { return known_word(type, into); }, [&] { return unit(); });
 }
 
 bool Reader::choice(const Type& type, void* into) {
@@ -447,8 +450,7 @@ bool Reader::list(const Type& type, void* into) {
   ++cursor_;
   type.clear(into);
   bool first = true, found = true, success = true;
-  while (success && (success = next_element(first, found)) && found)
-    success = value(type.element(), type.append(into));
+  while (success && (success = next_element(first, found)) && found) success = value(type.element(), type.append(into));
   --depth_;
   return end_array(success);
 }
@@ -499,7 +501,8 @@ bool Reader::record_from_object(const Type& type, void* into) {
     if (!colon() || !value(fields[i].type(), static_cast<char*>(into) + fields[i].offset)) return false;
   }
   for (size_t i = 0; i < fields.size(); ++i)
-    if (!seen.test(i) && !fields[i].type().may_be_missing) return fail(fmt::format("missing field `{}`", fields[i].key));
+    if (!seen.test(i) && !fields[i].type().may_be_missing)
+      return fail(fmt::format("missing field `{}`", fields[i].key));
   return true;
 }
 

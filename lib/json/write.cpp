@@ -73,7 +73,11 @@ static void write_record(std::string& out, const Type& type, const void* value) 
 }
 
 static void write_map(std::string& out, const Type& type, const void* value) {
-  struct Context { std::string& out; const Type& element; bool first; } context{out, type.element(), true};
+  struct Context {
+    std::string& out;
+    const Type& element;
+    bool first;
+  } context{out, type.element(), true};
   out += '{';
   type.each(value, &context, [](void* p, std::string_view key, const void* element) {
     auto& context = *static_cast<Context*>(p);
@@ -99,7 +103,10 @@ void write_to(std::string& out, const Type& type, const void* value) {
   switch (type.kind) {
     case Kind::Boolean: out += *static_cast<const bool*>(value) ? "true" : "false"; return;
     case Kind::Integer: {
-      auto append = [&](auto number) { fmt::format_int text(number); out.append(text.data(), text.size()); };
+      auto append = [&](auto number) {
+        fmt::format_int text(number);
+        out.append(text.data(), text.size());
+      };
       type.is_signed ? append(reflect::read_signed(type, value)) : append(reflect::read_unsigned(type, value));
       return;
     }

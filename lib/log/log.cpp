@@ -43,10 +43,21 @@ void add_rule(Filter& into, std::string_view rule) {
 }
 
 // Folders that only hold modules and don't show in a module's path.
-constexpr std::string_view roots[] = {
-    "schema/database/", "schema/public/", "schema/buckets/", "schema/", "service/web/", "service/job/deprecated/",
-    "service/job/", "service/plugins/", "service/", "lib/deprecated/", "lib/", "api_clients/zentile/", "api_clients/",
-    "cli/production/", "tools/servers/"};
+constexpr std::string_view roots[] = {"schema/database/",
+                                      "schema/public/",
+                                      "schema/buckets/",
+                                      "schema/",
+                                      "service/web/",
+                                      "service/job/deprecated/",
+                                      "service/job/",
+                                      "service/plugins/",
+                                      "service/",
+                                      "lib/deprecated/",
+                                      "lib/",
+                                      "api_clients/zentile/",
+                                      "api_clients/",
+                                      "cli/production/",
+                                      "tools/servers/"};
 
 std::string module_path(std::string_view file) {
   while (file.starts_with("../") || file.starts_with("./")) file.remove_prefix(file.find('/') + 1);
@@ -103,8 +114,8 @@ void write(LogLevel level, std::string_view target, std::string_view message) {
   constexpr std::string_view colours[] = {"\x1b[1;31m", "\x1b[33m", "\x1b[32m", "\x1b[34m", "\x1b[36m"};
   auto name = level_names[int(level)];
   const auto& trace_id = runtime::task_values().trace_id;
-  auto line = fmt::format("[{} {}{}{} {}{}{}] {}\n", format_rfc3339(utc_now()), coloured ? colours[int(level)] : "", name,
-                          coloured ? "\x1b[0m" : "", target, trace_id.empty() ? "" : " ", trace_id, message);
+  auto line = fmt::format("[{} {}{}{} {}{}{}] {}\n", format_rfc3339(utc_now()), coloured ? colours[int(level)] : "",
+                          name, coloured ? "\x1b[0m" : "", target, trace_id.empty() ? "" : " ", trace_id, message);
   [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.data(), line.size());  // one call, so lines stay whole
 }
 

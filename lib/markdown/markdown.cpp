@@ -13,10 +13,8 @@ static std::string escape(std::string_view text) {
   escaped.reserve(text.size());
   for (char c : text) {
     auto found = std::ranges::find(special, c, &std::pair<char, std::string_view>::first);
-    if (found == std::end(special))
-      escaped += c;
-    else
-      escaped += found->second;
+    if (found == std::end(special)) escaped += c;
+    else escaped += found->second;
   }
   return escaped;
 }
@@ -49,10 +47,8 @@ static void write_text_with_links(std::string& out, std::string_view text) {
   re2::StringPiece rest(text.data(), text.size()), before, address, handle;
   while (RE2::Consume(&rest, address_or_handle, &before, &address, &handle)) {
     out.append(before.data(), before.size());
-    if (handle.empty())
-      out += fmt::format(R"(<a href="{0}">{0}</a>)", address.as_string());
-    else
-      out += fmt::format(R"(<a href="https://twitter.com/{0}">@{0}</a>)", handle.as_string());
+    if (handle.empty()) out += fmt::format(R"(<a href="{0}">{0}</a>)", address.as_string());
+    else out += fmt::format(R"(<a href="https://twitter.com/{0}">@{0}</a>)", handle.as_string());
   }
   out.append(rest.data(), rest.size());
 }
@@ -64,10 +60,8 @@ static std::string finish(std::string_view html, bool with_socials) {
   int links_and_code = 0;
   while (!html.empty()) {
     auto text = html.substr(0, html.find('<'));
-    if (with_socials && links_and_code == 0)
-      write_text_with_links(out, text);
-    else
-      out += text;
+    if (with_socials && links_and_code == 0) write_text_with_links(out, text);
+    else out += text;
     html.remove_prefix(text.size());
     auto tag = html.substr(0, html.find('>') + 1);
     if (tag.starts_with("<a ") || tag.starts_with("<code")) ++links_and_code;
@@ -94,10 +88,6 @@ static std::string render_anywhere(std::string_view markdown, bool with_socials)
   return runtime::offload([&] { return render(markdown, with_socials); });
 }
 
-std::string simple_markdown_to_html(std::string_view markdown) {
-  return render_anywhere(markdown, false);
-}
+std::string simple_markdown_to_html(std::string_view markdown) { return render_anywhere(markdown, false); }
 
-std::string markdown_with_socials_to_html(std::string_view markdown) {
-  return render_anywhere(markdown, true);
-}
+std::string markdown_with_socials_to_html(std::string_view markdown) { return render_anywhere(markdown, true); }

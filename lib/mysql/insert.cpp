@@ -10,7 +10,8 @@ mysql::Parameter mysql::Parameter::of(const Type& type, const void* value) {
   switch (type.kind) {
     case Kind::Boolean: return *static_cast<const bool*>(value);
     case Kind::Integer:
-      return type.is_signed ? Parameter(reflect::read_signed(type, value)) : Parameter(reflect::read_unsigned(type, value));
+      return type.is_signed ? Parameter(reflect::read_signed(type, value))
+                            : Parameter(reflect::read_unsigned(type, value));
     case Kind::Real: return type.size == 4 ? *static_cast<const float*>(value) : *static_cast<const double*>(value);
     case Kind::Text: return *static_cast<const std::string*>(value);
     case Kind::Word: return type.words[reflect::read_unsigned(type, value)];
@@ -41,7 +42,8 @@ static void add_columns(const Type& record, const void* value, std::string& colu
   }
 }
 
-Result<mysql::Outcome, DatabaseError> Transactor::insert(std::string_view table, const Type& record, const void* row) const {
+Result<mysql::Outcome, DatabaseError> Transactor::insert(std::string_view table, const Type& record,
+                                                         const void* row) const {
   std::string columns;
   mysql::Parameters parameters;
   add_columns(record, row, columns, parameters);

@@ -5,8 +5,8 @@
 //
 // Statements are prepared once a connection and always take their values as parameters. Columns go to the fields of the
 // same name; fields of a record inside the record are found as if they stood in it, and what has no column type of its
-// own (an optional record, a list) is JSON. Sessions run in UTC, utf8mb4, strict mode and "read committed", and an UPDATE
-// reports the rows it matched.
+// own (an optional record, a list) is JSON. Sessions run in UTC, utf8mb4, strict mode and "read committed", and an
+// UPDATE reports the rows it matched.
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -203,7 +203,8 @@ class Transactor {
   }
 
  private:
-  Result<mysql::Outcome, DatabaseError> insert(std::string_view table, const reflect::Type& record, const void* row) const;
+  Result<mysql::Outcome, DatabaseError> insert(std::string_view table, const reflect::Type& record,
+                                               const void* row) const;
   // Values one by one, or a list made beforehand (for IN and other statements of varying length).
   static mysql::Parameters pack(mysql::Parameters parameters) { return parameters; }
   template <class... P>

@@ -127,11 +127,12 @@ TEST(Mysql, InsertsARecordAsARow) {
   };
   auto pool = server(1);  // a temporary table belongs to its connection
   Transactor db = pool;
-  ASSERT_TRUE(db.execute("CREATE TEMPORARY TABLE things (id INT AUTO_INCREMENT PRIMARY KEY, token TEXT, maybe_colour TEXT,"
-                         " small INT, large BIGINT, ratio DOUBLE, flag BOOL, created_at DATETIME, maybe_text TEXT,"
-                         " maybe_note TEXT, older_note TEXT) AUTO_INCREMENT = 7"));
-  Row row{ThingToken("t"), Colour::Green, {200, INT64_MIN}, 0.5, true, DateTime(86400s), std::nullopt, Note{"a\"", {1}},
-          Note{"b", {}}};
+  ASSERT_TRUE(
+      db.execute("CREATE TEMPORARY TABLE things (id INT AUTO_INCREMENT PRIMARY KEY, token TEXT, maybe_colour TEXT,"
+                 " small INT, large BIGINT, ratio DOUBLE, flag BOOL, created_at DATETIME, maybe_text TEXT,"
+                 " maybe_note TEXT, older_note TEXT) AUTO_INCREMENT = 7"));
+  Row row{ThingToken("t"),  Colour::Green, {200, INT64_MIN}, 0.5,          true,
+          DateTime(86400s), std::nullopt,  Note{"a\"", {1}}, Note{"b", {}}};
   auto inserted = db.insert("things", row);
   ASSERT_TRUE(inserted) << inserted.error().display();
   EXPECT_EQ(inserted->last_insert_id, 7);

@@ -26,9 +26,7 @@ static std::string crypt(const std::string& password, const std::string& setting
 }
 
 // The algorithm ends at the first NUL, so that one password would pass for many.
-static bool holds_nul(const std::string& password) {
-  return password.contains('\0');
-}
+static bool holds_nul(const std::string& password) { return password.contains('\0'); }
 
 Result<std::string, PasswordHashError> bcrypt_hash_password(const std::string& password) {
   if (holds_nul(password)) return fail(PasswordHashError{"the password holds a NUL character"});

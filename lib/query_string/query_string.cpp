@@ -60,7 +60,10 @@ Result<void, ReadError> read_value(std::string_view text, const Type& type, void
     case Kind::Date:
       if (auto date = parse_date(text)) return *static_cast<::Date*>(value) = *date, Result<void, ReadError>();
       return refuse("input contains invalid characters");
-    case Kind::Map: case Kind::Record: case Kind::Choice: case Kind::Custom: break;
+    case Kind::Map:
+    case Kind::Record:
+    case Kind::Choice:
+    case Kind::Custom: break;
   }
   return refuse("invalid type: string " + quoted_text(text));
 }

@@ -1,6 +1,6 @@
 #pragma once
-// Query strings and URL-encoded forms into plain structs. Each value is a text that its field's type reads; unknown keys
-// are skipped, and a key given twice is refused unless its field is a list.
+// Query strings and URL-encoded forms into plain structs. Each value is a text that its field's type reads; unknown
+// keys are skipped, and a key given twice is refused unless its field is a list.
 #include <string>
 #include <string_view>
 

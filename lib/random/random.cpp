@@ -44,9 +44,7 @@ std::string random_characters(std::string_view alphabet, size_t count) {
   return text;
 }
 
-std::string crockford_entropy_lower(size_t count) {
-  return random_characters(crockford_lower, count);
-}
+std::string crockford_entropy_lower(size_t count) { return random_characters(crockford_lower, count); }
 
 std::string generate_random_uuid() {
   std::array<unsigned char, 16> bytes;

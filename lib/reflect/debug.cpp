@@ -12,7 +12,8 @@ std::string quoted_text(std::string_view text) {
       case '\t': out += "\\t"; break;
       case '\0': out += "\\0"; break;
       default:
-        if (static_cast<unsigned char>(c) < 0x20 || c == 0x7f) out += fmt::format("\\u{{{:x}}}", static_cast<unsigned>(c));
+        if (static_cast<unsigned char>(c) < 0x20 || c == 0x7f)
+          out += fmt::format("\\u{{{:x}}}", static_cast<unsigned>(c));
         else out += c;
     }
   }
@@ -125,7 +126,10 @@ std::string debug(const Type& type, const void* value) {
       return out + "]";
     }
     case Kind::Map: {
-      struct Context { const Type& element; std::string out; } context{type.element(), "{"};
+      struct Context {
+        const Type& element;
+        std::string out;
+      } context{type.element(), "{"};
       type.each(value, &context, [](void* p, std::string_view key, const void* element) {
         auto& context = *static_cast<Context*>(p);
         if (context.out.size() > 1) context.out += ", ";
@@ -137,8 +141,9 @@ std::string debug(const Type& type, const void* value) {
     case Kind::Choice: {
       size_t chosen = type.chosen(value);
       std::string tag(type.words[chosen]);
-      return type.alternatives[chosen] ? fmt::format("{}({})", tag, debug(type.alternatives[chosen](), type.content(value)))
-                                       : tag;
+      return type.alternatives[chosen]
+                 ? fmt::format("{}({})", tag, debug(type.alternatives[chosen](), type.content(value)))
+                 : tag;
     }
     case Kind::Custom: return std::string(type.name);
   }

@@ -19,12 +19,9 @@ bool entropy_is_safe(std::string_view candidate) {
 
 static std::string_view characters_of(TokenAlphabet alphabet) {
   switch (alphabet) {
-    case TokenAlphabet::Upper:
-      return "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
-    case TokenAlphabet::Mixed:
-      return "0123456789ABCDEFGHJKMNPQRSTVWXYZabcdefghjkmnpqrstvwxyz";
-    case TokenAlphabet::Lower:
-      break;
+    case TokenAlphabet::Upper: return "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
+    case TokenAlphabet::Mixed: return "0123456789ABCDEFGHJKMNPQRSTVWXYZabcdefghjkmnpqrstvwxyz";
+    case TokenAlphabet::Lower: break;
   }
   return crockford_lower;
 }

@@ -30,7 +30,19 @@ struct Type;
 using TypeOf = const Type& (*)();  // a function, so that a record may hold a list of itself
 
 enum class Kind : uint8_t {
-  Boolean, Integer, Real, Text, Word, DateTime, Date, Optional, List, Map, Record, Choice, Custom
+  Boolean,
+  Integer,
+  Real,
+  Text,
+  Word,
+  DateTime,
+  Date,
+  Optional,
+  List,
+  Map,
+  Record,
+  Choice,
+  Custom
 };
 
 struct Field {
@@ -48,14 +60,14 @@ struct Spelling {
 
 struct Type {
   Kind kind;
-  std::string_view name;          // as declared: a record's, token's or enumeration's
-  size_t size = 0;                // of a number or an enumeration's value
+  std::string_view name;  // as declared: a record's, token's or enumeration's
+  size_t size = 0;        // of a number or an enumeration's value
   bool is_signed = false;
   bool may_be_missing = false;          // readers leave the value as it is when JSON has no such key
   bool omitted_when_absent = false;     // writers leave the key out
   bool absent_when_unreadable = false;  // when a database column doesn't hold such a value
   bool is_flattened = false;            // a group of fields that fields_of puts in its place
-  TypeOf element = nullptr;       // of an optional, a list, a map's values
+  TypeOf element = nullptr;             // of an optional, a list, a map's values
   std::span<const Field> fields = {};
   std::span<const TypeOf> alternatives = {};  // of a choice, whose tags are its words; null for one without data
   std::span<const std::string_view> words = {}, json_words = {}, names = {};
@@ -68,8 +80,8 @@ struct Type {
   size_t (*count)(const void* list) = nullptr;
   const void* (*at)(const void* list, size_t index) = nullptr;
   void* (*append)(void* list) = nullptr;
-  void (*each)(const void* map, void* context, void (*visit)(void* context, std::string_view key, const void* value)) =
-      nullptr;
+  void (*each)(const void* map, void* context,
+               void (*visit)(void* context, std::string_view key, const void* value)) = nullptr;
   void* (*insert)(void* map, std::string_view key) = nullptr;  // in place of what the key has already
   size_t (*chosen)(const void* choice) = nullptr;
   const void* (*content)(const void* choice) = nullptr;
@@ -111,9 +123,16 @@ struct Flattened : T {
 };
 
 namespace detail {
-template <class T> struct Holder { const T value; };
-template <class T> extern const Holder<T> nowhere;  // declared, never defined: only its members' addresses are spelled
-template <class P> struct Pointer { P p; };
+template <class T>
+struct Holder {
+  const T value;
+};
+template <class T>
+extern const Holder<T> nowhere;  // declared, never defined: only its members' addresses are spelled
+template <class P>
+struct Pointer {
+  P p;
+};
 template <Pointer P>
 constexpr std::string_view spelled_member() {
   std::string_view text = __PRETTY_FUNCTION__;
@@ -125,19 +144,42 @@ constexpr std::string_view without_trailing_underscore(std::string_view name) { 
   return name.ends_with('_') ? name.substr(0, name.size() - 1) : name;
 }
 
-template <class T> struct IsOptional : std::false_type {};
-template <class T> struct IsOptional<std::optional<T>> : std::true_type { using Element = T; };
-template <class T> struct IsOptional<OmitEmpty<T>> : std::true_type { using Element = T; };
-template <class T> struct IsOptional<IfReadable<T>> : std::true_type { using Element = T; };
-template <class T> struct IsList : std::false_type {};
-template <class T> struct IsList<std::vector<T>> : std::true_type {};
-template <class T> struct IsMap : std::false_type {};
-template <class V> struct IsMap<std::map<std::string, V>> : std::true_type {};
-template <class V> struct IsMap<std::unordered_map<std::string, V>> : std::true_type {};
-template <class T> struct IsDefaulted : std::false_type {};
-template <class T> struct IsDefaulted<Defaulted<T>> : std::true_type { using Value = T; };
-template <class T> struct IsFlattened : std::false_type {};
-template <class T> struct IsFlattened<Flattened<T>> : std::true_type { using Group = T; };
+template <class T>
+struct IsOptional : std::false_type {};
+template <class T>
+struct IsOptional<std::optional<T>> : std::true_type {
+  using Element = T;
+};
+template <class T>
+struct IsOptional<OmitEmpty<T>> : std::true_type {
+  using Element = T;
+};
+template <class T>
+struct IsOptional<IfReadable<T>> : std::true_type {
+  using Element = T;
+};
+template <class T>
+struct IsList : std::false_type {};
+template <class T>
+struct IsList<std::vector<T>> : std::true_type {};
+template <class T>
+struct IsMap : std::false_type {};
+template <class V>
+struct IsMap<std::map<std::string, V>> : std::true_type {};
+template <class V>
+struct IsMap<std::unordered_map<std::string, V>> : std::true_type {};
+template <class T>
+struct IsDefaulted : std::false_type {};
+template <class T>
+struct IsDefaulted<Defaulted<T>> : std::true_type {
+  using Value = T;
+};
+template <class T>
+struct IsFlattened : std::false_type {};
+template <class T>
+struct IsFlattened<Flattened<T>> : std::true_type {
+  using Group = T;
+};
 
 std::vector<Field> with_groups_flattened(std::span<const Field> fields);
 
@@ -147,7 +189,10 @@ std::vector<Field> with_groups_flattened(std::span<const Field> fields);
 //     static constexpr auto tags = words("F", "U");
 //   };
 template <class T>
-concept IsChoice = requires { T::tags; typename T::variant; };
+concept IsChoice = requires {
+  T::tags;
+  typename T::variant;
+};
 
 template <class T, class... Alternatives>
 Type describe_choice(const std::variant<Alternatives...>*) {
@@ -157,7 +202,10 @@ Type describe_choice(const std::variant<Alternatives...>*) {
     if constexpr (std::is_same_v<Alternatives, std::monostate>) return TypeOf(nullptr);
     else return TypeOf(&type_of<Alternatives>);
   }()...};
-  return {.kind = Kind::Choice, .name = spelled_type<T>(), .alternatives = alternatives, .words = T::tags,
+  return {.kind = Kind::Choice,
+          .name = spelled_type<T>(),
+          .alternatives = alternatives,
+          .words = T::tags,
           .chosen = [](const void* p) { return static_cast<const T*>(p)->index(); },
           .content = [](const void* p) -> const void* {
             return std::visit([](const auto& value) -> const void* { return &value; },
@@ -167,7 +215,8 @@ Type describe_choice(const std::variant<Alternatives...>*) {
             void* place = nullptr;
             [&]<size_t... I>(std::index_sequence<I...>) {
               ((I == alternative ? void(place = &static_cast<T*>(p)->template emplace<I>()) : void()), ...);
-            }(std::index_sequence_for<Alternatives...>());
+            }
+            (std::index_sequence_for<Alternatives...>());
             return place;
           }};
 }
@@ -178,10 +227,12 @@ std::span<const Field> fields_of() {
   static const auto fields = []<size_t... I>(std::index_sequence<I...>) {
     alignas(T) static char room[sizeof(T)];  // nothing lives here; only members' addresses are taken
     auto& record = reinterpret_cast<T&>(room);
-    std::array<Field, count> table{Field{
-        without_trailing_underscore(spelled_member<Pointer{&boost::pfr::get<I>(nowhere<T>.value)}>()),
-        &type_of<std::remove_cvref_t<decltype(boost::pfr::get<I>(record))>>,
-        static_cast<size_t>(reinterpret_cast<char*>(&boost::pfr::get<I>(record)) - room), {}, {}}...};
+    std::array<Field, count> table{
+        Field{without_trailing_underscore(spelled_member<Pointer{&boost::pfr::get<I>(nowhere<T>.value)}>()),
+              &type_of<std::remove_cvref_t<decltype(boost::pfr::get<I>(record))>>,
+              static_cast<size_t>(reinterpret_cast<char*>(&boost::pfr::get<I>(record)) - room),
+              {},
+              {}}...};
     for (Field& field : table) {
       field.key = field.name;
       if constexpr (requires { T::spellings; })
@@ -189,18 +240,22 @@ std::span<const Field> fields_of() {
           if (spelling.field == field.name) field.key = spelling.key, field.alias = spelling.alias;
     }
     return with_groups_flattened(table);
-  }(std::make_index_sequence<count>());
+  }
+  (std::make_index_sequence<count>());
   return fields;
 }
 
 template <class T>
 Type describe() {
-  if constexpr (requires(const T& value, json::Writer& writer) { value.write_json(writer); } ||
-                requires(T& value, json::Reader& reader) { value.read_json(reader); }) {
+  if constexpr (
+      requires(const T& value, json::Writer& writer) { value.write_json(writer); } ||
+      requires(T & value, json::Reader & reader) { value.read_json(reader); }) {
     Type type{.kind = Kind::Custom, .name = spelled_type<T>(), .size = sizeof(T)};
     if constexpr (requires(const T& value, json::Writer& writer) { value.write_json(writer); })
-      type.write_json = [](const void* value, json::Writer& writer) { static_cast<const T*>(value)->write_json(writer); };
-    if constexpr (requires(T& value, json::Reader& reader) { value.read_json(reader); })
+      type.write_json = [](const void* value, json::Writer& writer) {
+        static_cast<const T*>(value)->write_json(writer);
+      };
+    if constexpr (requires(T & value, json::Reader & reader) { value.read_json(reader); })
       type.read_json = [](void* value, json::Reader& reader) { return static_cast<T*>(value)->read_json(reader); };
     if constexpr (requires { T::may_be_missing; }) type.may_be_missing = T::may_be_missing;
     return type;
@@ -219,18 +274,29 @@ Type describe() {
   } else if constexpr (std::is_same_v<T, ::Date>) {
     return {.kind = Kind::Date, .name = "Date"};
   } else if constexpr (Enumeration<T>) {
-    return {.kind = Kind::Word, .name = spelled_type<T>(), .size = sizeof(T),
-            .words = Words<T>::words, .json_words = Words<T>::json_words, .names = names<T>(),
-            .older_json_words = Words<T>::older_json_words, .column_error = [](std::string_view text) {
+    return {.kind = Kind::Word,
+            .name = spelled_type<T>(),
+            .size = sizeof(T),
+            .words = Words<T>::words,
+            .json_words = Words<T>::json_words,
+            .names = names<T>(),
+            .older_json_words = Words<T>::older_json_words,
+            .column_error = [](std::string_view text) {
               if constexpr (requires { column_error(T{}, text); }) return column_error(T{}, text);
               else return from_str<T>(text).error().message;
             }};
   } else if constexpr (IsOptional<T>::value) {
     using Element = typename IsOptional<T>::Element;
-    return {.kind = Kind::Optional, .name = {}, .may_be_missing = true,
+    return {.kind = Kind::Optional,
+            .name = {},
+            .may_be_missing = true,
             .omitted_when_absent = std::is_same_v<T, OmitEmpty<Element>>,
-            .absent_when_unreadable = std::is_same_v<T, IfReadable<Element>>, .element = &type_of<Element>,
-            .get = [](const void* p) -> const void* { auto& o = *static_cast<const T*>(p); return o ? &*o : nullptr; },
+            .absent_when_unreadable = std::is_same_v<T, IfReadable<Element>>,
+            .element = &type_of<Element>,
+            .get = [](const void* p) -> const void* {
+              auto& o = *static_cast<const T*>(p);
+              return o ? &*o : nullptr;
+            },
             .emplace = [](void* p) -> void* { return &static_cast<T*>(p)->emplace(); },
             .clear = [](void* p) { static_cast<T*>(p)->reset(); }};
   } else if constexpr (IsDefaulted<T>::value) {
@@ -239,18 +305,23 @@ Type describe() {
     return type;
   } else if constexpr (IsList<T>::value) {
     using Element = typename T::value_type;
-    return {.kind = Kind::List, .name = {}, .element = &type_of<Element>,
+    return {.kind = Kind::List,
+            .name = {},
+            .element = &type_of<Element>,
             .clear = [](void* p) { static_cast<T*>(p)->clear(); },
             .count = [](const void* p) { return static_cast<const T*>(p)->size(); },
             .at = [](const void* p, size_t i) -> const void* { return &(*static_cast<const T*>(p))[i]; },
             .append = [](void* p) -> void* { return &static_cast<T*>(p)->emplace_back(); }};
   } else if constexpr (IsMap<T>::value) {
-    return {.kind = Kind::Map, .name = {}, .element = &type_of<typename T::mapped_type>,
+    return {.kind = Kind::Map,
+            .name = {},
+            .element = &type_of<typename T::mapped_type>,
             .clear = [](void* p) { static_cast<T*>(p)->clear(); },
             .count = [](const void* p) { return static_cast<const T*>(p)->size(); },
-            .each = [](const void* p, void* context, void (*visit)(void*, std::string_view, const void*)) {
-              for (const auto& [key, value] : *static_cast<const T*>(p)) visit(context, key, &value);
-            },
+            .each =
+                [](const void* p, void* context, void (*visit)(void*, std::string_view, const void*)) {
+                  for (const auto& [key, value] : *static_cast<const T*>(p)) visit(context, key, &value);
+                },
             .insert = [](void* p, std::string_view key) -> void* {
               return &(static_cast<T*>(p)->insert_or_assign(std::string(key), typename T::mapped_type()).first->second);
             }};

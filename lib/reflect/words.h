@@ -1,5 +1,6 @@
 #pragma once
-// Enumerations: an enum class and one list of words, in the same order, used by JSON, MySQL, command lines and logs alike.
+// Enumerations: an enum class and one list of words, in the same order, used by JSON, MySQL, command lines and logs
+// alike.
 //
 //   enum class Visibility : uint8_t { Public, Hidden, Private };
 //   constexpr auto words_of(Visibility) { return words("public", "hidden", "private"); }
@@ -36,7 +37,9 @@ constexpr auto joined(const std::array<std::string_view, N>&... lists) {
 }
 
 template <class E>
-concept Enumeration = std::is_enum_v<E> && requires(E value) { words_of(value); };
+concept Enumeration = std::is_enum_v<E> && requires(E value) {
+  words_of(value);
+};
 
 namespace reflect {
 
@@ -96,7 +99,8 @@ std::span<const std::string_view> names() {
     static_assert(spelled_value<static_cast<E>(count)>().front() == '(', "fewer words than values");
     static const auto names = []<size_t... I>(std::index_sequence<I...>) {
       return split_names(spelled_values<static_cast<E>(I)...>(), count);
-    }(std::make_index_sequence<count>());
+    }
+    (std::make_index_sequence<count>());
     return names;
   }
 }

@@ -41,15 +41,15 @@ inline std::unexpected<Error> fail(std::string message, Error cause) {
   return std::unexpected(Error(std::move(message), std::move(cause)));
 }
 template <class E>
-  requires(!std::convertible_to<E, std::string>)
-std::unexpected<std::decay_t<E>> fail(E&& error) {
+requires(!std::convertible_to<E, std::string>) std::unexpected<std::decay_t<E>> fail(E&& error) {
   return std::unexpected<std::decay_t<E>>(std::forward<E>(error));
 }
 
 // The value of a Result, or an early return with its error, converted to the error type of the calling function.
-#define TRY(...)                                                                                   \
-  ({                                                                                               \
-    auto&& result_of_try = (__VA_ARGS__);                                                          \
-    if (!result_of_try) [[unlikely]] return std::unexpected(std::move(result_of_try).error());     \
-    *std::move(result_of_try);                                                                     \
+#define TRY(...)                                                \
+  ({                                                            \
+    auto&& result_of_try = (__VA_ARGS__);                       \
+    if (!result_of_try) [[unlikely]]                            \
+      return std::unexpected(std::move(result_of_try).error()); \
+    *std::move(result_of_try);                                  \
   })

@@ -42,10 +42,8 @@ class StackAllocator {
 
   void deallocate(boost::context::stack_context& context) noexcept {
     void* base = static_cast<char*>(context.sp) - context.size;
-    if (kept().size() < most_kept)
-      kept().push_back(base);
-    else
-      munmap(base, stack_size);
+    if (kept().size() < most_kept) kept().push_back(base);
+    else munmap(base, stack_size);
   }
 
  private:
@@ -214,10 +212,8 @@ void Loop::Inner::run() {
     bool has_posted = false;
     for (int i = 0; i < count; ++i) {
       int descriptor = events[i].data.fd;
-      if (descriptor == wakeup)
-        has_posted = true;
-      else
-        note(descriptor, events[i].events);
+      if (descriptor == wakeup) has_posted = true;
+      else note(descriptor, events[i].events);
     }
     fire_timers();
     if (has_posted) {

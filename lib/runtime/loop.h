@@ -59,8 +59,6 @@ struct Loop::Inner {
 };
 
 extern thread_local Loop::Inner* this_loop;
-inline Task* this_task() {
-  return this_loop ? this_loop->current : nullptr;
-}
+inline Task* this_task() { return this_loop ? this_loop->current : nullptr; }
 
 }  // namespace runtime

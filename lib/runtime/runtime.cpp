@@ -29,10 +29,8 @@ bool wait_for(int descriptor, Event event, Deadline deadline) {
 }
 
 void sleep_until(Deadline deadline) {
-  if (this_task())
-    this_loop->suspend(deadline);
-  else
-    std::this_thread::sleep_until(deadline);
+  if (this_task()) this_loop->suspend(deadline);
+  else std::this_thread::sleep_until(deadline);
 }
 
 TaskValues& task_values() {

@@ -14,9 +14,7 @@ namespace runtime {
 using Clock = std::chrono::steady_clock;
 using Deadline = Clock::time_point;
 inline constexpr Deadline never = Deadline::max();
-inline Deadline after(Clock::duration duration) {
-  return Clock::now() + duration;
-}
+inline Deadline after(Clock::duration duration) { return Clock::now() + duration; }
 
 enum class Event : uint8_t { Readable = 1, Writable = 2, Either = 3 };
 
@@ -37,9 +35,7 @@ class Watch {
 };
 
 void sleep_until(Deadline deadline);
-inline void sleep_for(Clock::duration duration) {
-  sleep_until(after(duration));
-}
+inline void sleep_for(Clock::duration duration) { sleep_until(after(duration)); }
 
 // Gives back the memory of the current task's stack that deeper calls have used: for those who will wait long.
 void release_unused_stack();
@@ -73,9 +69,7 @@ auto offload(Work&& work) {
     offload_work([&] {
       try {
         step();
-      } catch (...) {
-        exception = std::current_exception();
-      }
+      } catch (...) { exception = std::current_exception(); }
     });
     if (exception) std::rethrow_exception(exception);
   };

@@ -35,7 +35,10 @@ TEST(Runtime, ParkedTasksAreWokenFromOtherThreadsOnce) {
     parker.unpark();
     EXPECT_TRUE(parker.park());
     EXPECT_FALSE(parker.park(runtime::after(10ms)));
-    std::thread other([&] { std::this_thread::sleep_for(10ms); parker.unpark(); });
+    std::thread other([&] {
+      std::this_thread::sleep_for(10ms);
+      parker.unpark();
+    });
     EXPECT_TRUE(parker.park(runtime::after(5s)));
     other.join();
   });
@@ -57,9 +60,7 @@ TEST(Runtime, ValuesAndExceptionsStayWithTheirTask) {
           EXPECT_EQ(runtime::offload([] { return runtime::task_values().trace_id; }), std::to_string(i));
           try {
             throw;
-          } catch (int caught) {
-            EXPECT_EQ(caught, i);
-          }
+          } catch (int caught) { EXPECT_EQ(caught, i); }
         }
         if (--left == 0) done.unpark();
       });

@@ -70,10 +70,8 @@ Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket,
                                                            Contents contents, std::string_view content_type) {
   auto request = signed_request(bucket, "PUT", name, TRY(hash_of(contents)));
   request.headers.add("Content-Type", std::string(content_type));
-  if (auto* bytes = std::get_if<std::string>(&contents))
-    request.body = std::move(*bytes);
-  else
-    request.body_file = std::get<std::filesystem::path>(std::move(contents));
+  if (auto* bytes = std::get_if<std::string>(&contents)) request.body = std::move(*bytes);
+  else request.body_file = std::get<std::filesystem::path>(std::move(contents));
   return http::fetch(request);
 }
 

@@ -9,9 +9,5 @@ static std::string with_digits(std::string_view bytes, std::string_view digits) 
   return text;
 }
 
-std::string to_hex(std::string_view bytes) {
-  return with_digits(bytes, "0123456789abcdef");
-}
-std::string to_upper_hex(std::string_view bytes) {
-  return with_digits(bytes, "0123456789ABCDEF");
-}
+std::string to_hex(std::string_view bytes) { return with_digits(bytes, "0123456789abcdef"); }
+std::string to_upper_hex(std::string_view bytes) { return with_digits(bytes, "0123456789ABCDEF"); }

@@ -26,10 +26,8 @@ static std::string without_accents(std::string_view text) {
   for (int32_t i = 0; i < decomposed.length(); i = decomposed.moveIndex32(i, 1)) {
     UChar32 character = decomposed.char32At(i);
     if (u_charType(character) == U_NON_SPACING_MARK) continue;
-    if (auto ascii = latin_to_ascii(character))
-      plain += *ascii;
-    else
-      icu::UnicodeString(character).toUTF8String(plain);
+    if (auto ascii = latin_to_ascii(character)) plain += *ascii;
+    else icu::UnicodeString(character).toUTF8String(plain);
   }
   return plain;
 }

@@ -35,7 +35,8 @@ std::optional<Date> parse_date(std::string_view text) {
 static std::optional<std::chrono::minutes> parse_offset(std::string_view text) {
   if (text == "Z" || text == "z") return std::chrono::minutes(0);
   auto hours = digits(text, 1, 2), minutes = digits(text, 4, 2);
-  if (text.size() != 6 || (text[0] != '+' && text[0] != '-') || text[3] != ':' || !hours || !minutes) return std::nullopt;
+  if (text.size() != 6 || (text[0] != '+' && text[0] != '-') || text[3] != ':' || !hours || !minutes)
+    return std::nullopt;
   auto offset = std::chrono::hours(*hours) + std::chrono::minutes(*minutes);
   return text[0] == '-' ? -offset : offset;
 }

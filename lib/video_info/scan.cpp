@@ -8,18 +8,10 @@
 
 namespace video_info::scan {
 
-static bool is_digit(char c) {
-  return c >= '0' && c <= '9';
-}
-static bool is_hex_digit(char c) {
-  return is_digit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
-}
-static bool is_printable(char c) {
-  return c >= 0x20 && c <= 0x7e;
-}
-static bool is_visible(char c) {
-  return is_printable(c) && c != ' ';
-}
+static bool is_digit(char c) { return c >= '0' && c <= '9'; }
+static bool is_hex_digit(char c) { return is_digit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F'); }
+static bool is_printable(char c) { return c >= 0x20 && c <= 0x7e; }
+static bool is_visible(char c) { return is_printable(c) && c != ' '; }
 
 static std::optional<std::string> as_text(std::string_view bytes) {
   return is_utf8(bytes) ? std::optional<std::string>(bytes) : std::nullopt;
@@ -70,14 +62,10 @@ std::optional<std::string> read_cbor_text(std::string_view bytes, size_t positio
   if (position >= bytes.size()) return std::nullopt;
   auto byte = [&](size_t i) { return i < bytes.size() ? static_cast<uint8_t>(bytes[i]) : size_t(0); };
   size_t head = byte(position), start = position + 1, length;
-  if (head >= 0x60 && head <= 0x77)
-    length = head - 0x60;
-  else if (head == 0x78)
-    length = byte(position + 1), start += 1;
-  else if (head == 0x79)
-    length = byte(position + 1) << 8 | byte(position + 2), start += 2;
-  else
-    return std::nullopt;
+  if (head >= 0x60 && head <= 0x77) length = head - 0x60;
+  else if (head == 0x78) length = byte(position + 1), start += 1;
+  else if (head == 0x79) length = byte(position + 1) << 8 | byte(position + 2), start += 2;
+  else return std::nullopt;
   if (start > bytes.size() || length > bytes.size() - start) return std::nullopt;
   return as_text(bytes.substr(start, length));
 }

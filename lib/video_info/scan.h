@@ -9,9 +9,7 @@ namespace video_info::scan {
 
 // Where the pattern first stands at or after `from`, or npos.
 size_t find(std::string_view bytes, std::string_view pattern, size_t from = 0);
-inline bool contains(std::string_view bytes, std::string_view pattern) {
-  return find(bytes, pattern) != bytes.npos;
-}
+inline bool contains(std::string_view bytes, std::string_view pattern) { return find(bytes, pattern) != bytes.npos; }
 
 std::optional<std::string> find_rfc3339(std::string_view bytes);  // only of the form 2024-05-01T10:20:30Z
 

@@ -12,22 +12,14 @@ using Kind = VideoInfoError::Kind;
 
 std::string VideoInfoError::display() const {
   switch (kind) {
-    case Kind::Io:
-      return "I/O error reading video: " + detail;
-    case Kind::NoSeedanceManifest:
-      return "no Seedance C2PA manifest found in video";
-    case Kind::NoVeoManifest:
-      return "no Google Veo C2PA manifest found in video";
-    case Kind::NoSoraManifest:
-      return "no OpenAI Sora C2PA manifest found in video";
-    case Kind::NoDreaminaMetadata:
-      return "no Dreamina metadata found in video";
-    case Kind::NoKlingMetadata:
-      return "no Kling metadata found in video";
-    case Kind::NoRecognizedProvenance:
-      return "no recognized provenance found in video";
-    case Kind::MalformedManifest:
-      return "malformed manifest: " + detail;
+    case Kind::Io: return "I/O error reading video: " + detail;
+    case Kind::NoSeedanceManifest: return "no Seedance C2PA manifest found in video";
+    case Kind::NoVeoManifest: return "no Google Veo C2PA manifest found in video";
+    case Kind::NoSoraManifest: return "no OpenAI Sora C2PA manifest found in video";
+    case Kind::NoDreaminaMetadata: return "no Dreamina metadata found in video";
+    case Kind::NoKlingMetadata: return "no Kling metadata found in video";
+    case Kind::NoRecognizedProvenance: return "no recognized provenance found in video";
+    case Kind::MalformedManifest: return "malformed manifest: " + detail;
   }
   return {};
 }
@@ -100,8 +92,7 @@ Result<SeedanceInfo, VideoInfoError> SeedanceInfo::from_bytes(std::string_view b
     info.platform = SeedancePlatform::Volcengine, info.software_agent = "Volcengine_Ark_CN";
   else if (contains(bytes, "BytePlus_ModelArk"))
     info.platform = SeedancePlatform::BytePlus, info.software_agent = "BytePlus_ModelArk";
-  else
-    return fail(VideoInfoError{Kind::NoSeedanceManifest});
+  else return fail(VideoInfoError{Kind::NoSeedanceManifest});
 
   auto model_name = cbor_text_after(bytes, "model_name");
   if (!model_name) return fail(VideoInfoError{Kind::MalformedManifest, "missing model_name"});
@@ -267,10 +258,8 @@ template <class Info>
 static Result<void, VideoInfoError> try_service(std::string_view bytes, std::optional<VideoInfo>& found) {
   if (found) return {};
   auto info = Info::from_bytes(bytes);
-  if (info)
-    found.emplace(*std::move(info));
-  else if (info.error().kind == Kind::MalformedManifest)
-    return fail(std::move(info).error());
+  if (info) found.emplace(*std::move(info));
+  else if (info.error().kind == Kind::MalformedManifest) return fail(std::move(info).error());
   return {};
 }
 
@@ -287,8 +276,6 @@ Result<VideoInfo, VideoInfoError> VideoInfo::from_bytes(std::string_view bytes) 
   });
 }
 
-std::optional<std::string> encoder_tag(std::string_view bytes) {
-  return find_encoder_tag(bytes);
-}
+std::optional<std::string> encoder_tag(std::string_view bytes) { return find_encoder_tag(bytes); }
 
 }  // namespace video_info

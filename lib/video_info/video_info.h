@@ -27,9 +27,7 @@ struct VideoInfoError {
 };
 
 enum class SeedancePlatform : uint8_t { Volcengine, BytePlus };
-constexpr auto words_of(SeedancePlatform) {
-  return words("volcengine", "byteplus");
-}
+constexpr auto words_of(SeedancePlatform) { return words("volcengine", "byteplus"); }
 
 struct SeedanceInfo {
   SeedancePlatform platform;

@@ -10,16 +10,12 @@ using namespace video_info::scan;
 // A key and its text as CBOR.
 static std::string cbor(std::string_view key, std::string_view text) {
   std::string out(key);
-  if (text.size() < 24)
-    out += static_cast<char>(0x60 + text.size());
-  else
-    out += '\x78', out += static_cast<char>(text.size());
+  if (text.size() < 24) out += static_cast<char>(0x60 + text.size());
+  else out += '\x78', out += static_cast<char>(text.size());
   return out += text;
 }
 
-static std::string counted(std::string_view text) {
-  return static_cast<char>(text.size()) + std::string(text);
-}
+static std::string counted(std::string_view text) { return static_cast<char>(text.size()) + std::string(text); }
 
 static const std::string junk("\0\xff\x60moov", 7);
 

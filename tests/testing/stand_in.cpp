@@ -1,7 +1,8 @@
 #include "tests/testing/stand_in.h"
 
 StandIn::StandIn()
-    : server_(http::Server::bind({.address = "127.0.0.1:0", .workers = 1}, [this](auto& r) { return receive(r); }).value()),
+    : server_(
+          http::Server::bind({.address = "127.0.0.1:0", .workers = 1}, [this](auto& r) { return receive(r); }).value()),
       thread_([this] { server_.run(); }) {}
 
 StandIn::~StandIn() {

@@ -5,9 +5,7 @@
 #include "lib/json/json.h"
 #include "lib/log/log.h"
 
-std::string ThumbnailTask::request_json() const {
-  return json::write(*this);
-}
+std::string ThumbnailTask::request_json() const { return json::write(*this); }
 
 Result<ThumbnailTask> ThumbnailTaskBuilder::build(const ThumbnailFormat& format) const {
   if (!bucket) return fail("bucket is required");

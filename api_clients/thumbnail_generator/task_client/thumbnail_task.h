@@ -5,14 +5,10 @@
 #include "lib/result/result.h"
 
 enum class ThumbnailTaskInputMimeType : uint8_t { MP4, MOV };
-constexpr auto words_of(ThumbnailTaskInputMimeType) {
-  return words("video/mp4", "video/quicktime");
-}
+constexpr auto words_of(ThumbnailTaskInputMimeType) { return words("video/mp4", "video/quicktime"); }
 
 enum class ThumbnailTaskError : uint8_t { InvalidTask, RequestError };
-constexpr auto words_of(ThumbnailTaskError) {
-  return words("InvalidTask", "RequestError");
-}
+constexpr auto words_of(ThumbnailTaskError) { return words("InvalidTask", "RequestError"); }
 
 struct ThumbnailFormat {
   std::string_view mime_type, extension;

@@ -39,9 +39,7 @@ static std::optional<T> parse_number(std::string_view text) {
   return number;
 }
 
-static uint32_t saturated(double number) {
-  return static_cast<uint32_t>(std::clamp(number, 0.0, double(UINT32_MAX)));
-}
+static uint32_t saturated(double number) { return static_cast<uint32_t>(std::clamp(number, 0.0, double(UINT32_MAX))); }
 
 // "12.345678" is 12346.
 static std::optional<Duration> read_duration(const std::optional<std::string>& text) {
@@ -82,18 +80,14 @@ VideoInfo info_from_probe(const ProbeDocument& document) {
   return info;
 }
 
-Result<VideoInfo> ffprobe_get_info(const std::filesystem::path& file) {
-  return info_from_probe(TRY(ffprobe(file)));
-}
+Result<VideoInfo> ffprobe_get_info(const std::filesystem::path& file) { return info_from_probe(TRY(ffprobe(file))); }
 
 Result<VideoInfo> ffprobe_get_info_from_bytes(std::string_view bytes) {
   auto file = TRY(TemporaryFile::create(bytes));
   return ffprobe_get_info(file.path());
 }
 
-static uint64_t magnitude(int64_t number) {
-  return number < 0 ? -static_cast<uint64_t>(number) : number;
-}
+static uint64_t magnitude(int64_t number) { return number < 0 ? -static_cast<uint64_t>(number) : number; }
 
 Result<std::optional<FfprobeDimensions>> ffprobe_get_dimensions(const std::filesystem::path& file) {
   auto document = TRY(ffprobe(file));

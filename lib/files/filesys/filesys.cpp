@@ -37,8 +37,6 @@ Result<uint64_t> file_size(const std::filesystem::path& path) {
   return size;
 }
 
-std::string path_to_string(const std::filesystem::path& path) {
-  return to_valid_utf8(path.native());
-}
+std::string path_to_string(const std::filesystem::path& path) { return to_valid_utf8(path.native()); }
 
 }  // namespace filesys

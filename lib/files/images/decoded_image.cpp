@@ -4,9 +4,7 @@
 
 static constexpr uint64_t largest_decoded = 512 << 20;
 
-void ReleaseImage::operator()(VipsImage* image) const {
-  g_object_unref(image);
-}
+void ReleaseImage::operator()(VipsImage* image) const { g_object_unref(image); }
 
 static bool prepare_vips() {
   if (VIPS_INIT("lumora") != 0) return false;

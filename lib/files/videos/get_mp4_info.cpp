@@ -20,11 +20,9 @@ struct Box {
 
 // Takes the first box off the bytes. Its size is not to be trusted.
 Result<Box> take_box(std::string_view& bytes) {
-  uint64_t size = TRY(number(bytes, 0, 4))
-  , head = 8;
+  uint64_t size = TRY(number(bytes, 0, 4)), head = 8;
   auto type = bytes.substr(4, 4);
-  if (size == 1) size = TRY(number(bytes, 8, 8))
-  , head = 16;
+  if (size == 1) size = TRY(number(bytes, 8, 8)), head = 16;
   if (size == 0) size = bytes.size();  // it reaches to the end
   if (size < head || size > bytes.size()) return fail("MP4 box " + quoted_text(type) + " has a wrong size");
   Box box{type, bytes.substr(head, size - head)};
@@ -46,12 +44,9 @@ struct Length {
 
 // Movie and media headers begin alike; version 1 has wider times.
 Result<Length> read_length(std::string_view header) {
-  bool is_wide = TRY(number(header, 0, 1))
-  == 1;
-  return Length {
-    .duration = TRY(number(header, is_wide ? 24 : 16, is_wide ? 8 : 4))
-    , .time_scale = TRY(number(header, is_wide ? 20 : 12, 4))
-  };
+  bool is_wide = TRY(number(header, 0, 1)) == 1;
+  return Length{.duration = TRY(number(header, is_wide ? 24 : 16, is_wide ? 8 : 4)),
+                .time_scale = TRY(number(header, is_wide ? 20 : 12, 4))};
 }
 
 uint64_t in_units(uint64_t duration, uint64_t units_per_second, uint64_t time_scale) {
@@ -84,8 +79,7 @@ Result<void> read_size(std::string_view track, std::string_view samples, VideoTr
 // None for tracks of other kinds.
 Result<std::optional<VideoTrack>> read_video_track(std::string_view track) {
   auto media = TRY(find_box(track, "mdia"));
-  auto handler = TRY(find_box(media, "hdlr"))
-  .substr(0, 12);
+  auto handler = TRY(find_box(media, "hdlr")).substr(0, 12);
   if (handler.size() < 12) return fail("MP4 box is too short");
   handler.remove_prefix(8);
   if (handler != "vide") {

@@ -23,7 +23,8 @@ MediaFileBucketPath MediaFileBucketPath::generate_new(std::optional<std::string>
   return from_object_hash(crockford_entropy_lower(hash_length), std::move(maybe_prefix), std::move(maybe_suffix));
 }
 
-MediaFileBucketPath MediaFileBucketPath::from_object_hash(std::string_view hash, std::optional<std::string> maybe_prefix,
+MediaFileBucketPath MediaFileBucketPath::from_object_hash(std::string_view hash,
+                                                          std::optional<std::string> maybe_prefix,
                                                           std::optional<std::string> maybe_suffix) {
   auto file_name = maybe_prefix || maybe_suffix
                        ? fmt::format("{}{}{}", maybe_prefix.value_or(""), hash, maybe_suffix.value_or(""))

@@ -1,6 +1,6 @@
 #pragma once
-// Where stored files lie in the public bucket. The database keeps only a random hash and what stands before and after it
-// in the file's name; the path is made from them anew, so these rules can't change without losing files.
+// Where stored files lie in the public bucket. The database keeps only a random hash and what stands before and after
+// it in the file's name; the path is made from them anew, so these rules can't change without losing files.
 #include <optional>
 #include <string>
 #include <string_view>
@@ -21,7 +21,8 @@ struct MediaFileBucketPath : ObjectPath {
   std::optional<std::string> maybe_prefix;  // "upload_"
   std::optional<std::string> maybe_suffix;  // ".png"
 
-  static MediaFileBucketPath generate_new(std::optional<std::string> maybe_prefix, std::optional<std::string> maybe_suffix);
+  static MediaFileBucketPath generate_new(std::optional<std::string> maybe_prefix,
+                                          std::optional<std::string> maybe_suffix);
   static MediaFileBucketPath from_object_hash(std::string_view hash, std::optional<std::string> maybe_prefix,
                                               std::optional<std::string> maybe_suffix);
   bool operator==(const MediaFileBucketPath&) const = default;

@@ -9,8 +9,9 @@ namespace elasticsearch_schema {
 using boost::json::array;
 using boost::json::object;
 
-Result<std::vector<TtsModelDocument>> search_tts_models(const elasticsearch::Client& client, std::string_view search_term,
-                                                        const std::optional<std::string>& maybe_ietf_primary_language_subtag) {
+Result<std::vector<TtsModelDocument>> search_tts_models(
+    const elasticsearch::Client& client, std::string_view search_term,
+    const std::optional<std::string>& maybe_ietf_primary_language_subtag) {
   array must;
   if (const auto& language = maybe_ietf_primary_language_subtag)
     must.push_back(object{{"match", object{{"ietf_primary_language_subtag", *language}}}});

@@ -19,7 +19,8 @@ struct TtsModelDocument {
   DateTime updated_at;
 };
 
-Result<std::vector<TtsModelDocument>> search_tts_models(const elasticsearch::Client& client, std::string_view search_term,
-                                                        const std::optional<std::string>& maybe_ietf_primary_language_subtag);
+Result<std::vector<TtsModelDocument>> search_tts_models(
+    const elasticsearch::Client& client, std::string_view search_term,
+    const std::optional<std::string>& maybe_ietf_primary_language_subtag);
 
 }  // namespace elasticsearch_schema

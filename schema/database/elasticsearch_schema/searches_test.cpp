@@ -11,16 +11,19 @@ std::string title_clauses(std::string_view field, std::string_view term) {
   return fmt::format(R"("should":[{{"fuzzy":{{"{0}":{{"value":{1},"fuzziness":2}}}}}},)"
                      R"({{"match":{{"{0}":{{"query":{1},"boost":1}}}}}},)"
                      R"({{"multi_match":{{"query":{1},"type":"bool_prefix","fields":["{0}","{0}._2gram","{0}._3gram"],)"
-                     R"("boost":50}}}}])", field, term);
+                     R"("boost":50}}}}])",
+                     field, term);
 }
 
 TEST(SearchMediaFiles, AsksForTitlesAmongWhatTheFiltersLetThrough) {
   StandIn server;
-  server.answer("POST", "/media_files_v1/_search", {.body =
-      R"({"hits":{"hits":[{"_source":{"token":"m_1","media_class":"video","media_type":"mp4",)"
-      R"("public_bucket_directory_hash":"h","creator_set_visibility":"public","created_at":"2024-05-01T14:00:00+02:00",)"
-      R"("updated_at":"2024-05-01T12:00:00Z","is_featured":true,"database_read_time":"2024-05-01T12:00:00Z",)"
-      R"("is_deleted":false}}]}})"});
+  server.answer(
+      "POST", "/media_files_v1/_search",
+      {.body =
+           R"({"hits":{"hits":[{"_source":{"token":"m_1","media_class":"video","media_type":"mp4",)"
+           R"("public_bucket_directory_hash":"h","creator_set_visibility":"public","created_at":"2024-05-01T14:00:00+02:00",)"
+           R"("updated_at":"2024-05-01T12:00:00Z","is_featured":true,"database_read_time":"2024-05-01T12:00:00Z",)"
+           R"("is_deleted":false}}]}})"});
   elasticsearch::Client client{server.url()};
   auto found = search_media_files(client, {.search_term = R"(a "cat)"});
   ASSERT_TRUE(found) << found.error().display();
@@ -38,13 +41,14 @@ TEST(SearchMediaFiles, AsksForTitlesAmongWhatTheFiltersLetThrough) {
   EXPECT_EQ(requests[0].query, "size=30");
   EXPECT_EQ(requests[0].body, R"({"query":{"bool":{"must":[{"bool":{"must":[{"term":{"is_deleted":false}}],)" +
                                   title_clauses("maybe_title", R"("a \"cat")") + "}}]}}}");
-  EXPECT_EQ(requests[1].body,
-            R"({"query":{"bool":{"must":[{"bool":{"must":[{"term":{"is_deleted":false}},{"term":{"is_featured":false}},)"
-            R"({"term":{"maybe_creator_user_token":"user_ann"}},)"
-            R"({"bool":{"should":[{"term":{"media_class":"image"}},{"term":{"media_class":"video"}}]}},)"
-            R"({"bool":{"should":[{"term":{"media_type":"mp4"}}]}},)"
-            R"({"bool":{"should":[{"term":{"maybe_engine_category":"scene"}}]}}],)" +
-                title_clauses("maybe_title", R"("")") + "}}]}}}");
+  EXPECT_EQ(
+      requests[1].body,
+      R"({"query":{"bool":{"must":[{"bool":{"must":[{"term":{"is_deleted":false}},{"term":{"is_featured":false}},)"
+      R"({"term":{"maybe_creator_user_token":"user_ann"}},)"
+      R"({"bool":{"should":[{"term":{"media_class":"image"}},{"term":{"media_class":"video"}}]}},)"
+      R"({"bool":{"should":[{"term":{"media_type":"mp4"}}]}},)"
+      R"({"bool":{"should":[{"term":{"maybe_engine_category":"scene"}}]}}],)" +
+          title_clauses("maybe_title", R"("")") + "}}]}}}");
 }
 
 TEST(SearchTtsModels, MayRequireALanguage) {

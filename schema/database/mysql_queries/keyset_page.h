@@ -1,6 +1,6 @@
 #pragma once
-// Pages of a list that is ordered by row id. A page begins behind the row whose id is the cursor; with a reversed cursor
-// it holds the rows before that row, the nearest first.
+// Pages of a list that is ordered by row id. A page begins behind the row whose id is the cursor; with a reversed
+// cursor it holds the rows before that row, the nearest first.
 #include <cstdint>
 #include <optional>
 #include <string_view>

@@ -9,6 +9,4 @@ CommonModelClass get_model_class(CommonModelType type) {
   return CommonModelClass::Splat;
 }
 
-InferenceModelType from_common_model_type(CommonModelType type) {
-  return *same_word<InferenceModelType>(type);
-}
+InferenceModelType from_common_model_type(CommonModelType type) { return *same_word<InferenceModelType>(type); }

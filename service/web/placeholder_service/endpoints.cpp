@@ -139,9 +139,8 @@ http::Response outage_page(const ServerState& state) {
 }
 
 http::Response push_back(http::Request&) {
-  return {.status = 429,
-          .headers = {{"Content-Type", "application/json; charset=utf-8"}},
-          .body = R"({"success": false})"};
+  return {
+      .status = 429, .headers = {{"Content-Type", "application/json; charset=utf-8"}}, .body = R"({"success": false})"};
 }
 
 http::Middleware name_host(std::string hostname) {

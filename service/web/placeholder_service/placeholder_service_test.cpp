@@ -37,7 +37,8 @@ TEST(PlaceholderService, AnswersItsPathsAndPushesEverythingElseBack) {
   auto status = get(state, "/_status").body;
   EXPECT_TRUE(status.starts_with(R"({"success":true,"is_healthy":true,"last_db_time":"20)")) << status;
   EXPECT_TRUE(status.ends_with(R"("healthy_check_consecutive_count":1234,"unhealthy_check_consecutive_count":null,)"
-                               R"("server_build_sha":"aabbcc","server_hostname":"hostname"})")) << status;
+                               R"("server_build_sha":"aabbcc","server_hostname":"hostname"})"))
+      << status;
   auto page = get(state, "/").body;
   EXPECT_TRUE(page.starts_with(" <h1>We're Sorry!") && page.ends_with("lumora-web instance: host-1</em></p> ")) << page;
   EXPECT_TRUE(page.contains(R"(<a href="https://chat.example/x">Join our Discord to find out!</a>)")) << page;

@@ -120,40 +120,40 @@ struct WorkflowArgs {
   OmitEmpty<MediaFileToken> lora;
   OmitEmpty<MediaFileToken> workflow_config;
   OmitEmpty<std::unordered_map<std::string, NewValue>> json_modifications;
-  OmitEmpty<MediaFileToken> in;   // the input, and its depth, normals and outlines
+  OmitEmpty<MediaFileToken> in;  // the input, and its depth, normals and outlines
   OmitEmpty<MediaFileToken> df;
   OmitEmpty<MediaFileToken> nf;
   OmitEmpty<MediaFileToken> of;
-  OmitEmpty<MediaFileToken> gi;   // image prompt for the whole video
-  OmitEmpty<std::string> out;     // output path
-  OmitEmpty<std::string> gd;      // Google Drive link
-  OmitEmpty<std::string> ti;      // title
-  OmitEmpty<std::string> de;      // description
-  OmitEmpty<std::string> ch;      // commit hash
+  OmitEmpty<MediaFileToken> gi;  // image prompt for the whole video
+  OmitEmpty<std::string> out;    // output path
+  OmitEmpty<std::string> gd;     // Google Drive link
+  OmitEmpty<std::string> ti;     // title
+  OmitEmpty<std::string> de;     // description
+  OmitEmpty<std::string> ch;     // commit hash
   OmitEmpty<Visibility> cv;
-  OmitEmpty<uint32_t> ts;         // trim start and end, in seconds
+  OmitEmpty<uint32_t> ts;  // trim start and end, in seconds
   OmitEmpty<uint32_t> te;
-  OmitEmpty<uint32_t> tf;         // frames per second
+  OmitEmpty<uint32_t> tf;  // frames per second
   OmitEmpty<StyleTransferName> sn;
-  OmitEmpty<uint64_t> tsm;        // trim start and end, in milliseconds
+  OmitEmpty<uint64_t> tsm;  // trim start and end, in milliseconds
   OmitEmpty<uint64_t> tem;
-  OmitEmpty<std::string> pp;      // positive, negative and travel prompt
+  OmitEmpty<std::string> pp;  // positive, negative and travel prompt
   OmitEmpty<std::string> np;
   OmitEmpty<std::string> tp;
-  OmitEmpty<bool> el;             // sync the lips; the same as `le`
-  OmitEmpty<bool> rm;             // remove the watermark
+  OmitEmpty<bool> el;  // sync the lips; the same as `le`
+  OmitEmpty<bool> rm;  // remove the watermark
   OmitEmpty<WatermarkType> wt;
   OmitEmpty<bool> pa;
-  OmitEmpty<bool> sv;             // skip processing the video
-  OmitEmpty<uint64_t> sp;         // sleep that many milliseconds
-  OmitEmpty<bool> fd;             // face detailer
-  OmitEmpty<bool> up;             // upscaler
+  OmitEmpty<bool> sv;      // skip processing the video
+  OmitEmpty<uint64_t> sp;  // sleep that many milliseconds
+  OmitEmpty<bool> fd;      // face detailer
+  OmitEmpty<bool> up;      // upscaler
   OmitEmpty<bool> le;
-  OmitEmpty<bool> dl;             // disable LCM
-  OmitEmpty<bool> uc;             // cinematic
-  OmitEmpty<bool> uv;             // CogVideo
-  OmitEmpty<float> s;             // strength
-  OmitEmpty<uint8_t> fs;          // frame skip
+  OmitEmpty<bool> dl;     // disable LCM
+  OmitEmpty<bool> uc;     // cinematic
+  OmitEmpty<bool> uv;     // CogVideo
+  OmitEmpty<float> s;     // strength
+  OmitEmpty<uint8_t> fs;  // frame skip
   OmitEmpty<bool> fp;
 };
 
@@ -167,12 +167,12 @@ struct RenderEngineSceneToVideoArgs {
 
 struct RerenderArgs {
   OmitEmpty<VisualSource> vs;
-  OmitEmpty<MediaFileToken> sd;    // model weights
+  OmitEmpty<MediaFileToken> sd;  // model weights
   OmitEmpty<MediaFileToken> lora;
-  OmitEmpty<std::string> p;        // prompt, added and negative prompt
+  OmitEmpty<std::string> p;  // prompt, added and negative prompt
   OmitEmpty<std::string> ap;
   OmitEmpty<std::string> np;
-  OmitEmpty<int32_t> se;           // seed
+  OmitEmpty<int32_t> se;  // seed
 };
 
 struct StableDiffusionArgs {
@@ -219,26 +219,46 @@ struct MocapArgs {
 // ---- the whole ----
 
 enum class InferenceCategoryAbbreviated : uint8_t {
-  LipsyncAnimation, TextToSpeech, VoiceConversion, VideoFilter, ImageGeneration, Mocap, Workflow, LivePortrait, FaceFusion,
-  FormatConversion, ConvertBvhToWorkflow, GptSovits, F5Tts, SeedVc,
+  LipsyncAnimation,
+  TextToSpeech,
+  VoiceConversion,
+  VideoFilter,
+  ImageGeneration,
+  Mocap,
+  Workflow,
+  LivePortrait,
+  FaceFusion,
+  FormatConversion,
+  ConvertBvhToWorkflow,
+  GptSovits,
+  F5Tts,
+  SeedVc,
 };
 constexpr auto words_of(InferenceCategoryAbbreviated) {
   return words("la", "tts", "vc", "vf", "ig", "mc", "wf", "lp", "ff", "fc", "bw", "gs", "ft", "sv");
 }
 constexpr auto older_json_words_of(InferenceCategoryAbbreviated) {
   using enum InferenceCategoryAbbreviated;
-  return std::array<reflect::OlderWord, 14>{{
-      {"lipsync_animation", LipsyncAnimation}, {"text_to_speech", TextToSpeech}, {"voice_conversion", VoiceConversion},
-      {"video_filter", VideoFilter}, {"image_generation", ImageGeneration}, {"mocap", Mocap}, {"workflow", Workflow},
-      {"live_portrait", LivePortrait}, {"face_fusion", FaceFusion}, {"format_conversion", FormatConversion},
-      {"convert_bvh_to_workflow", ConvertBvhToWorkflow}, {"gpt_sovits", GptSovits}, {"f5_tts", F5Tts},
-      {"seed_vc", SeedVc}}};
+  return std::array<reflect::OlderWord, 14>{{{"lipsync_animation", LipsyncAnimation},
+                                             {"text_to_speech", TextToSpeech},
+                                             {"voice_conversion", VoiceConversion},
+                                             {"video_filter", VideoFilter},
+                                             {"image_generation", ImageGeneration},
+                                             {"mocap", Mocap},
+                                             {"workflow", Workflow},
+                                             {"live_portrait", LivePortrait},
+                                             {"face_fusion", FaceFusion},
+                                             {"format_conversion", FormatConversion},
+                                             {"convert_bvh_to_workflow", ConvertBvhToWorkflow},
+                                             {"gpt_sovits", GptSovits},
+                                             {"f5_tts", F5Tts},
+                                             {"seed_vc", SeedVc}}};
 }
 
 struct PolymorphicInferenceArgs
-    : std::variant<LipsyncArgs, TTSArgs, VoiceConversionArgs, RerenderArgs, StableDiffusionArgs, SoraImageGenArgs, MocapArgs,
-                   WorkflowArgs, StudioGen2Payload, LivePortraitPayload, FaceFusionPayload, RenderEngineSceneToVideoArgs,
-                   GptSovitsPayload, F5TTSPayload, SeedVcPayload> {
+    : std::variant<LipsyncArgs, TTSArgs, VoiceConversionArgs, RerenderArgs, StableDiffusionArgs, SoraImageGenArgs,
+                   MocapArgs, WorkflowArgs, StudioGen2Payload, LivePortraitPayload, FaceFusionPayload,
+                   RenderEngineSceneToVideoArgs, GptSovitsPayload, F5TTSPayload, SeedVcPayload> {
   using variant::variant;
   static constexpr auto tags =
       words("La", "Tts", "Vc", "Rr", "Ig", "Sg", "Mc", "Cu", "S2", "Lp", "Ff", "Es", "Gs", "Ft", "Sv");
@@ -251,7 +271,9 @@ struct GenericInferenceArgs {
 
   // The arguments when they are of that kind, or null.
   template <class T>
-  const T* get() const { return args ? std::get_if<T>(&*args) : nullptr; }
+  const T* get() const {
+    return args ? std::get_if<T>(&*args) : nullptr;
+  }
 };
 
 }  // namespace mysql_queries

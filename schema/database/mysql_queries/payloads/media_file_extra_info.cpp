@@ -4,9 +4,7 @@
 
 namespace mysql_queries {
 
-void MediaFileExtraInfo::write_json(json::Writer& writer) const {
-  writer.value<TaggedMediaFileExtraInfo>(*this);
-}
+void MediaFileExtraInfo::write_json(json::Writer& writer) const { writer.value<TaggedMediaFileExtraInfo>(*this); }
 
 bool MediaFileExtraInfo::read_json(json::Reader& reader) {
   std::string_view text;

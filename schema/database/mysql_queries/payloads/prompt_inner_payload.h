@@ -8,7 +8,9 @@ namespace mysql_queries {
 
 // A style as it was stored, which need not be one that is still known.
 using EncodedStyleTransferName = std::string;
-inline std::optional<StyleTransferName> to_style_name(std::string_view encoded) { return find_str<StyleTransferName>(encoded); }
+inline std::optional<StyleTransferName> to_style_name(std::string_view encoded) {
+  return find_str<StyleTransferName>(encoded);
+}
 
 struct PromptInnerPayload {
   reflect::OmitEmpty<EncodedStyleTransferName> style_name;

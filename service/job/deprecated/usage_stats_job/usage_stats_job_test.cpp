@@ -20,7 +20,9 @@ TEST(UsageCounts, AreTheFilesOfOneDayByTheWeightThatMadeThem) {
 
   Date day = 2001y / 2 / 3;
   auto stored_count = [&] {
-    struct Row { uint64_t usage_count; };
+    struct Row {
+      uint64_t usage_count;
+    };
     return must(Transactor(db).fetch_one<Row>("SELECT usage_count FROM model_weight_usage_counts")).usage_count;
   };
   EXPECT_EQ(must(update_usage_counts_on(db, day)), (UpdateCounts{.updated = 1}));

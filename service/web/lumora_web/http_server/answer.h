@@ -60,8 +60,7 @@ class Arguments {
       taken = query(reflect::type_of<decltype(argument.value)>(), &argument.value, 422);
     else if constexpr (requires { [](Query<decltype(argument.value)>&) {}(argument); })
       taken = query(reflect::type_of<decltype(argument.value)>(), &argument.value, 400);
-    else
-      taken = json_body(reflect::type_of<T>(), &argument);
+    else taken = json_body(reflect::type_of<T>(), &argument);
     return taken ? std::optional<T>(std::move(argument)) : std::nullopt;
   }
 
@@ -84,7 +83,8 @@ http::Response answer(Call& call, Result<Reply, E> (*handler)(Call&, P...)) {
   Arguments arguments(call);
   std::tuple<std::optional<std::remove_cvref_t<P>>...> taken{arguments.take<std::remove_cvref_t<P>>()...};
   if (arguments.refusal) return *std::move(arguments.refusal);
-  Result<Reply, E> result = std::apply([&](auto&... argument) { return handler(call, std::move(*argument)...); }, taken);
+  Result<Reply, E> result =
+      std::apply([&](auto&... argument) { return handler(call, std::move(*argument)...); }, taken);
   if (!result) return result.error().error_response();
   if constexpr (std::is_same_v<Reply, http::Response>) return *std::move(result);
   else return write_reply(reflect::type_of<Reply>(), &*result);

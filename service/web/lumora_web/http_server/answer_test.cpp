@@ -40,7 +40,11 @@ static http::Response move_box(std::string side, std::string query, std::string 
 }
 
 TEST(Answer, TakesTheArgumentsThatTheHandlerNames) {
-  struct { std::string side, query, body, type; int status; std::string answer; } cases[] = {
+  struct {
+    std::string side, query, body, type;
+    int status;
+    std::string answer;
+  } cases[] = {
       {"left", "steps=3&other=1", R"({"name":"a"})", "application/json; charset=utf-8", 200,
        R"({"success":true,"what":"box_1 left 3 a"})"},
       {"up", "", "", "", 404, "unknown variant `up`, expected `left` or `right`"},

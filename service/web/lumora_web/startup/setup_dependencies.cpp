@@ -38,13 +38,15 @@ static Result<LegacyBucketClient> setup_public_bucket() {
 
 // The server does without this bucket where it isn't configured.
 static std::optional<BucketClient> setup_partner_video_bucket() {
-  auto client = BucketClientBuilder{
-      .access_key = get_env_string_optional("PARTNER_BUCKET_ACCESS_KEY"),
-      .secret_key = get_env_string_optional("PARTNER_BUCKET_SECRET_KEY"),
-      .region_name = get_env_string_optional("PARTNER_BUCKET_REGION_NAME"),
-      .bucket_name = get_env_string_optional("PARTNER_BUCKET_NAME"),
-      .endpoint = get_env_string_optional("PARTNER_BUCKET_ENDPOINT_URL"),
-  }.build();
+  auto client =
+      BucketClientBuilder{
+          .access_key = get_env_string_optional("PARTNER_BUCKET_ACCESS_KEY"),
+          .secret_key = get_env_string_optional("PARTNER_BUCKET_SECRET_KEY"),
+          .region_name = get_env_string_optional("PARTNER_BUCKET_REGION_NAME"),
+          .bucket_name = get_env_string_optional("PARTNER_BUCKET_NAME"),
+          .endpoint = get_env_string_optional("PARTNER_BUCKET_ENDPOINT_URL"),
+      }
+          .build();
   if (client) return *std::move(client);
   log_warn("No bucket for partner videos: {}", client.error().display());
   return std::nullopt;
@@ -58,7 +60,8 @@ static std::string read_build_sha() {
 Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironment& container) {
   auto mysql = TRY(setup_mysql());
   redis::Pool redis({.url = TRY(get_env_string_required("REDIS_0_URL"))});
-  RedisTtlCache redis_cache(redis, get_env_duration_seconds_or_default("REDIS_CACHE_TTL_SECONDS", std::chrono::seconds(60)));
+  RedisTtlCache redis_cache(redis,
+                            get_env_duration_seconds_or_default("REDIS_CACHE_TTL_SECONDS", std::chrono::seconds(60)));
 
   EnvConfig env_config{
       .cookie_domain = get_env_string_or_default("COOKIE_DOMAIN", ""),

@@ -16,8 +16,10 @@ static Result<void, DatabaseError> change_counts(Transactor db, const StatsEntit
     change += fmt::format("{0}{1} = {2}", change.empty() ? "" : ", ", column,
                           is_up ? fmt::format("{} + 1", column) : fmt::format("IF({0} > 0, {0} - 1, 0)", column));
   }
-  TRY(db.execute(fmt::format("INSERT INTO entity_stats SET entity_type = ?, entity_token = ?{} ON DUPLICATE KEY UPDATE {}",
-                             start, change), entity.type, entity.token));
+  TRY(db.execute(
+      fmt::format("INSERT INTO entity_stats SET entity_type = ?, entity_token = ?{} ON DUPLICATE KEY UPDATE {}", start,
+                  change),
+      entity.type, entity.token));
   return {};
 }
 

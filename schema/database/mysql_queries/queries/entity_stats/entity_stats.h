@@ -18,7 +18,12 @@ Result<void, DatabaseError> upsert_entity_stats_on_bookmark_event(Transactor db,
                                                                   BookmarkEvent event);
 
 enum class RatingsEvent : uint8_t {
-  PositiveAdded, NegativeAdded, PositiveRemoved, NegativeRemoved, NegativeChangedToPositive, PositiveChangedToNegative,
+  PositiveAdded,
+  NegativeAdded,
+  PositiveRemoved,
+  NegativeRemoved,
+  NegativeChangedToPositive,
+  PositiveChangedToNegative,
 };
 Result<void, DatabaseError> upsert_entity_stats_on_ratings_event(mysql::Transaction& transaction,
                                                                  const StatsEntityToken& entity, RatingsEvent event);

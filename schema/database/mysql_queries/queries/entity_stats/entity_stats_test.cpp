@@ -10,15 +10,17 @@ TEST(EntityStats, CountRatingsAndBookmarksAndNeverFallBelowZero) {
   TestDatabase db;
   const StatsEntityToken file{StatsEntityType::MediaFile, "m_1"}, other{StatsEntityType::ModelWeight, "m_1"};
   auto counts = [&](const StatsEntityToken& entity) {
-    return must(Transactor(db).fetch_optional<std::string>(
-        "SELECT CONCAT_WS(' ', ratings_positive_count, ratings_negative_count, bookmark_count) FROM entity_stats"
-        " WHERE entity_type = ? AND entity_token = ?", entity.type, entity.token)).value_or("none");
+    return must(Transactor(db).fetch_optional<std::string>("SELECT CONCAT_WS(' ', ratings_positive_count, "
+                                                           "ratings_negative_count, bookmark_count) FROM entity_stats"
+                                                           " WHERE entity_type = ? AND entity_token = ?",
+                                                           entity.type, entity.token))
+        .value_or("none");
   };
   using enum RatingsEvent;
   const std::pair<RatingsEvent, std::string_view> ratings[] = {
-      {NegativeRemoved, "0 0 0"}, {PositiveAdded, "1 0 0"}, {PositiveAdded, "2 0 0"}, {PositiveChangedToNegative, "1 1 0"},
-      {NegativeAdded, "1 2 0"}, {NegativeChangedToPositive, "2 1 0"}, {PositiveRemoved, "1 1 0"}, {NegativeRemoved, "1 0 0"},
-      {NegativeRemoved, "1 0 0"}};
+      {NegativeRemoved, "0 0 0"},           {PositiveAdded, "1 0 0"},   {PositiveAdded, "2 0 0"},
+      {PositiveChangedToNegative, "1 1 0"}, {NegativeAdded, "1 2 0"},   {NegativeChangedToPositive, "2 1 0"},
+      {PositiveRemoved, "1 1 0"},           {NegativeRemoved, "1 0 0"}, {NegativeRemoved, "1 0 0"}};
   for (auto [event, expected] : ratings) {
     must(db.pool().transaction([&](mysql::Transaction& transaction) {
       return upsert_entity_stats_on_ratings_event(transaction, file, event);

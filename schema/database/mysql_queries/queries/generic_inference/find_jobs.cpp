@@ -2,7 +2,8 @@
 
 namespace mysql_queries {
 
-static Result<std::optional<ProviderJobDetails>, DatabaseError> get_job_of(Transactor db, InferenceJobExternalThirdParty party,
+static Result<std::optional<ProviderJobDetails>, DatabaseError> get_job_of(Transactor db,
+                                                                           InferenceJobExternalThirdParty party,
                                                                            std::string_view id) {
   return db.fetch_optional<ProviderJobDetails>(R"(
       SELECT
@@ -19,10 +20,12 @@ static Result<std::optional<ProviderJobDetails>, DatabaseError> get_job_of(Trans
         created_at,
         updated_at
       FROM generic_inference_jobs
-      WHERE maybe_external_third_party = ? AND maybe_external_third_party_id = ?)", party, id);
+      WHERE maybe_external_third_party = ? AND maybe_external_third_party_id = ?)",
+                                               party, id);
 }
 
-Result<std::optional<FalJobDetails>, DatabaseError> get_inference_job_by_fal_id(Transactor db, std::string_view request_id) {
+Result<std::optional<FalJobDetails>, DatabaseError> get_inference_job_by_fal_id(Transactor db,
+                                                                                std::string_view request_id) {
   return get_job_of(db, InferenceJobExternalThirdParty::Fal, request_id);
 }
 
@@ -51,7 +54,8 @@ Result<std::vector<UserJobForModerationResult>, DatabaseError> list_user_jobs_fo
       INNER JOIN users AS u ON j.maybe_creator_user_token = u.token
       LEFT OUTER JOIN wallet_ledger_entries AS wle ON wle.maybe_entity_ref = j.token
       WHERE u.token = ?
-      ORDER BY j.id DESC)", user);
+      ORDER BY j.id DESC)",
+                                                  user);
 }
 
 Result<std::optional<JobForModeration>, DatabaseError> get_job_by_token_for_moderation(Transactor db,
@@ -59,7 +63,8 @@ Result<std::optional<JobForModeration>, DatabaseError> get_job_by_token_for_mode
   return db.fetch_optional<JobForModeration>(R"(
       SELECT generic_inference_jobs.*, job_type AS maybe_job_type, product_category AS maybe_product_category
       FROM generic_inference_jobs
-      WHERE token = ?)", job);
+      WHERE token = ?)",
+                                             job);
 }
 
 }  // namespace mysql_queries

@@ -24,7 +24,8 @@ struct ProviderJobDetails {
 };
 using FalJobDetails = ProviderJobDetails;
 using BeebleJobDetails = ProviderJobDetails;
-Result<std::optional<FalJobDetails>, DatabaseError> get_inference_job_by_fal_id(Transactor db, std::string_view request_id);
+Result<std::optional<FalJobDetails>, DatabaseError> get_inference_job_by_fal_id(Transactor db,
+                                                                                std::string_view request_id);
 Result<std::optional<BeebleJobDetails>, DatabaseError> get_inference_job_by_beeble_id(Transactor db,
                                                                                       std::string_view job_id);
 

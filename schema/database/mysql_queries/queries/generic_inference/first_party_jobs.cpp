@@ -2,15 +2,17 @@
 
 namespace mysql_queries {
 
-Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> select_pending_first_party_minimax_h3_job_for_update(
-    mysql::Transaction& transaction, FirstPartyMinimaxH3Model model) {
-  return Transactor(transaction).fetch_optional<PendingFirstPartyMinimaxH3Job>(R"(
+Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError>
+select_pending_first_party_minimax_h3_job_for_update(mysql::Transaction& transaction, FirstPartyMinimaxH3Model model) {
+  return Transactor(transaction)
+      .fetch_optional<PendingFirstPartyMinimaxH3Job>(R"(
       SELECT token AS job_token, maybe_prompt_token
       FROM generic_inference_jobs
       WHERE job_type = ? AND status = 'pending'
       ORDER BY id ASC
       LIMIT 1
-      FOR UPDATE SKIP LOCKED)", job_type_of(model));
+      FOR UPDATE SKIP LOCKED)",
+                                                     job_type_of(model));
 }
 
 Result<std::optional<FirstPartyMinimaxH3JobDetails>, DatabaseError> get_first_party_minimax_h3_job_by_token(
@@ -28,7 +30,8 @@ Result<std::optional<FirstPartyMinimaxH3JobDetails>, DatabaseError> get_first_pa
         platform_type AS maybe_platform_type,
         on_success_result_entity_token AS maybe_result_media_file_token
       FROM generic_inference_jobs
-      WHERE token = ? AND job_type IN ('zentile_minimax_h3_turbo', 'zentile_minimax_h3_ultra'))", job);
+      WHERE token = ? AND job_type IN ('zentile_minimax_h3_turbo', 'zentile_minimax_h3_ultra'))",
+                                                          job);
 }
 
 }  // namespace mysql_queries

@@ -20,8 +20,8 @@ struct PendingFirstPartyMinimaxH3Job {
   std::optional<PromptToken> maybe_prompt_token;
 };
 // The oldest pending job that nobody else is claiming. Mark it started in the same transaction.
-Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> select_pending_first_party_minimax_h3_job_for_update(
-    mysql::Transaction& transaction, FirstPartyMinimaxH3Model model);
+Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError>
+select_pending_first_party_minimax_h3_job_for_update(mysql::Transaction& transaction, FirstPartyMinimaxH3Model model);
 
 struct FirstPartyMinimaxH3JobDetails {
   InferenceJobToken job_token;

@@ -46,8 +46,11 @@ class GenericInferenceTest : public testing::Test {
 // ---- inserts ----
 
 InsertProviderJobArgs provider_job(std::optional<CommonModelType> model = std::nullopt) {
-  return {.uuid_idempotency_token = generate_random_uuid(), .token = InferenceJobToken::generate(),
-          .maybe_external_third_party_id = "request_1", .creator_ip_address = "10.0.0.1", .maybe_model_type = model,
+  return {.uuid_idempotency_token = generate_random_uuid(),
+          .token = InferenceJobToken::generate(),
+          .maybe_external_third_party_id = "request_1",
+          .creator_ip_address = "10.0.0.1",
+          .maybe_model_type = model,
           .maybe_wallet_ledger_entry_token = WalletLedgerEntryToken("wle_1")};
 }
 
@@ -71,8 +74,9 @@ TEST_F(GenericInferenceTest, ProviderDecidesHowItsJobsAreFiled) {
        R"(["seedance2pro", "seedance2pro_queue", "video_generation", "seedance2pro_video", null, "wle_1"])"},
       {vezero(VezeroWebQueue::Main, Midjourney7),
        R"(["seedance2pro", "seedance2pro_queue", "image_generation", "seedance2pro_image", "midjourney_7", "wle_1"])"},
-      {vezero(VezeroWebQueue::Alt, Midjourney7), R"(["seedance2pro_alt", "seedance2pro_alt_queue", "image_generation", )"
-                                                 R"("seedance2pro_video_alt", "midjourney_7", "wle_1"])"},
+      {vezero(VezeroWebQueue::Alt, Midjourney7),
+       R"(["seedance2pro_alt", "seedance2pro_alt_queue", "image_generation", )"
+       R"("seedance2pro_video_alt", "midjourney_7", "wle_1"])"},
       {vezero(VezeroWebQueue::Bpu, Seedream5p0ProUltra), R"(["seedance2pro_bpu", "seedance2pro_bpu_queue", )"
                                                          R"("image_generation", "seedance2pro_image_bpu", )"
                                                          R"("seedream_5p0_pro_u", "wle_1"])"},
@@ -90,14 +94,16 @@ TEST_F(GenericInferenceTest, ProviderDecidesHowItsJobsAreFiled) {
        R"(["grok_api", "grok_api_queue", "video_generation", "grok_api_video", null, null])"},
       {insert_generic_inference_job_for_gmicloud(db, provider_job()),
        R"(["gmicloud", "gmicloud_queue", "video_generation", "gmicloud_video", null, null])"},
-      {insert_generic_inference_job_for_first_party_minimax_h3_with_apriori_job_token(db, FirstPartyMinimaxH3Model::Ultra,
-                                                                                      provider_job()),
+      {insert_generic_inference_job_for_first_party_minimax_h3_with_apriori_job_token(
+           db, FirstPartyMinimaxH3Model::Ultra, provider_job()),
        R"([null, "zentile_minimax_h3_ultra", "video_generation", "zentile_minimax_h3", "minimax_h3_ultra", "wle_1"])"},
   };
   for (const auto& [inserted, expected] : cases) {
     auto job = must(inserted).token;
-    EXPECT_EQ(row(job, "maybe_external_third_party, job_type, inference_category, product_category, maybe_model_type,"
-                       " maybe_wallet_ledger_entry_token"), expected);
+    EXPECT_EQ(row(job,
+                  "maybe_external_third_party, job_type, inference_category, product_category, maybe_model_type,"
+                  " maybe_wallet_ledger_entry_token"),
+              expected);
     EXPECT_EQ(row(job, "status, creator_set_visibility, creator_ip_address, maybe_external_third_party_id"),
               R"(["pending", "public", "10.0.0.1", "request_1"])");
   }
@@ -105,10 +111,13 @@ TEST_F(GenericInferenceTest, ProviderDecidesHowItsJobsAreFiled) {
 
 TEST_F(GenericInferenceTest, JobThatNeverReachedFalIsStoredAsFailed) {
   auto job = must(insert_generic_inference_job_for_fal_queue_mock_failure(
-      db, FrontendFailureCategory::RuleBansUserImage, "No.", {.uuid_idempotency_token = "u", .creator_ip_address = "::1"}));
-  EXPECT_EQ(row(job.token, "id, status, frontend_failure_category, failure_reason, product_category,"
-                           " LEFT(maybe_external_third_party_id, 10)"),
-            fmt::format(R"([{}, "complete_failure", "rule_bans_user_image", "No.", "fal_image", "synthetic_"])", job.id));
+      db, FrontendFailureCategory::RuleBansUserImage, "No.",
+      {.uuid_idempotency_token = "u", .creator_ip_address = "::1"}));
+  EXPECT_EQ(
+      row(job.token,
+          "id, status, frontend_failure_category, failure_reason, product_category,"
+          " LEFT(maybe_external_third_party_id, 10)"),
+      fmt::format(R"([{}, "complete_failure", "rule_bans_user_image", "No.", "fal_image", "synthetic_"])", job.id));
 }
 
 TEST_F(GenericInferenceTest, InsertStoresWhatItIsGivenAndCutsLongTexts) {
@@ -124,8 +133,9 @@ TEST_F(GenericInferenceTest, InsertStoresWhatItIsGivenAndCutsLongTexts) {
       .maybe_routing_tag = " " + std::string(63, 'a') + "ä ",
       .failure_reason = " " + std::string(300, 'b')};
   auto inserted = must(insert_generic_inference_job(db, job));
-  EXPECT_EQ(row(inserted.token, "id, status, maybe_routing_tag, failure_reason, maybe_system_cost_credits,"
-                                " maybe_system_cost_usd_cents, max_duration_seconds, platform_type, attempt_count"),
+  EXPECT_EQ(row(inserted.token,
+                "id, status, maybe_routing_tag, failure_reason, maybe_system_cost_credits,"
+                " maybe_system_cost_usd_cents, max_duration_seconds, platform_type, attempt_count"),
             fmt::format(R"([{}, "pending", "{}", " {}", 7, null, 30, null, 0])", inserted.id, std::string(63, 'a'),
                         std::string(254, 'b')));
   EXPECT_EQ(status_of(inserted.token).request_details.maybe_inference_args,
@@ -146,7 +156,9 @@ TEST_F(GenericInferenceTest, MarksChangeAJobUnlessItsStateForbidsIt) {
   const std::string long_text(600, 'x');
   auto cut = [&](size_t length) { return long_text.substr(0, length); };
   using Mark = std::function<Result<void, DatabaseError>(const InferenceJobToken&)>;
-  const Mark done = [&](auto& job) { return mark_fal_generic_inference_job_successfully_done(db, job, result, std::nullopt); };
+  const Mark done = [&](auto& job) {
+    return mark_fal_generic_inference_job_successfully_done(db, job, result, std::nullopt);
+  };
   const Mark done_by_worker = [&](auto& job) {
     return mark_generic_inference_job_successfully_done_by_token(
         db, job, {InferenceResultType::Character, "character_1", std::chrono::microseconds(2'000'999), {}});
@@ -165,13 +177,15 @@ TEST_F(GenericInferenceTest, MarksChangeAJobUnlessItsStateForbidsIt) {
       " failure_reason, internal_debugging_failure_reason, retry_at IS NULL";
   const std::string unchanged = R"("media_file", "m_old", 1, "old", "old", 0])";
   const std::tuple<const char*, std::string_view, Mark, std::string> cases[] = {
-      {"fal after a failure", "complete_failure", done, R"(["complete_success", "media_file", "m_new", null, null, null, 1])"},
+      {"fal after a failure", "complete_failure", done,
+       R"(["complete_success", "media_file", "m_new", null, null, null, 1])"},
       {"worker", "started", done_by_worker, R"(["complete_success", "character", "character_1", 2000, null, null, 1])"},
       {"failure", "pending", failed,
        fmt::format(R"(["complete_failure", "media_file", "m_old", 1, "{}", "", 1])", cut(512))},
       {"failure after a result", "complete_success", failed, R"(["complete_success", )" + unchanged},
       {"own start", "pending", own_started, R"(["started", )" + unchanged},
-      {"own result", "cancelled_by_system", own_done, R"(["complete_success", "media_file", "m_new", 5, null, null, 1])"},
+      {"own result", "cancelled_by_system", own_done,
+       R"(["complete_success", "media_file", "m_new", 5, null, null, 1])"},
       {"own result after a failure", "complete_failure", own_done, R"(["complete_failure", )" + unchanged},
       {"own failure", "started", own_failed,
        fmt::format(R"(["complete_failure", "media_file", "m_old", 5, null, " {}", 0])", cut(511))},
@@ -181,9 +195,12 @@ TEST_F(GenericInferenceTest, MarksChangeAJobUnlessItsStateForbidsIt) {
   };
   for (const auto& [name, before, mark, expected] : cases) {
     SCOPED_TRACE(name);
-    Columns columns{{"on_success_result_entity_type", "media_file"}, {"on_success_result_entity_token", "m_old"},
-                    {"success_execution_millis", 1}, {"failure_reason", "old"},
-                    {"internal_debugging_failure_reason", "old"}, {"retry_at", "2030-01-01"}};
+    Columns columns{{"on_success_result_entity_type", "media_file"},
+                    {"on_success_result_entity_token", "m_old"},
+                    {"success_execution_millis", 1},
+                    {"failure_reason", "old"},
+                    {"internal_debugging_failure_reason", "old"},
+                    {"retry_at", "2030-01-01"}};
     auto job = insert_job(before, columns), other = insert_job(before, columns);
     must(mark(job));
     EXPECT_EQ(row(job, result_columns), expected);
@@ -233,7 +250,8 @@ TEST_F(GenericInferenceTest, StaffCancelJobsByStatusPriorityAndKind) {
     must(kill_generic_inference_jobs(db, statuses, target, priority));
     std::string cancelled;
     for (size_t i = 0; i < std::size(jobs); ++i)
-      if (row(jobs[i], "status") == R"(["cancelled_by_system"])") cancelled += fmt::format("{}{}", cancelled.empty() ? "" : " ", i);
+      if (row(jobs[i], "status") == R"(["cancelled_by_system"])")
+        cancelled += fmt::format("{}{}", cancelled.empty() ? "" : " ", i);
     EXPECT_EQ(cancelled, expected);
   }
 }
@@ -276,7 +294,8 @@ TEST_F(GenericInferenceTest, ManyWorkersNeverGetTheSameJob) {
         start.arrive_and_wait();
         for (int n = 0; n < jobs_each; ++n) {
           auto transaction = must(db.pool().begin());
-          auto job = must(select_pending_first_party_minimax_h3_job_for_update(transaction, FirstPartyMinimaxH3Model::Ultra));
+          auto job =
+              must(select_pending_first_party_minimax_h3_job_for_update(transaction, FirstPartyMinimaxH3Model::Ultra));
           if (!job) continue;
           must(mark_first_party_minimax_h3_job_started(transaction, job->job_token, std::nullopt, std::nullopt));
           must(transaction.commit());
@@ -290,8 +309,9 @@ TEST_F(GenericInferenceTest, ManyWorkersNeverGetTheSameJob) {
 }
 
 TEST_F(GenericInferenceTest, OnlyOwnJobsAreFoundAsSuch) {
-  auto own = insert_job("complete_success", {{"job_type", "zentile_minimax_h3_turbo"}, {"platform_type", "mcp"},
-                                             {"on_success_result_entity_token", "m_1"}});
+  auto own = insert_job(
+      "complete_success",
+      {{"job_type", "zentile_minimax_h3_turbo"}, {"platform_type", "mcp"}, {"on_success_result_entity_token", "m_1"}});
   auto found = must(get_first_party_minimax_h3_job_by_token(db, own));
   ASSERT_TRUE(found);
   EXPECT_EQ(found->maybe_platform_type, PlatformType::Mcp);
@@ -302,9 +322,12 @@ TEST_F(GenericInferenceTest, OnlyOwnJobsAreFoundAsSuch) {
 // ---- reads ----
 
 TEST_F(GenericInferenceTest, WebhooksFindAJobByTheirProvidersId) {
-  auto fal = insert_job("pending", {{"maybe_external_third_party", "fal"}, {"maybe_external_third_party_id", "1"},
-                                    {"maybe_creator_user_token", ann}, {"platform_type", "web"}});
-  auto beeble = insert_job("pending", {{"maybe_external_third_party", "beeble"}, {"maybe_external_third_party_id", "1"}});
+  auto fal = insert_job("pending", {{"maybe_external_third_party", "fal"},
+                                    {"maybe_external_third_party_id", "1"},
+                                    {"maybe_creator_user_token", ann},
+                                    {"platform_type", "web"}});
+  auto beeble =
+      insert_job("pending", {{"maybe_external_third_party", "beeble"}, {"maybe_external_third_party_id", "1"}});
   auto found = must(get_inference_job_by_fal_id(db, "1"));
   ASSERT_TRUE(found);
   EXPECT_EQ(found->job_token, fal);
@@ -320,8 +343,11 @@ TEST_F(GenericInferenceTest, StatusTellsWhatIsMadeAndWhereItLies) {
   db.insert("voice_conversion_models", {{"token", "vcm_1"}, {"title", "Converter"}});
   db.insert("tts_results", {{"token", "TR:1"}, {"public_bucket_wav_audio_path", "/a.wav"}});
   db.insert("voice_conversion_results", {{"token", "vcr_1"}, {"public_bucket_hash", "vhash"}});
-  db.insert("media_files", {{"token", "m_1"}, {"public_bucket_directory_hash", "mhash"}, {"maybe_public_bucket_prefix", "p_"},
-                            {"maybe_public_bucket_extension", ".mp4"}, {"maybe_thumbnail_version", 0}});
+  db.insert("media_files", {{"token", "m_1"},
+                            {"public_bucket_directory_hash", "mhash"},
+                            {"maybe_public_bucket_prefix", "p_"},
+                            {"maybe_public_bucket_extension", ".mp4"},
+                            {"maybe_thumbnail_version", 0}});
   struct Case {
     const char *category, *model, *result_type, *result;
     std::string title, location;
@@ -340,47 +366,65 @@ TEST_F(GenericInferenceTest, StatusTellsWhatIsMadeAndWhereItLies) {
   auto maybe = [](const char* text) { return text ? mysql::Parameter(text) : mysql::Parameter(std::nullopt); };
   for (const auto& [category, model, result_type, result, title, location] : cases) {
     SCOPED_TRACE(fmt::format("{} {}", category, title));
-    auto status = status_of(insert_job("complete_success", {
-        {"inference_category", category}, {"maybe_model_token", maybe(model)},
-        {"on_success_result_entity_type", maybe(result_type)}, {"on_success_result_entity_token", maybe(result)}}));
+    auto status = status_of(insert_job("complete_success", {{"inference_category", category},
+                                                            {"maybe_model_token", maybe(model)},
+                                                            {"on_success_result_entity_type", maybe(result_type)},
+                                                            {"on_success_result_entity_token", maybe(result)}}));
     EXPECT_EQ(status.request_details.maybe_model_title.value_or(""), title);
     const auto& details = status.maybe_result_details;
-    EXPECT_EQ(details ? details->public_bucket_location_or_hash + (details->public_bucket_location_is_hash ? " #" : "") : "",
-              location);
+    EXPECT_EQ(
+        details ? details->public_bucket_location_or_hash + (details->public_bucket_location_is_hash ? " #" : "") : "",
+        location);
   }
 }
 
 TEST_F(GenericInferenceTest, StatusIsTheSameAsJson) {
-  db.insert("media_files", {{"token", "m_1"}, {"public_bucket_directory_hash", "hash"}, {"maybe_public_bucket_prefix", "p_"},
-                            {"maybe_thumbnail_version", 0}, {"created_at", "2024-05-01 12:00:02"}});
-  auto job = insert_job("complete_success", {
-      {"attempt_count", 65535}, {"assigned_worker", "w"}, {"first_started_at", "2024-05-01 12:00:00"},
-      {"frontend_failure_category", "generation_failed"}, {"failure_reason", "why"}, {"product_category", "fal_image"},
-      {"inference_category", "workflow"}, {"maybe_model_type", "no longer known"},
-      {"maybe_inference_args", R"({"args": {"Cu": {"sn": "pixel_art"}}})"}, {"maybe_prompt_token", "prompt_1"},
-      {"on_success_result_entity_type", "media_file"}, {"on_success_result_entity_token", "m_1"},
-      {"on_success_result_batch_token", "batch_g_1"}, {"maybe_creator_user_token", ann}, {"creator_ip_address", "::1"},
-      {"is_keepalive_required", 2}, {"created_at", "2024-05-01 11:00:00"}, {"updated_at", "2024-05-01 12:00:01"},
-      {"successfully_completed_at", "2024-05-01 12:00:01"}});
+  db.insert("media_files", {{"token", "m_1"},
+                            {"public_bucket_directory_hash", "hash"},
+                            {"maybe_public_bucket_prefix", "p_"},
+                            {"maybe_thumbnail_version", 0},
+                            {"created_at", "2024-05-01 12:00:02"}});
+  auto job = insert_job("complete_success", {{"attempt_count", 65535},
+                                             {"assigned_worker", "w"},
+                                             {"first_started_at", "2024-05-01 12:00:00"},
+                                             {"frontend_failure_category", "generation_failed"},
+                                             {"failure_reason", "why"},
+                                             {"product_category", "fal_image"},
+                                             {"inference_category", "workflow"},
+                                             {"maybe_model_type", "no longer known"},
+                                             {"maybe_inference_args", R"({"args": {"Cu": {"sn": "pixel_art"}}})"},
+                                             {"maybe_prompt_token", "prompt_1"},
+                                             {"on_success_result_entity_type", "media_file"},
+                                             {"on_success_result_entity_token", "m_1"},
+                                             {"on_success_result_batch_token", "batch_g_1"},
+                                             {"maybe_creator_user_token", ann},
+                                             {"creator_ip_address", "::1"},
+                                             {"is_keepalive_required", 2},
+                                             {"created_at", "2024-05-01 11:00:00"},
+                                             {"updated_at", "2024-05-01 12:00:01"},
+                                             {"successfully_completed_at", "2024-05-01 12:00:01"}});
   auto status = status_of(job);
   EXPECT_LT(std::chrono::system_clock::now() - status.database_clock, std::chrono::minutes(1));
   status.database_clock = DateTime();
-  EXPECT_EQ(json::write(status), fmt::format(
-      R"({{"job_token":"{}","status":"complete_success","attempt_count":65535,"maybe_assigned_worker":"w",)"
-      R"("maybe_assigned_cluster":null,"maybe_first_started_at":"2024-05-01T12:00:00Z",)"
-      R"("maybe_frontend_failure_category":"generation_failed","failure_reason":"why",)"
-      R"("request_details":{{"maybe_product_category":"fal_image","inference_category":"workflow",)"
-      R"("maybe_model_type":"no longer known","maybe_model_token":null,"maybe_model_title":"Workflow",)"
-      R"("maybe_raw_inference_text":null,"maybe_inference_args":"{{\"args\": {{\"Cu\": {{\"sn\": \"pixel_art\"}}}}}}",)"
-      R"("maybe_prompt_token":"prompt_1","maybe_style_name":"pixel_art"}},)"
-      R"("maybe_result_details":{{"entity_type":"media_file","entity_token":"m_1","maybe_batch_token":"batch_g_1",)"
-      R"("public_bucket_location_or_hash":"hash","maybe_media_file_public_bucket_prefix":"p_",)"
-      R"("maybe_media_file_public_bucket_extension":null,"maybe_media_file_thumbnail_version":0,)"
-      R"("maybe_media_file_created_at":"2024-05-01T12:00:02Z","public_bucket_location_is_hash":true,)"
-      R"("maybe_successfully_completed_at":"2024-05-01T12:00:01Z"}},)"
-      R"("user_details":{{"maybe_creator_user_token":"user_ann","maybe_creator_anonymous_visitor_token":null,)"
-      R"("creator_ip_address":"::1"}},"is_keepalive_required":true,"created_at":"2024-05-01T11:00:00Z",)"
-      R"("updated_at":"2024-05-01T12:00:01Z","database_clock":"1970-01-01T00:00:00Z"}})", job));
+  EXPECT_EQ(
+      json::write(status),
+      fmt::format(
+          R"({{"job_token":"{}","status":"complete_success","attempt_count":65535,"maybe_assigned_worker":"w",)"
+          R"("maybe_assigned_cluster":null,"maybe_first_started_at":"2024-05-01T12:00:00Z",)"
+          R"("maybe_frontend_failure_category":"generation_failed","failure_reason":"why",)"
+          R"("request_details":{{"maybe_product_category":"fal_image","inference_category":"workflow",)"
+          R"("maybe_model_type":"no longer known","maybe_model_token":null,"maybe_model_title":"Workflow",)"
+          R"("maybe_raw_inference_text":null,"maybe_inference_args":"{{\"args\": {{\"Cu\": {{\"sn\": \"pixel_art\"}}}}}}",)"
+          R"("maybe_prompt_token":"prompt_1","maybe_style_name":"pixel_art"}},)"
+          R"("maybe_result_details":{{"entity_type":"media_file","entity_token":"m_1","maybe_batch_token":"batch_g_1",)"
+          R"("public_bucket_location_or_hash":"hash","maybe_media_file_public_bucket_prefix":"p_",)"
+          R"("maybe_media_file_public_bucket_extension":null,"maybe_media_file_thumbnail_version":0,)"
+          R"("maybe_media_file_created_at":"2024-05-01T12:00:02Z","public_bucket_location_is_hash":true,)"
+          R"("maybe_successfully_completed_at":"2024-05-01T12:00:01Z"}},)"
+          R"("user_details":{{"maybe_creator_user_token":"user_ann","maybe_creator_anonymous_visitor_token":null,)"
+          R"("creator_ip_address":"::1"}},"is_keepalive_required":true,"created_at":"2024-05-01T11:00:00Z",)"
+          R"("updated_at":"2024-05-01T12:00:01Z","database_clock":"1970-01-01T00:00:00Z"}})",
+          job));
 }
 
 TEST_F(GenericInferenceTest, StatusOfManyJobsLeavesOutUnknownOnes) {
@@ -403,7 +447,9 @@ TEST_F(GenericInferenceTest, SessionSeesItsRecentJobs) {
     columns.emplace_back(name, std::move(value));
     return columns;
   };
-  auto hours_ago = [](int hours) { return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()) - std::chrono::hours(hours); };
+  auto hours_ago = [](int hours) {
+    return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()) - std::chrono::hours(hours);
+  };
   auto pending = insert_job("pending", anns), dead = insert_job("dead", with(anns, "created_at", hours_ago(35)));
   insert_job("pending", with(anns, "created_at", hours_ago(37)));
   insert_job("pending", with(anns, "is_dismissed_by_user", true));
@@ -443,8 +489,11 @@ TEST_F(GenericInferenceTest, StaffSeeAUsersJobsWithTheirCharges) {
   auto free = insert_job("pending", {{"maybe_creator_user_token", ann}});
   auto refunded = insert_job("complete_failure", {{"maybe_creator_user_token", ann}, {"failure_reason", "why"}});
   insert_job("pending", {{"maybe_creator_user_token", ben}});
-  db.insert("wallet_ledger_entries", {{"token", "wle_1"}, {"maybe_entity_ref", refunded}, {"credits_delta", -5},
-                                      {"entry_type", "deduct_banked"}, {"maybe_linked_refund_ledger_token", "wle_2"}});
+  db.insert("wallet_ledger_entries", {{"token", "wle_1"},
+                                      {"maybe_entity_ref", refunded},
+                                      {"credits_delta", -5},
+                                      {"entry_type", "deduct_banked"},
+                                      {"maybe_linked_refund_ledger_token", "wle_2"}});
   auto jobs = must(list_user_jobs_for_moderation(db, ann));
   ASSERT_THAT(jobs, SizeIs(2));
   EXPECT_EQ(jobs[0].job_token, refunded);

@@ -93,14 +93,16 @@ struct ProviderQueue {
   InferenceCategory inference_category;
   std::optional<InferenceJobProductCategory> product_category;
 };
-Result<uint64_t, DatabaseQueryError> insert_generic_inference_job_for_provider(Transactor db, const ProviderQueue& queue,
+Result<uint64_t, DatabaseQueryError> insert_generic_inference_job_for_provider(Transactor db,
+                                                                               const ProviderQueue& queue,
                                                                                InsertProviderJobArgs job);
 
 enum class FalJobCategory : uint8_t { Image, Video, Audio, BackgroundRemoval, Object };
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue_with_apriori_job_token(
     Transactor db, FalJobCategory category, InsertProviderJobArgs job);
 // With a new token.
-Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue(Transactor db, FalJobCategory category,
+Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue(Transactor db,
+                                                                                   FalJobCategory category,
                                                                                    InsertProviderJobArgs job);
 // An image job that has failed without ever reaching fal.
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue_mock_failure(
@@ -117,7 +119,9 @@ Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_worldla
     Transactor db, InsertProviderJobArgs job);
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_beeble_queue_with_apriori_job_token(
     Transactor db, InsertProviderJobArgs job);
-Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_grok_api(Transactor db, InsertProviderJobArgs job);
-Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_gmicloud(Transactor db, InsertProviderJobArgs job);
+Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_grok_api(Transactor db,
+                                                                                  InsertProviderJobArgs job);
+Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_gmicloud(Transactor db,
+                                                                                  InsertProviderJobArgs job);
 
 }  // namespace mysql_queries

@@ -10,31 +10,33 @@ using Type = InferenceJobType;
 using Category = InferenceCategory;
 using Product = InferenceJobProductCategory;
 
-Result<uint64_t, DatabaseQueryError> insert_generic_inference_job_for_provider(Transactor db, const ProviderQueue& queue,
+Result<uint64_t, DatabaseQueryError> insert_generic_inference_job_for_provider(Transactor db,
+                                                                               const ProviderQueue& queue,
                                                                                InsertProviderJobArgs job) {
-  return insert_full_generic_inference_job_record(db, {
-      .token = std::move(job.token),
-      .uuid_idempotency_token = std::move(job.uuid_idempotency_token),
-      .job_type = queue.job_type,
-      .maybe_external_third_party = queue.maybe_external_third_party,
-      .maybe_external_third_party_id = std::move(job.maybe_external_third_party_id),
-      .product_category = queue.product_category,
-      .inference_category = queue.inference_category,
-      .maybe_model_type = job.maybe_model_type.transform(from_common_model_type),
-      .maybe_prompt_token = std::move(job.maybe_prompt_token),
-      .maybe_wallet_ledger_entry_token = std::move(job.maybe_wallet_ledger_entry_token),
-      .maybe_inference_args = std::move(job.maybe_inference_args),
-      .maybe_creator_user_token = std::move(job.maybe_creator_user_token),
-      .maybe_creator_anonymous_visitor_token = std::move(job.maybe_creator_anonymous_visitor_token),
-      .creator_ip_address = std::move(job.creator_ip_address),
-      .creator_set_visibility = job.creator_set_visibility,
-      .platform_type = job.platform_type,
-      .cost_estimates = job.cost_estimates,
-      .maybe_debug_log_event_token = std::move(job.maybe_debug_log_event_token),
-      .frontend_failure_category = job.frontend_failure_category,
-      .failure_reason = std::move(job.failure_reason),
-      .status = job.status,
-  });
+  return insert_full_generic_inference_job_record(
+      db, {
+              .token = std::move(job.token),
+              .uuid_idempotency_token = std::move(job.uuid_idempotency_token),
+              .job_type = queue.job_type,
+              .maybe_external_third_party = queue.maybe_external_third_party,
+              .maybe_external_third_party_id = std::move(job.maybe_external_third_party_id),
+              .product_category = queue.product_category,
+              .inference_category = queue.inference_category,
+              .maybe_model_type = job.maybe_model_type.transform(from_common_model_type),
+              .maybe_prompt_token = std::move(job.maybe_prompt_token),
+              .maybe_wallet_ledger_entry_token = std::move(job.maybe_wallet_ledger_entry_token),
+              .maybe_inference_args = std::move(job.maybe_inference_args),
+              .maybe_creator_user_token = std::move(job.maybe_creator_user_token),
+              .maybe_creator_anonymous_visitor_token = std::move(job.maybe_creator_anonymous_visitor_token),
+              .creator_ip_address = std::move(job.creator_ip_address),
+              .creator_set_visibility = job.creator_set_visibility,
+              .platform_type = job.platform_type,
+              .cost_estimates = job.cost_estimates,
+              .maybe_debug_log_event_token = std::move(job.maybe_debug_log_event_token),
+              .frontend_failure_category = job.frontend_failure_category,
+              .failure_reason = std::move(job.failure_reason),
+              .status = job.status,
+          });
 }
 
 static Result<InsertedJob, DatabaseQueryError> insert_and_log(Transactor db, std::string_view noun,
@@ -53,7 +55,9 @@ static InsertProviderJobArgs without_ledger_entry(InsertProviderJobArgs job) {
 // ---- fal ----
 
 static ProviderQueue queue_of(FalJobCategory category) {
-  auto queue = [](Category category, Product product) { return ProviderQueue{Party::Fal, Type::FalQueue, category, product}; };
+  auto queue = [](Category category, Product product) {
+    return ProviderQueue{Party::Fal, Type::FalQueue, category, product};
+  };
   switch (category) {
     case FalJobCategory::Image: break;
     case FalJobCategory::Video: return queue(Category::VideoGeneration, Product::FalVideo);
@@ -69,7 +73,8 @@ Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_que
   return insert_and_log(db, "FAL queue", queue_of(category), without_ledger_entry(std::move(job)));
 }
 
-Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue(Transactor db, FalJobCategory category,
+Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue(Transactor db,
+                                                                                   FalJobCategory category,
                                                                                    InsertProviderJobArgs job) {
   job.token = InferenceJobToken::generate();
   return insert_generic_inference_job_for_fal_queue_with_apriori_job_token(db, category, std::move(job));
@@ -92,7 +97,9 @@ static ProviderQueue queue_of(VezeroWebQueue queue, std::optional<CommonModelTyp
   for (auto image_model : {Seedream5p0Pro, Seedream5p0ProUltra, Midjourney7, Midjourney7Niji, Midjourney8})
     is_image |= maybe_model == image_model;
   bool is_audio = maybe_model && get_model_class(*maybe_model) == CommonModelClass::Audio;
-  auto category = is_audio ? Category::AudioGeneration : is_image ? Category::ImageGeneration : Category::VideoGeneration;
+  auto category = is_audio   ? Category::AudioGeneration
+                  : is_image ? Category::ImageGeneration
+                             : Category::VideoGeneration;
   auto row = [&](Party party, Type type, Product image, Product video) {
     return ProviderQueue{party, type, category, is_audio ? Product::Seedance2proAudio : is_image ? image : video};
   };
@@ -115,9 +122,10 @@ Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_vezero_
 
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_vezero_web_character_with_apriori_job_token(
     Transactor db, InsertProviderJobArgs job) {
-  return insert_and_log(db, "VezeroWeb character",
-                        {Party::Seedance2pro, Type::Seedance2proCharacter, Category::CharacterGeneration,
-                         Product::Seedance2proCharacter}, std::move(job));
+  return insert_and_log(
+      db, "VezeroWeb character",
+      {Party::Seedance2pro, Type::Seedance2proCharacter, Category::CharacterGeneration, Product::Seedance2proCharacter},
+      std::move(job));
 }
 
 // ---- the others ----
@@ -136,13 +144,15 @@ Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_beeble_
                         without_ledger_entry(std::move(job)));
 }
 
-Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_grok_api(Transactor db, InsertProviderJobArgs job) {
+Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_grok_api(Transactor db,
+                                                                                  InsertProviderJobArgs job) {
   return insert_and_log(db, "Grok (xAI) API",
                         {Party::GrokApi, Type::GrokApiQueue, Category::VideoGeneration, Product::GrokApiVideo},
                         without_ledger_entry(std::move(job)));
 }
 
-Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_gmicloud(Transactor db, InsertProviderJobArgs job) {
+Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_gmicloud(Transactor db,
+                                                                                  InsertProviderJobArgs job) {
   return insert_and_log(db, "GmiCloud",
                         {Party::Gmicloud, Type::GmicloudQueue, Category::VideoGeneration, Product::GmicloudVideo},
                         without_ledger_entry(std::move(job)));

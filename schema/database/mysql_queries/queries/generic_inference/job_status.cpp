@@ -120,7 +120,8 @@ static std::optional<ResultDetails> result_details(RawGenericInferenceJobStatus&
   bool is_hash = true;
   if (row.maybe_result_entity_type != to_str(InferenceResultType::MediaFile)) {
     if (category == InferenceCategory::DeprecatedField) return {};
-    if (category == InferenceCategory::VoiceConversion) location = std::move(row.maybe_voice_conversion_public_bucket_hash);
+    if (category == InferenceCategory::VoiceConversion)
+      location = std::move(row.maybe_voice_conversion_public_bucket_hash);
     if (category == InferenceCategory::TextToSpeech) {
       location = std::move(row.maybe_tts_public_bucket_path);
       is_hash = false;
@@ -143,7 +144,8 @@ static std::optional<ResultDetails> result_details(RawGenericInferenceJobStatus&
 
 static Result<std::vector<GenericInferenceJobStatus>, DatabaseError> fetch_jobs(Transactor db, std::string_view which,
                                                                                 mysql::Parameters values) {
-  auto rows = TRY(db.fetch_all<RawGenericInferenceJobStatus>(fmt::format("{}{}", select_jobs, which), std::move(values)));
+  auto rows =
+      TRY(db.fetch_all<RawGenericInferenceJobStatus>(fmt::format("{}{}", select_jobs, which), std::move(values)));
   std::vector<GenericInferenceJobStatus> jobs;
   jobs.reserve(rows.size());
   for (auto& row : rows) {
@@ -170,8 +172,10 @@ Result<std::optional<GenericInferenceJobStatus>, DatabaseError> get_inference_jo
   return std::move(jobs.front());
 }
 
-static Result<std::vector<GenericInferenceJobStatus>, DatabaseError> list_jobs_of(
-    Transactor db, std::string_view creator, mysql::Parameter token, const SessionJobsFilter& filter) {
+static Result<std::vector<GenericInferenceJobStatus>, DatabaseError> list_jobs_of(Transactor db,
+                                                                                  std::string_view creator,
+                                                                                  mysql::Parameter token,
+                                                                                  const SessionJobsFilter& filter) {
   auto which = fmt::format(R"(
       INNER JOIN (
         SELECT id
@@ -180,7 +184,8 @@ static Result<std::vector<GenericInferenceJobStatus>, DatabaseError> list_jobs_o
         ORDER BY created_at DESC, id DESC
         LIMIT 100
       ) AS newest ON jobs.id = newest.id
-      WHERE NOT jobs.is_dismissed_by_user)", creator);
+      WHERE NOT jobs.is_dismissed_by_user)",
+                           creator);
   mysql::Parameters values{std::move(token)};
   auto only = [&](std::string_view condition, const std::set<JobStatusPlus>& statuses) {
     if (statuses.empty()) return;
@@ -199,7 +204,8 @@ Result<std::vector<GenericInferenceJobStatus>, DatabaseError> list_session_jobs(
 
 Result<std::vector<GenericInferenceJobStatus>, DatabaseError> list_session_jobs(
     Transactor db, const AnonymousVisitorTrackingToken& visitor, const SessionJobsFilter& filter) {
-  return list_jobs_of(db, "maybe_creator_anonymous_visitor_token = ? AND maybe_creator_user_token IS NULL", visitor, filter);
+  return list_jobs_of(db, "maybe_creator_anonymous_visitor_token = ? AND maybe_creator_user_token IS NULL", visitor,
+                      filter);
 }
 
 Result<InferenceQueueLengthResult, DatabaseError> get_pending_inference_job_count(Transactor db) {

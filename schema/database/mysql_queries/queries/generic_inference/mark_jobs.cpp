@@ -26,31 +26,38 @@ static constexpr std::string_view always, unless_succeeded = "AND status != 'com
 Result<void, DatabaseError> mark_fal_generic_inference_job_successfully_done(
     Transactor db, const InferenceJobToken& job, const MediaFileToken& result,
     const std::optional<BatchGenerationToken>& maybe_batch) {
-  return update_job(db, job, always, fmt::format(R"({}
+  return update_job(db, job, always,
+                    fmt::format(R"({}
       on_success_result_entity_type = 'media_file',
       on_success_result_entity_token = ?,
       on_success_result_batch_token = ?,
       success_execution_millis = NULL,
-      success_inference_execution_millis = NULL)", succeeded), result, maybe_batch);
+      success_inference_execution_millis = NULL)",
+                                succeeded),
+                    result, maybe_batch);
 }
 
-Result<void, DatabaseError> mark_generic_inference_job_successfully_done_by_token(
-    Transactor db, const InferenceJobToken& job, const JobResult& result) {
+Result<void, DatabaseError> mark_generic_inference_job_successfully_done_by_token(Transactor db,
+                                                                                  const InferenceJobToken& job,
+                                                                                  const JobResult& result) {
   auto millis = [](auto duration) -> uint32_t {
     return std::chrono::duration_cast<std::chrono::milliseconds>(duration).count();
   };
-  return update_job(db, job, always, fmt::format(R"({}
+  return update_job(db, job, always,
+                    fmt::format(R"({}
       on_success_result_entity_type = ?,
       on_success_result_entity_token = ?,
       success_execution_millis = ?,
-      success_inference_execution_millis = ?)", succeeded),
-      result.maybe_entity_type, result.maybe_entity_token, millis(result.execution_duration),
-      millis(result.inference_duration));
+      success_inference_execution_millis = ?)",
+                                succeeded),
+                    result.maybe_entity_type, result.maybe_entity_token, millis(result.execution_duration),
+                    millis(result.inference_duration));
 }
 
-Result<void, DatabaseError> mark_job_failed_by_token(
-    Transactor db, const InferenceJobToken& job, std::string_view internal_debugging_failure_reason,
-    const std::optional<std::string>& failure_reason, std::optional<FrontendFailureCategory> frontend_failure_category) {
+Result<void, DatabaseError> mark_job_failed_by_token(Transactor db, const InferenceJobToken& job,
+                                                     std::string_view internal_debugging_failure_reason,
+                                                     const std::optional<std::string>& failure_reason,
+                                                     std::optional<FrontendFailureCategory> frontend_failure_category) {
   auto cut = [](std::string_view reason) { return truncate_bytes(trim(reason), 512); };
   return update_job(db, job, unless_succeeded, R"(
       status = 'complete_failure',
@@ -58,7 +65,7 @@ Result<void, DatabaseError> mark_job_failed_by_token(
       internal_debugging_failure_reason = ?,
       frontend_failure_category = ?,
       retry_at = NULL)",
-      failure_reason.transform(cut), cut(internal_debugging_failure_reason), frontend_failure_category);
+                    failure_reason.transform(cut), cut(internal_debugging_failure_reason), frontend_failure_category);
 }
 
 // ---- our own worker ----
@@ -67,9 +74,9 @@ static auto at_most(size_t characters) {
   return [=](const std::string& text) { return truncate_str(text, characters); };
 }
 
-Result<void, DatabaseError> mark_first_party_minimax_h3_job_started(
-    Transactor db, const InferenceJobToken& job, const std::optional<std::string>& maybe_worker,
-    const std::optional<std::string>& maybe_cluster) {
+Result<void, DatabaseError> mark_first_party_minimax_h3_job_started(Transactor db, const InferenceJobToken& job,
+                                                                    const std::optional<std::string>& maybe_worker,
+                                                                    const std::optional<std::string>& maybe_cluster) {
   auto worker = maybe_worker.transform(at_most(128));
   return update_job(db, job, always, R"(
       status = 'started',
@@ -77,23 +84,26 @@ Result<void, DatabaseError> mark_first_party_minimax_h3_job_started(
       last_assigned_worker = ?,
       assigned_cluster = ?,
       first_started_at = NOW())",
-      worker, worker, maybe_cluster.transform(at_most(128)));
+                    worker, worker, maybe_cluster.transform(at_most(128)));
 }
 
-Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(
-    Transactor db, const InferenceJobToken& job, const MediaFileToken& result, WorkerTimings timings) {
-  return update_job(db, job, unless_ended, fmt::format(R"({}
+Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(Transactor db, const InferenceJobToken& job,
+                                                                      const MediaFileToken& result,
+                                                                      WorkerTimings timings) {
+  return update_job(db, job, unless_ended,
+                    fmt::format(R"({}
       on_success_result_entity_type = 'media_file',
       on_success_result_entity_token = ?,
       success_execution_millis = ?,
-      success_inference_execution_millis = ?)", succeeded),
-      result, timings.maybe_execution_millis, timings.maybe_inference_execution_millis);
+      success_inference_execution_millis = ?)",
+                                succeeded),
+                    result, timings.maybe_execution_millis, timings.maybe_inference_execution_millis);
 }
 
 Result<void, DatabaseError> mark_first_party_minimax_h3_job_failed(
     Transactor db, const InferenceJobToken& job, std::optional<FrontendFailureCategory> frontend_failure_category,
-    const std::optional<std::string>& failure_reason, const std::optional<std::string>& internal_debugging_failure_reason,
-    WorkerTimings timings) {
+    const std::optional<std::string>& failure_reason,
+    const std::optional<std::string>& internal_debugging_failure_reason, WorkerTimings timings) {
   return update_job(db, job, unless_ended, R"(
       status = 'complete_failure',
       frontend_failure_category = ?,
@@ -101,9 +111,9 @@ Result<void, DatabaseError> mark_first_party_minimax_h3_job_failed(
       internal_debugging_failure_reason = ?,
       success_execution_millis = ?,
       success_inference_execution_millis = ?)",
-      frontend_failure_category, failure_reason.transform(at_most(512)),
-      internal_debugging_failure_reason.transform(at_most(512)), timings.maybe_execution_millis,
-      timings.maybe_inference_execution_millis);
+                    frontend_failure_category, failure_reason.transform(at_most(512)),
+                    internal_debugging_failure_reason.transform(at_most(512)), timings.maybe_execution_millis,
+                    timings.maybe_inference_execution_millis);
 }
 
 // ---- users and staff ----
@@ -122,7 +132,8 @@ Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const 
       WHERE maybe_creator_user_token = ?
         AND status IN ('dead', 'cancelled_by_system', 'cancelled_by_user', 'complete_failure', 'complete_success')
         AND created_at > DATE_SUB(NOW(), INTERVAL 36 HOUR)
-      LIMIT 1000)", user));
+      LIMIT 1000)",
+                 user));
   return {};
 }
 
@@ -138,9 +149,9 @@ Result<void, DatabaseError> kill_generic_inference_jobs(Transactor db, const std
     values.push_back(std::move(value));
   };
   if (maybe_highest_priority_level) only(" AND priority_level <= ?", *maybe_highest_priority_level);
-  match(target, [](AllJobs) {},
-        [&](InferenceCategory category) { only(" AND inference_category = ?", category); },
-        [&](InferenceModelType type) { only(" AND maybe_model_type = ?", type); });
+  match(
+      target, [](AllJobs) {}, [&](InferenceCategory category) { only(" AND inference_category = ?", category); },
+      [&](InferenceModelType type) { only(" AND maybe_model_type = ?", type); });
   TRY(db.execute(sql, std::move(values)));
   return {};
 }

@@ -1,9 +1,9 @@
 #pragma once
 // Changes to the state of generation jobs. A token that no job has changes nothing, and is no error.
+#include "lib/mysql/mysql.h"
 #include "schema/public/enums/jobs.h"
 #include "schema/public/enums/models.h"
 #include "schema/public/tokens/tokens.h"
-#include "lib/mysql/mysql.h"
 
 namespace mysql_queries {
 
@@ -19,8 +19,9 @@ struct JobResult {
   std::optional<std::string> maybe_entity_token;
   std::chrono::nanoseconds execution_duration{}, inference_duration{};
 };
-Result<void, DatabaseError> mark_generic_inference_job_successfully_done_by_token(
-    Transactor db, const InferenceJobToken& job, const JobResult& result);
+Result<void, DatabaseError> mark_generic_inference_job_successfully_done_by_token(Transactor db,
+                                                                                  const InferenceJobToken& job,
+                                                                                  const JobResult& result);
 
 // The reasons are trimmed and cut to 512 bytes.
 Result<void, DatabaseError> mark_job_failed_by_token(
@@ -30,20 +31,21 @@ Result<void, DatabaseError> mark_job_failed_by_token(
 
 // ---- by our own worker (first_party_jobs.h) ----
 
-Result<void, DatabaseError> mark_first_party_minimax_h3_job_started(
-    Transactor db, const InferenceJobToken& job, const std::optional<std::string>& maybe_worker,
-    const std::optional<std::string>& maybe_cluster);
+Result<void, DatabaseError> mark_first_party_minimax_h3_job_started(Transactor db, const InferenceJobToken& job,
+                                                                    const std::optional<std::string>& maybe_worker,
+                                                                    const std::optional<std::string>& maybe_cluster);
 
 struct WorkerTimings {
   std::optional<uint32_t> maybe_execution_millis, maybe_inference_execution_millis;
 };
 // Neither report changes a job that has ended.
-Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(
-    Transactor db, const InferenceJobToken& job, const MediaFileToken& result, WorkerTimings timings);
+Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(Transactor db, const InferenceJobToken& job,
+                                                                      const MediaFileToken& result,
+                                                                      WorkerTimings timings);
 Result<void, DatabaseError> mark_first_party_minimax_h3_job_failed(
     Transactor db, const InferenceJobToken& job, std::optional<FrontendFailureCategory> frontend_failure_category,
-    const std::optional<std::string>& failure_reason, const std::optional<std::string>& internal_debugging_failure_reason,
-    WorkerTimings timings);
+    const std::optional<std::string>& failure_reason,
+    const std::optional<std::string>& internal_debugging_failure_reason, WorkerTimings timings);
 
 // ---- by users and staff ----
 

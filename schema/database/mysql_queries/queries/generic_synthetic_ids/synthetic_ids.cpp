@@ -7,15 +7,20 @@ static constexpr std::string_view next_number =
     "next_id = LAST_INSERT_ID(1) ON DUPLICATE KEY UPDATE next_id = LAST_INSERT_ID(next_id + 1)";
 
 Result<uint64_t, DatabaseError> transactional_increment_generic_synthetic_id(mysql::Transaction& transaction,
-                                                                             const UserToken& user, IdCategory category) {
-  auto taken = TRY(Transactor(transaction).execute(
-      fmt::format("INSERT INTO generic_synthetic_ids SET user_token = ?, id_category = ?, {}", next_number), user, category));
+                                                                             const UserToken& user,
+                                                                             IdCategory category) {
+  auto taken = TRY(Transactor(transaction)
+                       .execute(fmt::format("INSERT INTO generic_synthetic_ids SET user_token = ?, id_category = ?, {}",
+                                            next_number),
+                                user, category));
   return taken.last_insert_id;
 }
 
-Result<uint64_t, DatabaseError> increment_media_upload_synthetic_id(mysql::Transaction& transaction, const UserToken& user) {
-  auto taken = TRY(Transactor(transaction).execute(
-      fmt::format("INSERT INTO media_upload_synthetic_ids SET user_token = ?, {}", next_number), user));
+Result<uint64_t, DatabaseError> increment_media_upload_synthetic_id(mysql::Transaction& transaction,
+                                                                    const UserToken& user) {
+  auto taken = TRY(
+      Transactor(transaction)
+          .execute(fmt::format("INSERT INTO media_upload_synthetic_ids SET user_token = ?, {}", next_number), user));
   return taken.last_insert_id;
 }
 

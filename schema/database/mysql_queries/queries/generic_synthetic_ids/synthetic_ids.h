@@ -1,6 +1,6 @@
 #pragma once
-// Running numbers of a user's files, a row for each user and kind. A number is taken when the transaction commits; until
-// then others who want one of the same row wait.
+// Running numbers of a user's files, a row for each user and kind. A number is taken when the transaction commits;
+// until then others who want one of the same row wait.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/jobs.h"
 #include "schema/public/tokens/tokens.h"
@@ -8,7 +8,9 @@
 namespace mysql_queries {
 
 Result<uint64_t, DatabaseError> transactional_increment_generic_synthetic_id(mysql::Transaction& transaction,
-                                                                             const UserToken& user, IdCategory category);
-Result<uint64_t, DatabaseError> increment_media_upload_synthetic_id(mysql::Transaction& transaction, const UserToken& user);
+                                                                             const UserToken& user,
+                                                                             IdCategory category);
+Result<uint64_t, DatabaseError> increment_media_upload_synthetic_id(mysql::Transaction& transaction,
+                                                                    const UserToken& user);
 
 }  // namespace mysql_queries

@@ -7,7 +7,8 @@ namespace mysql_queries {
 template <class... Values>
 static Result<void, DatabaseError> update(Transactor db, const MediaFileToken& file, std::string_view changes,
                                           Values&&... values) {
-  TRY(db.execute(fmt::format("UPDATE media_files SET {} WHERE token = ?", changes), std::forward<Values>(values)..., file));
+  TRY(db.execute(fmt::format("UPDATE media_files SET {} WHERE token = ?", changes), std::forward<Values>(values)...,
+                 file));
   return {};
 }
 
@@ -21,8 +22,8 @@ Result<void, DatabaseError> set_media_file_cover_image(Transactor db, const Medi
   return update(db, file, "maybe_cover_image_media_file_token = ?", maybe_cover_image);
 }
 
-Result<void, DatabaseError> update_media_file_animation_type(Transactor db, const MediaFileToken& file,
-                                                             std::optional<MediaFileAnimationType> maybe_animation_type) {
+Result<void, DatabaseError> update_media_file_animation_type(
+    Transactor db, const MediaFileToken& file, std::optional<MediaFileAnimationType> maybe_animation_type) {
   return update(db, file, "maybe_animation_type = ?", maybe_animation_type);
 }
 
@@ -31,13 +32,15 @@ Result<void, DatabaseError> update_media_file_engine_category(Transactor db, con
   return update(db, file, "maybe_engine_category = ?", engine_category);
 }
 
-Result<void, DatabaseError> update_media_file_visibility(Transactor db, const MediaFileToken& file, Visibility visibility,
+Result<void, DatabaseError> update_media_file_visibility(Transactor db, const MediaFileToken& file,
+                                                         Visibility visibility,
                                                          const std::optional<UserToken>& maybe_moderator) {
   return update(db, file, "creator_set_visibility = ?, maybe_mod_user_token = ?", visibility, maybe_moderator);
 }
 
 Result<void, DatabaseError> update_media_file_visibility_transactional(mysql::Transaction& transaction,
-                                                                       const MediaFileToken& file, Visibility visibility) {
+                                                                       const MediaFileToken& file,
+                                                                       Visibility visibility) {
   return update(transaction, file, "creator_set_visibility = ?", visibility);
 }
 
@@ -49,11 +52,13 @@ Result<void, DatabaseError> undelete_media_file_as_user(Transactor db, const Med
   return update(db, file, "user_deleted_at = NULL");
 }
 
-Result<void, DatabaseError> delete_media_file_as_mod(Transactor db, const MediaFileToken& file, const UserToken& moderator) {
+Result<void, DatabaseError> delete_media_file_as_mod(Transactor db, const MediaFileToken& file,
+                                                     const UserToken& moderator) {
   return update(db, file, "mod_deleted_at = NOW(), maybe_mod_user_token = ?", moderator);
 }
 
-Result<void, DatabaseError> undelete_media_file_as_mod(Transactor db, const MediaFileToken& file, const UserToken& moderator) {
+Result<void, DatabaseError> undelete_media_file_as_mod(Transactor db, const MediaFileToken& file,
+                                                       const UserToken& moderator) {
   return update(db, file, "mod_deleted_at = NULL, maybe_mod_user_token = ?", moderator);
 }
 
@@ -69,9 +74,9 @@ Result<void, DatabaseError> update_media_file_stored_cloud_contents(Transactor d
       file_size_bytes = ?,
       checksum_sha2 = ?,
       creator_ip_address = ?)",
-      contents.media_class, contents.maybe_project_type, contents.path.object_hash, contents.path.maybe_prefix,
-      contents.path.maybe_suffix, contents.maybe_mime_type, contents.file_size_bytes, contents.checksum_sha2,
-      contents.creator_ip_address);
+                contents.media_class, contents.maybe_project_type, contents.path.object_hash,
+                contents.path.maybe_prefix, contents.path.maybe_suffix, contents.maybe_mime_type,
+                contents.file_size_bytes, contents.checksum_sha2, contents.creator_ip_address);
 }
 
 }  // namespace mysql_queries

@@ -1,6 +1,6 @@
 #pragma once
-// Changes to single columns of a media file. Whether somebody may make them is the caller's affair; a token that no file
-// has changes nothing, and is no error.
+// Changes to single columns of a media file. Whether somebody may make them is the caller's affair; a token that no
+// file has changes nothing, and is no error.
 #include "lib/mysql/mysql.h"
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 #include "schema/public/enums/accounts.h"
@@ -14,23 +14,27 @@ Result<void, DatabaseError> rename_media_file(Transactor db, const MediaFileToke
                                               const std::optional<std::string>& maybe_name);
 Result<void, DatabaseError> set_media_file_cover_image(Transactor db, const MediaFileToken& file,
                                                        const std::optional<MediaFileToken>& maybe_cover_image);
-Result<void, DatabaseError> update_media_file_animation_type(Transactor db, const MediaFileToken& file,
-                                                             std::optional<MediaFileAnimationType> maybe_animation_type);
+Result<void, DatabaseError> update_media_file_animation_type(
+    Transactor db, const MediaFileToken& file, std::optional<MediaFileAnimationType> maybe_animation_type);
 Result<void, DatabaseError> update_media_file_engine_category(Transactor db, const MediaFileToken& file,
                                                               MediaFileEngineCategory engine_category);
 
 // Also notes the moderator who changed it, or that its owner did.
-Result<void, DatabaseError> update_media_file_visibility(Transactor db, const MediaFileToken& file, Visibility visibility,
+Result<void, DatabaseError> update_media_file_visibility(Transactor db, const MediaFileToken& file,
+                                                         Visibility visibility,
                                                          const std::optional<UserToken>& maybe_moderator);
 // Leaves that note alone.
 Result<void, DatabaseError> update_media_file_visibility_transactional(mysql::Transaction& transaction,
-                                                                       const MediaFileToken& file, Visibility visibility);
+                                                                       const MediaFileToken& file,
+                                                                       Visibility visibility);
 
 // The owner's deletion and the moderators' are independent of each other.
 Result<void, DatabaseError> delete_media_file_as_user(Transactor db, const MediaFileToken& file);
 Result<void, DatabaseError> undelete_media_file_as_user(Transactor db, const MediaFileToken& file);
-Result<void, DatabaseError> delete_media_file_as_mod(Transactor db, const MediaFileToken& file, const UserToken& moderator);
-Result<void, DatabaseError> undelete_media_file_as_mod(Transactor db, const MediaFileToken& file, const UserToken& moderator);
+Result<void, DatabaseError> delete_media_file_as_mod(Transactor db, const MediaFileToken& file,
+                                                     const UserToken& moderator);
+Result<void, DatabaseError> undelete_media_file_as_mod(Transactor db, const MediaFileToken& file,
+                                                       const UserToken& moderator);
 
 // New contents, stored under a new path.
 struct StoredContents {

@@ -13,7 +13,8 @@ static Result<std::vector<Record>, DatabaseError> fetch(Transactor db, const std
   return db.fetch_all<Record>(sql, mysql::Parameters(tokens.begin(), tokens.end()));
 }
 
-Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor db, const std::vector<MediaFileToken>& tokens,
+Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor db,
+                                                                    const std::vector<MediaFileToken>& tokens,
                                                                     bool can_see_deleted) {
   return fetch<MediaFile>(db, tokens, can_see_deleted);
 }
@@ -47,12 +48,13 @@ Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_t
   return rows;
 }
 
-Result<std::optional<MediaFileForCoverCheck>, DatabaseError> lookup_media_file_for_cover_check(Transactor db,
-                                                                                               const MediaFileToken& token) {
+Result<std::optional<MediaFileForCoverCheck>, DatabaseError> lookup_media_file_for_cover_check(
+    Transactor db, const MediaFileToken& token) {
   return db.fetch_optional<MediaFileForCoverCheck>(R"(
       SELECT maybe_creator_user_token, media_class, media_type, maybe_cover_image_media_file_token
       FROM media_files
-      WHERE token = ? AND user_deleted_at IS NULL AND mod_deleted_at IS NULL)", token);
+      WHERE token = ? AND user_deleted_at IS NULL AND mod_deleted_at IS NULL)",
+                                                   token);
 }
 
 }  // namespace mysql_queries

@@ -7,7 +7,8 @@ namespace mysql_queries {
 
 Result<std::optional<MediaFile>, DatabaseError> get_media_file(Transactor db, const MediaFileToken& token,
                                                                bool can_see_deleted);
-Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor db, const std::vector<MediaFileToken>& tokens,
+Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor db,
+                                                                    const std::vector<MediaFileToken>& tokens,
                                                                     bool can_see_deleted);
 // With less to tell of each.
 Result<std::vector<MediaFileListItem>, DatabaseError> batch_get_media_files_by_tokens(
@@ -30,7 +31,7 @@ struct MediaFileForCoverCheck {
   MediaFileType media_type;
   std::optional<MediaFileToken> maybe_cover_image_media_file_token;
 };
-Result<std::optional<MediaFileForCoverCheck>, DatabaseError> lookup_media_file_for_cover_check(Transactor db,
-                                                                                               const MediaFileToken& token);
+Result<std::optional<MediaFileForCoverCheck>, DatabaseError> lookup_media_file_for_cover_check(
+    Transactor db, const MediaFileToken& token);
 
 }  // namespace mysql_queries

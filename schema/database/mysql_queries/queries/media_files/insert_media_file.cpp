@@ -46,9 +46,8 @@ Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transact
 
 Result<InsertedMediaFile> insert_media_file_generic(const mysql::Pool& pool, const MediaFileBucketPath& path,
                                                     InsertMediaFileGenericArgs file, IdCategory numbered_as) {
-  return pool.transaction([&](mysql::Transaction& transaction) {
-    return insert_media_file_generic(transaction, path, file, numbered_as);
-  });
+  return pool.transaction(
+      [&](mysql::Transaction& transaction) { return insert_media_file_generic(transaction, path, file, numbered_as); });
 }
 
 static MediaFileOriginCategory origin_category_of(FileUploadOrigin origin) {
@@ -63,7 +62,8 @@ static MediaFileOriginCategory origin_category_of(FileUploadOrigin origin) {
 }
 
 Result<InsertedMediaFile> insert_media_file_from_file_upload(const mysql::Pool& pool, const MediaFileBucketPath& path,
-                                                             FileUploadOrigin upload_origin, InsertMediaFileGenericArgs file) {
+                                                             FileUploadOrigin upload_origin,
+                                                             InsertMediaFileGenericArgs file) {
   file.origin_category = origin_category_of(upload_origin);
   file.is_user_upload = true;
   if (file.maybe_generation_provider) file.is_intermediate_system_file = false;

@@ -62,7 +62,8 @@ struct InsertedMediaFile {
 };
 
 // A creator's files are numbered, over all and within the category.
-Result<InsertedMediaFile> insert_media_file_generic(const mysql::Pool& pool, const bucket_paths::MediaFileBucketPath& path,
+Result<InsertedMediaFile> insert_media_file_generic(const mysql::Pool& pool,
+                                                    const bucket_paths::MediaFileBucketPath& path,
                                                     InsertMediaFileGenericArgs file,
                                                     IdCategory numbered_as = IdCategory::FileUpload);
 Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transaction,
@@ -74,6 +75,7 @@ Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transact
 enum class FileUploadOrigin : uint8_t { Inference3rd, Upload, DeviceApi, Studio, OtherUpload };
 Result<InsertedMediaFile> insert_media_file_from_file_upload(const mysql::Pool& pool,
                                                              const bucket_paths::MediaFileBucketPath& path,
-                                                             FileUploadOrigin upload_origin, InsertMediaFileGenericArgs file);
+                                                             FileUploadOrigin upload_origin,
+                                                             InsertMediaFileGenericArgs file);
 
 }  // namespace mysql_queries

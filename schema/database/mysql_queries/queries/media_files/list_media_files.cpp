@@ -33,12 +33,13 @@ static void add_filters(Conditions& conditions, const MediaFileFilters& filters)
 }
 
 template <class Record>
-static Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, std::string_view from, Conditions conditions,
-                                                             const KeysetPage& page) {
+static Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, std::string_view from,
+                                                             Conditions conditions, const KeysetPage& page) {
   conditions.add(page.condition(), page.cursor_id());
   conditions.values.emplace_back(page.limit);
-  return db.fetch_all<Record>(fmt::format("{}{} WHERE {}{}", select_media_files<Record>(), from, media_file_is_live,
-                                          conditions.sql), std::move(conditions.values));
+  return db.fetch_all<Record>(
+      fmt::format("{}{} WHERE {}{}", select_media_files<Record>(), from, media_file_is_live, conditions.sql),
+      std::move(conditions.values));
 }
 
 // ---- everybody's files ----
@@ -62,7 +63,8 @@ Result<std::vector<MediaFileListItem>, DatabaseError> list_featured_media_files(
                                                                                 const KeysetPage& page) {
   return list_everybodys_files(db, R"(
       INNER JOIN featured_items ON featured_items.entity_type = 'media_file' AND featured_items.entity_token = m.token
-        AND featured_items.deleted_at IS NULL)", filters, page);
+        AND featured_items.deleted_at IS NULL)",
+                               filters, page);
 }
 
 // ---- one user's library ----
@@ -79,32 +81,39 @@ static Conditions files_of(std::string_view username, const MediaFileFilters& fi
 }
 
 // Finds the page by the index alone and joins the other tables for its rows only.
-Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files_for_user(
-    Transactor db, std::string_view username, const MediaFileFilters& filters, const OffsetPage& page) {
+Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files_for_user(Transactor db,
+                                                                                std::string_view username,
+                                                                                const MediaFileFilters& filters,
+                                                                                const OffsetPage& page) {
   auto conditions = files_of(username, filters);
   conditions.values.insert(conditions.values.end(), {page.limit, page.offset});
-  return db.fetch_all<MediaFileListItem>(fmt::format(R"({0}
+  return db.fetch_all<MediaFileListItem>(
+      fmt::format(R"({0}
       INNER JOIN (
         SELECT m.id FROM media_files AS m FORCE INDEX (idx_creator_created_at)
         WHERE {1}{2}
         {3} LIMIT ? OFFSET ?
       ) AS page ON page.id = m.id
-      {3})", select_media_files<MediaFileListItem>(), media_file_is_live, conditions.sql, by_age(page)),
+      {3})",
+                  select_media_files<MediaFileListItem>(), media_file_is_live, conditions.sql, by_age(page)),
       std::move(conditions.values));
 }
 
 Result<uint64_t, DatabaseError> count_media_files_for_user(Transactor db, std::string_view username,
                                                            const MediaFileFilters& filters) {
   auto conditions = files_of(username, filters);
-  return db.fetch_one<uint64_t>(fmt::format(
-      "SELECT COUNT(*) FROM media_files AS m FORCE INDEX (fk_maybe_creator_user_token) WHERE {}{}", media_file_is_live,
-      conditions.sql), std::move(conditions.values));
+  return db.fetch_one<uint64_t>(
+      fmt::format("SELECT COUNT(*) FROM media_files AS m FORCE INDEX (fk_maybe_creator_user_token) WHERE {}{}",
+                  media_file_is_live, conditions.sql),
+      std::move(conditions.values));
 }
 
 // ---- the signed-in user's own files ----
 
-static Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_own_files(
-    Transactor db, const UserToken& user, MediaFileClass media_class, Conditions conditions, const KeysetPage& page) {
+static Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_own_files(Transactor db, const UserToken& user,
+                                                                                   MediaFileClass media_class,
+                                                                                   Conditions conditions,
+                                                                                   const KeysetPage& page) {
   conditions.add("m.maybe_creator_user_token = ?", user);
   conditions.add("m.media_class = ?", media_class);
   conditions.add("NOT m.is_intermediate_system_file");
@@ -112,7 +121,8 @@ static Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_own_fil
 }
 
 Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_project_media_files(
-    Transactor db, const UserToken& user, std::optional<MediaFileProjectType> maybe_project_type, const KeysetPage& page) {
+    Transactor db, const UserToken& user, std::optional<MediaFileProjectType> maybe_project_type,
+    const KeysetPage& page) {
   Conditions conditions;
   if (maybe_project_type) conditions.add("m.maybe_project_type = ?", *maybe_project_type);
   else conditions.add("m.maybe_project_type IS NOT NULL");
@@ -126,8 +136,10 @@ Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_media_
 
 // ---- what was made together ----
 
-Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(
-    Transactor db, const BatchGenerationToken& batch, ViewerScope viewer_scope, const OffsetPage& page) {
+Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transactor db,
+                                                                          const BatchGenerationToken& batch,
+                                                                          ViewerScope viewer_scope,
+                                                                          const OffsetPage& page) {
   auto where = fmt::format("WHERE m.maybe_batch_token = ? AND {}{}", media_file_is_live,
                            viewer_scope == ViewerScope::Anyone ? " AND m.creator_set_visibility = 'public'" : "");
   uint64_t count = TRY(db.fetch_one<uint64_t>("SELECT COUNT(*) FROM media_files AS m " + where, batch));
@@ -137,19 +149,23 @@ Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(
   return MediaFileBatchPage{std::move(records), count / std::max<uint64_t>(page.limit, 1) + 1};
 }
 
-Result<std::vector<MediaFile>, DatabaseError> list_batch_generated_redux_media_files(
-    Transactor db, const BatchGenerationToken& batch, bool include_deleted) {
+Result<std::vector<MediaFile>, DatabaseError> list_batch_generated_redux_media_files(Transactor db,
+                                                                                     const BatchGenerationToken& batch,
+                                                                                     bool include_deleted) {
   auto live = include_deleted ? "" : fmt::format(" AND {}", media_file_is_live);
-  return db.fetch_all<MediaFile>(fmt::format("{}WHERE m.maybe_batch_token = ?{} ORDER BY m.id",
-                                             select_media_files<MediaFile>(), live), batch);
+  return db.fetch_all<MediaFile>(
+      fmt::format("{}WHERE m.maybe_batch_token = ?{} ORDER BY m.id", select_media_files<MediaFile>(), live), batch);
 }
 
-Result<std::vector<MediaFile>, DatabaseError> list_media_files_by_source_job(Transactor db, const InferenceJobToken& job,
+Result<std::vector<MediaFile>, DatabaseError> list_media_files_by_source_job(Transactor db,
+                                                                             const InferenceJobToken& job,
                                                                              const UserToken& creator, uint32_t limit) {
   return db.fetch_all<MediaFile>(fmt::format(R"({}
       WHERE m.maybe_source_job_token = ? AND m.maybe_creator_user_token = ? AND {} AND NOT m.is_intermediate_system_file
       ORDER BY m.id
-      LIMIT ?)", select_media_files<MediaFile>(), media_file_is_live), job, creator, limit);
+      LIMIT ?)",
+                                             select_media_files<MediaFile>(), media_file_is_live),
+                                 job, creator, limit);
 }
 
 }  // namespace mysql_queries

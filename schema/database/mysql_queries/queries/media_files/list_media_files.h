@@ -33,8 +33,10 @@ struct OffsetPage {
   uint64_t offset = 0;
   bool sort_ascending = false;
 };
-Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files_for_user(
-    Transactor db, std::string_view username, const MediaFileFilters& filters, const OffsetPage& page);
+Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files_for_user(Transactor db,
+                                                                                std::string_view username,
+                                                                                const MediaFileFilters& filters,
+                                                                                const OffsetPage& page);
 Result<uint64_t, DatabaseError> count_media_files_for_user(Transactor db, std::string_view username,
                                                            const MediaFileFilters& filters);
 
@@ -42,7 +44,8 @@ Result<uint64_t, DatabaseError> count_media_files_for_user(Transactor db, std::s
 
 // Projects, of one type or of any.
 Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_project_media_files(
-    Transactor db, const UserToken& user, std::optional<MediaFileProjectType> maybe_project_type, const KeysetPage& page);
+    Transactor db, const UserToken& user, std::optional<MediaFileProjectType> maybe_project_type,
+    const KeysetPage& page);
 Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_media_files_by_class(
     Transactor db, const UserToken& user, MediaFileClass media_class, const KeysetPage& page);
 
@@ -52,13 +55,17 @@ struct MediaFileBatchPage {
   std::vector<MediaFileListItem> records;
   uint64_t total_page_count;  // one more than are full, so never 0
 };
-Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(
-    Transactor db, const BatchGenerationToken& batch, ViewerScope viewer_scope, const OffsetPage& page);
+Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transactor db,
+                                                                          const BatchGenerationToken& batch,
+                                                                          ViewerScope viewer_scope,
+                                                                          const OffsetPage& page);
 // The whole batch, intermediate files too.
-Result<std::vector<MediaFile>, DatabaseError> list_batch_generated_redux_media_files(
-    Transactor db, const BatchGenerationToken& batch, bool include_deleted);
+Result<std::vector<MediaFile>, DatabaseError> list_batch_generated_redux_media_files(Transactor db,
+                                                                                     const BatchGenerationToken& batch,
+                                                                                     bool include_deleted);
 // A user's files of one job, the oldest first.
-Result<std::vector<MediaFile>, DatabaseError> list_media_files_by_source_job(Transactor db, const InferenceJobToken& job,
+Result<std::vector<MediaFile>, DatabaseError> list_media_files_by_source_job(Transactor db,
+                                                                             const InferenceJobToken& job,
                                                                              const UserToken& creator, uint32_t limit);
 
 }  // namespace mysql_queries

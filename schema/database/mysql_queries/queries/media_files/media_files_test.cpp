@@ -25,11 +25,15 @@ class MediaFilesTest : public testing::Test {
   MediaFileToken insert_file(std::string_view name, Columns columns = {}) {
     MediaFileToken token("m_" + std::string(name));
     columns.emplace_back("token", token);
-    const Columns defaults{{"media_class", "image"}, {"media_type", "png"}, {"origin_category", "inference"},
-                           {"origin_product_category", "image_gen"}, {"creator_set_visibility", "public"},
+    const Columns defaults{{"media_class", "image"},
+                           {"media_type", "png"},
+                           {"origin_category", "inference"},
+                           {"origin_product_category", "image_gen"},
+                           {"creator_set_visibility", "public"},
                            {"maybe_creator_user_token", ann}};
     for (const auto& column : defaults)
-      if (std::ranges::none_of(columns, [&](auto& given) { return given.first == column.first; })) columns.push_back(column);
+      if (std::ranges::none_of(columns, [&](auto& given) { return given.first == column.first; }))
+        columns.push_back(column);
     db.insert("media_files", std::move(columns));
     return token;
   }
@@ -52,18 +56,21 @@ std::string names(const Result<std::vector<File>, E>& files) {
 // ---- inserts ----
 
 InsertMediaFileGenericArgs generated_image() {
-  return {.media_type = MediaFileType::Png, .origin_category = MediaFileOriginCategory::Inference, .checksum_sha2 = "aa"};
+  return {
+      .media_type = MediaFileType::Png, .origin_category = MediaFileOriginCategory::Inference, .checksum_sha2 = "aa"};
 }
 
 TEST_F(MediaFilesTest, InsertsWhatIsGivenAndNumbersTheCreatorsFiles) {
   auto path = MediaFileBucketPath::generate_new("image_", std::nullopt);
   auto unknown = must(insert_media_file_generic(db.pool(), path, generated_image()));
-  EXPECT_EQ(row(unknown.token, "id, media_class, media_type, origin_category, origin_product_category, checksum_sha2,"
-                               " public_bucket_directory_hash, maybe_public_bucket_prefix, maybe_public_bucket_extension,"
-                               " creator_ip_address, creator_set_visibility, is_user_upload, file_size_bytes,"
-                               " maybe_creator_file_synthetic_id, maybe_creator_category_synthetic_id"),
+  EXPECT_EQ(row(unknown.token,
+                "id, media_class, media_type, origin_category, origin_product_category, checksum_sha2,"
+                " public_bucket_directory_hash, maybe_public_bucket_prefix, maybe_public_bucket_extension,"
+                " creator_ip_address, creator_set_visibility, is_user_upload, file_size_bytes,"
+                " maybe_creator_file_synthetic_id, maybe_creator_category_synthetic_id"),
             fmt::format(R"([{}, "unknown", "png", "inference", "unknown", "aa", "{}", "image_", null, "127.0.0.1", )"
-                        R"("public", 0, 0, null, null])", unknown.id, path.object_hash));
+                        R"("public", 0, 0, null, null])",
+                        unknown.id, path.object_hash));
 
   auto anns = generated_image();
   anns.maybe_creator_user_token = ann;
@@ -89,7 +96,8 @@ TEST_F(MediaFilesTest, InsertNamesWhatIsMissing) {
   };
   EXPECT_EQ(missing([](auto& file) { file.media_type.reset(), file.checksum_sha2.reset(); }),
             "Missing required field: Media file type is required");
-  EXPECT_EQ(missing([](auto& file) { file.checksum_sha2.reset(); }), "Missing required field: Checksum SHA2 is required");
+  EXPECT_EQ(missing([](auto& file) { file.checksum_sha2.reset(); }),
+            "Missing required field: Checksum SHA2 is required");
   EXPECT_EQ(missing([](auto& file) { file.origin_category.reset(); }),
             "Missing required field: Origin category is required");
 }
@@ -124,33 +132,58 @@ TEST_F(MediaFilesTest, OneFileWithAllThatBelongsToIt) {
   db.insert("users", {{"token", ann}, {"username", "ann"}, {"display_name", "Ann"}, {"email_gravatar_hash", "ga"}});
   db.insert("users", {{"token", ben}, {"username", "ben"}, {"display_name", "Ben"}, {"email_gravatar_hash", "gb"}});
   db.insert("prompts", {{"token", "prompt_1"}, {"maybe_other_args", R"({"sn":"pixel_art","zz":1})"}});
-  db.insert("entity_stats", {{"entity_type", "media_file"}, {"entity_token", "m_file"}, {"bookmark_count", 3},
-                             {"ratings_positive_count", 1}, {"ratings_negative_count", 2}});
+  db.insert("entity_stats", {{"entity_type", "media_file"},
+                             {"entity_token", "m_file"},
+                             {"bookmark_count", 3},
+                             {"ratings_positive_count", 1},
+                             {"ratings_negative_count", 2}});
   db.insert("entity_stats", {{"entity_type", "comment"}, {"entity_token", "m_file"}, {"bookmark_count", 9}});
   db.insert("featured_items", {{"entity_type", "media_file"}, {"entity_token", "m_file"}});
-  db.insert("model_weights", {{"token", "weight_1"}, {"title", "Weight"}, {"weights_type", "rvc_v2"},
-                              {"weights_category", "voice_conversion"}, {"creator_user_token", ben},
+  db.insert("model_weights", {{"token", "weight_1"},
+                              {"title", "Weight"},
+                              {"weights_type", "rvc_v2"},
+                              {"weights_category", "voice_conversion"},
+                              {"creator_user_token", ben},
                               {"maybe_cover_image_media_file_token", "m_weight_cover"}});
-  insert_file("cover", {{"public_bucket_directory_hash", "ch"}, {"maybe_public_bucket_prefix", "cp"},
-                        {"maybe_public_bucket_extension", "ce"}, {"user_deleted_at", "2024-01-01"}});
-  insert_file("weight_cover", {{"public_bucket_directory_hash", "wh"}, {"maybe_public_bucket_prefix", "wp"},
+  insert_file("cover", {{"public_bucket_directory_hash", "ch"},
+                        {"maybe_public_bucket_prefix", "cp"},
+                        {"maybe_public_bucket_extension", "ce"},
+                        {"user_deleted_at", "2024-01-01"}});
+  insert_file("weight_cover", {{"public_bucket_directory_hash", "wh"},
+                               {"maybe_public_bucket_prefix", "wp"},
                                {"maybe_public_bucket_extension", "we"}});
-  auto token = insert_file("file", {
-      {"media_class", "video"}, {"media_type", "mp4"}, {"maybe_engine_category", "scene"}, {"maybe_animation_type", "rokoko"},
-      {"maybe_mime_type", "video/mp4"}, {"maybe_batch_token", "batch_g_1"},
-      {"maybe_style_transfer_source_media_file_token", "m_style"}, {"maybe_scene_source_media_file_token", "m_scene"},
-      {"maybe_title", "Title"}, {"maybe_text_transcript", "Text"}, {"maybe_origin_filename", "a.mp4"},
-      {"maybe_duration_millis", 5'000'000'000}, {"maybe_creator_anonymous_visitor_token", "avt_1"},
-      {"creator_set_visibility", "hidden"}, {"is_user_upload", 2}, {"is_intermediate_system_file", 0},
-      {"maybe_prompt_token", "prompt_1"}, {"maybe_cover_image_media_file_token", "m_cover"},
-      {"maybe_origin_model_token", "weight_1"}, {"extra_file_modification_info", R"({"prompt":"cat","width":512})"},
-      {"public_bucket_directory_hash", "fh"}, {"maybe_public_bucket_prefix", "fp"}, {"maybe_public_bucket_extension", ".mp4"},
-      {"maybe_thumbnail_version", 1}, {"created_at", "2024-05-01 12:00:00"}, {"updated_at", "2024-05-02 12:00:00"}});
+  auto token = insert_file("file", {{"media_class", "video"},
+                                    {"media_type", "mp4"},
+                                    {"maybe_engine_category", "scene"},
+                                    {"maybe_animation_type", "rokoko"},
+                                    {"maybe_mime_type", "video/mp4"},
+                                    {"maybe_batch_token", "batch_g_1"},
+                                    {"maybe_style_transfer_source_media_file_token", "m_style"},
+                                    {"maybe_scene_source_media_file_token", "m_scene"},
+                                    {"maybe_title", "Title"},
+                                    {"maybe_text_transcript", "Text"},
+                                    {"maybe_origin_filename", "a.mp4"},
+                                    {"maybe_duration_millis", 5'000'000'000},
+                                    {"maybe_creator_anonymous_visitor_token", "avt_1"},
+                                    {"creator_set_visibility", "hidden"},
+                                    {"is_user_upload", 2},
+                                    {"is_intermediate_system_file", 0},
+                                    {"maybe_prompt_token", "prompt_1"},
+                                    {"maybe_cover_image_media_file_token", "m_cover"},
+                                    {"maybe_origin_model_token", "weight_1"},
+                                    {"extra_file_modification_info", R"({"prompt":"cat","width":512})"},
+                                    {"public_bucket_directory_hash", "fh"},
+                                    {"maybe_public_bucket_prefix", "fp"},
+                                    {"maybe_public_bucket_extension", ".mp4"},
+                                    {"maybe_thumbnail_version", 1},
+                                    {"created_at", "2024-05-01 12:00:00"},
+                                    {"updated_at", "2024-05-02 12:00:00"}});
 
   auto file = must(get_media_file(db, token, false));
   ASSERT_TRUE(file);
   EXPECT_EQ(file->location.bucket_path().full_object_path(), "/media/f/fh/fpfh.mp4");
-  EXPECT_EQ(json::write(*file),
+  EXPECT_EQ(
+      json::write(*file),
       R"({"token":"m_file","media_class":"video","media_type":"mp4","maybe_engine_category":"scene",)"
       R"("maybe_animation_type":"rokoko","maybe_mime_type":"video/mp4","maybe_batch_token":"batch_g_1",)"
       R"("maybe_style_transfer_source_media_file_token":"m_style","maybe_scene_source_media_file_token":"m_scene",)"
@@ -181,7 +214,8 @@ TEST_F(MediaFilesTest, OneFileWithAllThatBelongsToIt) {
 
 TEST_F(MediaFilesTest, FileWithNothingAroundIt) {
   db.insert("prompts", {{"token", "prompt_1"}, {"maybe_other_args", "not JSON"}});
-  db.insert("featured_items", {{"entity_type", "media_file"}, {"entity_token", "m_file"}, {"deleted_at", "2024-01-01"}});
+  db.insert("featured_items",
+            {{"entity_type", "media_file"}, {"entity_token", "m_file"}, {"deleted_at", "2024-01-01"}});
   auto token = insert_file("file", {{"maybe_prompt_token", "prompt_1"}, {"extra_file_modification_info", "{}"}});
   auto file = must(get_media_file(db, token, false));
   ASSERT_TRUE(file);
@@ -238,8 +272,8 @@ TEST_F(MediaFilesTest, EditsChangeTheirColumnsOfOneFile) {
       {"maybe_title", [&](auto& file) { return rename_media_file(db, file, "  "); }, "[null]"},
       {"maybe_cover_image_media_file_token",
        [&](auto& file) { return set_media_file_cover_image(db, file, MediaFileToken("m_new")); }, R"(["m_new"])"},
-      {"maybe_cover_image_media_file_token", [&](auto& file) { return set_media_file_cover_image(db, file, std::nullopt); },
-       "[null]"},
+      {"maybe_cover_image_media_file_token",
+       [&](auto& file) { return set_media_file_cover_image(db, file, std::nullopt); }, "[null]"},
       {"maybe_animation_type",
        [&](auto& file) { return update_media_file_animation_type(db, file, MediaFileAnimationType::Mixamo); },
        R"(["mixamo"])"},
@@ -257,18 +291,22 @@ TEST_F(MediaFilesTest, EditsChangeTheirColumnsOfOneFile) {
          return db.pool().transaction([&](mysql::Transaction& transaction) {
            return update_media_file_visibility_transactional(transaction, file, Visibility::Hidden);
          });
-       }, R"(["hidden", "user_mod"])"},
+       },
+       R"(["hidden", "user_mod"])"},
       {"media_class, maybe_project_type, public_bucket_directory_hash, maybe_public_bucket_prefix,"
        " maybe_public_bucket_extension, maybe_mime_type, file_size_bytes, checksum_sha2, creator_ip_address",
        [&](auto& file) {
-         return update_media_file_stored_cloud_contents(db, file, {
-             MediaFileClass::Project, MediaFileProjectType::Scene3d,
-             MediaFileBucketPath::from_object_hash("h", std::nullopt, ".json"), "application/json", 12, "bb", "::1"});
-       }, R"(["project", "scene_3d", "h", null, ".json", "application/json", 12, "bb", "::1"])"},
+         return update_media_file_stored_cloud_contents(
+             db, file,
+             {MediaFileClass::Project, MediaFileProjectType::Scene3d,
+              MediaFileBucketPath::from_object_hash("h", std::nullopt, ".json"), "application/json", 12, "bb", "::1"});
+       },
+       R"(["project", "scene_3d", "h", null, ".json", "application/json", 12, "bb", "::1"])"},
   };
   for (const auto& [columns, edit, expected] : cases) {
     must(Transactor(db).execute("DELETE FROM media_files"));
-    Columns before{{"maybe_title", "Old"}, {"maybe_cover_image_media_file_token", "m_old"}, {"maybe_mod_user_token", "user_mod"}};
+    Columns before{
+        {"maybe_title", "Old"}, {"maybe_cover_image_media_file_token", "m_old"}, {"maybe_mod_user_token", "user_mod"}};
     auto file = insert_file("file", before), other = insert_file("other", before);
     auto others = row(other, columns);
     must(edit(file));
@@ -288,7 +326,8 @@ TEST_F(MediaFilesTest, EverybodysFilesAreFilteredAndPaged) {
   insert_file("d", {{"is_intermediate_system_file", true}});
   insert_file("e", {{"user_deleted_at", "2024-01-01"}});
   insert_file("f", {{"mod_deleted_at", "2024-01-01"}});
-  insert_file("g", {{"media_type", "jpg"}, {"maybe_engine_category", "object"}, {"maybe_creator_user_token", std::nullopt}});
+  insert_file("g",
+              {{"media_type", "jpg"}, {"maybe_engine_category", "object"}, {"maybe_creator_user_token", std::nullopt}});
   for (auto token : {"m_a", "m_b", "m_c", "m_d", "m_e", "m_f", "m_g"})
     db.insert("featured_items", {{"entity_type", "media_file"}, {"entity_token", token}});
   insert_file("h", {{"maybe_creator_user_token", ben}});  // not featured
@@ -306,7 +345,10 @@ TEST_F(MediaFilesTest, EverybodysFilesAreFilteredAndPaged) {
       {{.media_types = {MediaFileType::Mp4, MediaFileType::Jpg}}, "g a", "g a", "a"},
       {{.media_classes = {MediaFileClass::Image}}, "h g b", "g b", "b"},
       {{.engine_categories = {MediaFileEngineCategory::Object, MediaFileEngineCategory::Scene}}, "g a", "g a", "a"},
-      {{.media_classes = {MediaFileClass::Video}, .product_categories = {MediaFileOriginProductCategory::VideoGen}}, "", "", ""},
+      {{.media_classes = {MediaFileClass::Video}, .product_categories = {MediaFileOriginProductCategory::VideoGen}},
+       "",
+       "",
+       ""},
       {{.product_categories = {MediaFileOriginProductCategory::VideoGen}}, "b", "b", "b"},
   };
   for (const auto& [filters, everybodys, featured, anns] : cases) {
@@ -331,8 +373,9 @@ TEST_F(MediaFilesTest, PagesGoBothWaysFromACursor) {
     std::string expected;
   };
   const Case cases[] = {
-      {nullptr, false, false, "e d"}, {nullptr, false, true, "a b"}, {"c", false, false, "b a"}, {"c", true, false, "d e"},
-      {"c", false, true, "d e"},      {"c", true, true, "b a"},      {"a", false, false, ""},    {"e", true, false, ""},
+      {nullptr, false, false, "e d"}, {nullptr, false, true, "a b"}, {"c", false, false, "b a"},
+      {"c", true, false, "d e"},      {"c", false, true, "d e"},     {"c", true, true, "b a"},
+      {"a", false, false, ""},        {"e", true, false, ""},
   };
   for (const auto& [cursor, reversed, ascending, expected] : cases) {
     KeysetPage page{2, cursor ? std::optional(ids[cursor]) : std::nullopt, reversed, ascending};
@@ -377,7 +420,8 @@ TEST_F(MediaFilesTest, FilesMadeTogether) {
 
   auto page = [&](ViewerScope scope, OffsetPage page) {
     auto found = must(list_media_files_by_batch_token(db, batch, scope, page));
-    return fmt::format("{} of {}", names(Result<std::vector<MediaFileListItem>>(found.records)), found.total_page_count);
+    return fmt::format("{} of {}", names(Result<std::vector<MediaFileListItem>>(found.records)),
+                       found.total_page_count);
   };
   EXPECT_EQ(page(ViewerScope::Owner, {.limit = 3}), "d c a of 2");
   EXPECT_EQ(page(ViewerScope::Owner, {.limit = 3, .offset = 3}), "b of 2");

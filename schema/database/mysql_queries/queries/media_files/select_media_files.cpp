@@ -42,8 +42,9 @@ static constexpr Join joins[] = {
     {"cover_image", "media_files AS cover_image ON cover_image.token = m.maybe_cover_image_media_file_token"},
     {"stats", "entity_stats AS stats ON stats.entity_type = 'media_file' AND stats.entity_token = m.token"},
     {"prompt", "prompts AS prompt ON prompt.token = m.maybe_prompt_token"},
-    {"featured", "featured_items AS featured ON featured.entity_type = 'media_file' AND featured.entity_token = m.token"
-                 " AND featured.deleted_at IS NULL"},
+    {"featured",
+     "featured_items AS featured ON featured.entity_type = 'media_file' AND featured.entity_token = m.token"
+     " AND featured.deleted_at IS NULL"},
     {"weight", "model_weights AS weight ON weight.token = m.maybe_origin_model_token"},
     {"weight_cover_image",
      "media_files AS weight_cover_image ON weight_cover_image.token = weight.maybe_cover_image_media_file_token"},
@@ -68,7 +69,8 @@ std::string select_media_files(const reflect::Type& record) {
   add_columns(record, columns);
   auto sql = fmt::format("SELECT {} FROM media_files AS m ", columns);
   for (const Join& join : joins)
-    if (columns.find(fmt::format(" {}.", join.alias)) != columns.npos) sql += fmt::format("LEFT OUTER JOIN {} ", join.sql);
+    if (columns.find(fmt::format(" {}.", join.alias)) != columns.npos)
+      sql += fmt::format("LEFT OUTER JOIN {} ", join.sql);
   return sql;
 }
 

@@ -37,8 +37,8 @@ static constexpr std::string_view select_live_uploads = R"(
     FROM media_uploads
     WHERE user_deleted_at IS NULL AND mod_deleted_at IS NULL)";
 
-Result<std::optional<MediaUploadRecord>, DatabaseError> get_media_upload_by_uuid(Transactor db,
-                                                                                 std::string_view uuid_idempotency_token) {
+Result<std::optional<MediaUploadRecord>, DatabaseError> get_media_upload_by_uuid(
+    Transactor db, std::string_view uuid_idempotency_token) {
   return db.fetch_optional<MediaUploadRecord>(fmt::format("{} AND uuid_idempotency_token = ?", select_live_uploads),
                                               uuid_idempotency_token);
 }
@@ -47,7 +47,8 @@ Result<std::vector<MediaUploadRecord>, DatabaseError> reverse_list_user_media_up
                                                                                               const UserToken& user,
                                                                                               MediaUploadType type) {
   return db.fetch_all<MediaUploadRecord>(
-      fmt::format("{} AND maybe_creator_user_token = ? AND media_type = ? ORDER BY id DESC LIMIT 25", select_live_uploads),
+      fmt::format("{} AND maybe_creator_user_token = ? AND media_type = ? ORDER BY id DESC LIMIT 25",
+                  select_live_uploads),
       user, type);
 }
 

@@ -45,8 +45,8 @@ struct MediaUploadRecord {
   DateTime updated_at;
 };
 // Neither read shows deleted uploads.
-Result<std::optional<MediaUploadRecord>, DatabaseError> get_media_upload_by_uuid(Transactor db,
-                                                                                 std::string_view uuid_idempotency_token);
+Result<std::optional<MediaUploadRecord>, DatabaseError> get_media_upload_by_uuid(
+    Transactor db, std::string_view uuid_idempotency_token);
 // The newest 25.
 Result<std::vector<MediaUploadRecord>, DatabaseError> reverse_list_user_media_uploads_of_type(Transactor db,
                                                                                               const UserToken& user,

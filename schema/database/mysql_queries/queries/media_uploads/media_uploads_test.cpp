@@ -11,10 +11,14 @@ TEST(MediaUploads, AreNumberedFoundAndListed) {
   const UserToken ann("user_ann"), ben("user_ben");
   auto insert = [&](std::string uuid, std::optional<UserToken> user, MediaUploadType type = MediaUploadType::Image) {
     return insert_media_upload(db.pool(), bucket_paths::MediaUploadOriginalFilePath::generate_new(),
-                               {.uuid_idempotency_token = std::move(uuid), .media_type = type,
-                                .media_source = MediaUploadSource::File, .original_file_size_bytes = 5'000'000'000,
-                                .checksum_sha2 = "aa", .maybe_creator_user_token = std::move(user),
-                                .creator_ip_address = "::1", .creator_set_visibility = Visibility::Hidden});
+                               {.uuid_idempotency_token = std::move(uuid),
+                                .media_type = type,
+                                .media_source = MediaUploadSource::File,
+                                .original_file_size_bytes = 5'000'000'000,
+                                .checksum_sha2 = "aa",
+                                .maybe_creator_user_token = std::move(user),
+                                .creator_ip_address = "::1",
+                                .creator_set_visibility = Visibility::Hidden});
   };
   auto number = [&](const InsertedMediaUpload& upload) {
     return must(Transactor(db).fetch_one<std::optional<int>>(

@@ -77,7 +77,9 @@ http::Response CommonWebError::error_response() const {
   switch (kind_) {
     case BadInputTailoredResponse: body = message_; break;
     case BadInputWithSimpleMessage:
-    case ContentPolicyRejectedWithMessage: body = json::write(JsonErrorWithMessage{false, status, phrase, message_}); break;
+    case ContentPolicyRejectedWithMessage:
+      body = json::write(JsonErrorWithMessage{false, status, phrase, message_});
+      break;
     case ContentPolicyRejected:
       body = json::write(JsonErrorWithMessage{false, status, phrase, "Content rejected by policy"});
       break;

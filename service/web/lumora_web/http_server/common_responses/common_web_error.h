@@ -32,8 +32,8 @@ class CommonWebError {
   CommonWebError(Kind kind) : kind_(kind) {}
   CommonWebError(Error cause) : kind_(UncaughtServerError), cause_(std::make_shared<Error>(std::move(cause))) {}
   template <Displayable E>
-    requires(!std::same_as<E, Error> && !std::same_as<E, CommonWebError>)
-  CommonWebError(const E& cause) : CommonWebError(Error(cause)) {}
+  requires(!std::same_as<E, Error> && !std::same_as<E, CommonWebError>) CommonWebError(const E& cause)
+      : CommonWebError(Error(cause)) {}
   CommonWebError(const HttpUserSessionPayloadError& error);  // a forged session is the client's fault
 
   static CommonWebError bad_input(std::string message);
@@ -46,7 +46,9 @@ class CommonWebError {
   }
   static CommonWebError content_policy_rejected(std::string message);
   template <Displayable E>
-  static CommonWebError from_error(const E& cause) { return CommonWebError(Error(cause)); }
+  static CommonWebError from_error(const E& cause) {
+    return CommonWebError(Error(cause));
+  }
   // The message shows in logs and alerts, never to the client.
   static CommonWebError from_error_with_message(std::string internal_message, Error cause);
   static CommonWebError server_error_with_message(std::string_view message);

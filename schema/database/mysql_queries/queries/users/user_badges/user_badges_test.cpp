@@ -10,7 +10,8 @@ namespace {
 
 TEST(UserBadges, AreListedWithTheTimeOfTheGrant) {
   TestDatabase db;
-  db.insert("badges", {{"slug", "early"}, {"title", "Early"}, {"description", "Was here"}, {"image_url", "/early.png"}});
+  db.insert("badges",
+            {{"slug", "early"}, {"title", "Early"}, {"description", "Was here"}, {"image_url", "/early.png"}});
   db.insert("badges", {{"slug", "other"}});
   auto grant = [&](const char* badge, const char* user) {
     db.insert("user_badges", {{"badge_slug", badge}, {"user_token", user}, {"created_at", "2024-05-01 12:00:00"}});

@@ -12,8 +12,10 @@ using testing::IsEmpty;
 
 TEST(UserEmailChanges, AreListedNewestFirstWithWhoeverMadeThem) {
   TestDatabase db;
-  auto ann = make_user(db, {.username = "ann", .columns = {{"display_name", "Ann"}, {"email_gravatar_hash", "ann_hash"}}});
-  auto mod = make_user(db, {.username = "mod", .columns = {{"display_name", "Mod"}, {"email_gravatar_hash", "mod_hash"}}});
+  auto ann =
+      make_user(db, {.username = "ann", .columns = {{"display_name", "Ann"}, {"email_gravatar_hash", "ann_hash"}}});
+  auto mod =
+      make_user(db, {.username = "mod", .columns = {{"display_name", "Mod"}, {"email_gravatar_hash", "mod_hash"}}});
   auto change = [&](std::string to, const UserToken& user, std::optional<UserToken> changer) {
     must(insert_user_email_change(db, {user, "old@example.com", to, "10.0.0.1", changer}));
   };

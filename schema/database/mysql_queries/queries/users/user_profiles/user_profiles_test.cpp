@@ -43,11 +43,10 @@ TEST(UserProfiles, TellAllOfAUser) {
   auto by_username = must(get_user_profile_by_username(db, "ann"));
   ASSERT_TRUE(by_username);
   auto json = json::write(*by_username);
-  EXPECT_EQ(json,
-            fmt::format(R"({{"user_token":"{}",{}"created_at":"2024-05-01T12:00:00Z","maybe_moderator_fields":)"
-                        R"({{"is_banned":true,"email_address":"ann@example.com","maybe_mod_comments":"rude",)"
-                        R"("maybe_mod_user_token":"user_mod","maybe_feature_flags":"studio"}}}})",
-                        ann, public_json));
+  EXPECT_EQ(json, fmt::format(R"({{"user_token":"{}",{}"created_at":"2024-05-01T12:00:00Z","maybe_moderator_fields":)"
+                              R"({{"is_banned":true,"email_address":"ann@example.com","maybe_mod_comments":"rude",)"
+                              R"("maybe_mod_user_token":"user_mod","maybe_feature_flags":"studio"}}}})",
+                              ann, public_json));
   EXPECT_EQ(json::write(json::read<UserProfileResult>(json).value()), json);
   by_username->maybe_moderator_fields.reset();
   json = json::write(*by_username);
