@@ -9,9 +9,7 @@ namespace elasticsearch_schema {
 using boost::json::array;
 using boost::json::object;
 
-static object term(std::string_view field, boost::json::value value) {
-  return {{"term", object{{field, std::move(value)}}}};
-}
+static object term(std::string_view field, boost::json::value_ref value) { return {{"term", object{{field, value}}}}; }
 
 template <Enumeration E>
 static void add_any_of(array& filters, std::string_view field, const std::set<E>& accepted) {
@@ -25,7 +23,7 @@ Result<std::vector<MediaFileDocument>> search_media_files(const elasticsearch::C
   array filters{term("is_deleted", false)};
   if (args.maybe_is_featured) filters.push_back(term("is_featured", *args.maybe_is_featured));
   if (args.maybe_creator_user_token)
-    filters.push_back(term("maybe_creator_user_token", std::string_view(args.maybe_creator_user_token->text)));
+    filters.push_back(term("maybe_creator_user_token", args.maybe_creator_user_token->text));
   add_any_of(filters, "media_class", args.media_classes);
   add_any_of(filters, "media_type", args.media_types);
   add_any_of(filters, "maybe_engine_category", args.engine_categories);
