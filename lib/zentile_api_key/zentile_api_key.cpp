@@ -1,6 +1,7 @@
 #include "lib/zentile_api_key/zentile_api_key.h"
 
 #include "lib/http/headers.h"
+#include "lib/random/random.h"
 #include "lib/text/text.h"
 
 static bool is_scheme(std::string_view word) {
@@ -21,3 +22,5 @@ std::optional<ZentileApiKey> ZentileApiKey::parse_from_authorization_header_valu
 
 // Enough to tell keys apart, and never more than a quarter of one.
 std::string ZentileApiKey::redacted() const { return text_.substr(0, std::min<size_t>(text_.size() / 4, 16)) + "..."; }
+
+std::string generate_api_key() { return "zentile_api_" + crockford_entropy_lower(40); }

@@ -17,3 +17,6 @@ class ZentileApiKey {
  private:
   std::string text_;
 };
+
+// The text of a new API key.
+std::string generate_api_key();

@@ -5,14 +5,14 @@ static RedisCacheError from_redis(const redis::RedisError& error) {
   return {refused ? RedisCacheError::Kind::Failed : RedisCacheError::Kind::NoConnection, error.message};
 }
 
-Result<void, RedisCacheError> RedisTtlCache::get(std::string_view key, const reflect::Type& type, void* value) const {
+Result<bool, RedisCacheError> RedisTtlCache::get(std::string_view key, const reflect::Type& type, void* value) const {
   auto reply = pool_.command("GET", cache_key(key));
   if (!reply) return fail(from_redis(reply.error()));
   auto text = std::move(*reply).text();
-  if (!text) return {};
+  if (!text) return false;
   auto read = json::read_into(*text, type, value);
   if (!read) return fail(RedisCacheError{RedisCacheError::Kind::Failed, "cached value: " + read.error().display()});
-  return {};
+  return true;
 }
 
 Result<void, RedisCacheError> RedisTtlCache::persist(std::string_view key, std::string_view json) const {

@@ -29,8 +29,8 @@ class RedisTtlCache {
 
   template <class T>
   Result<std::optional<T>, RedisCacheError> get_from_cache(std::string_view key) const {
-    std::optional<T> value;
-    TRY(get(key, reflect::type_of<std::optional<T>>(), &value));
+    T value{};
+    if (!TRY(get(key, reflect::type_of<T>(), &value))) return std::nullopt;
     return value;
   }
   template <class T>
@@ -40,7 +40,8 @@ class RedisTtlCache {
   Result<void, RedisCacheError> delete_from_cache(std::string_view key) const;
 
  private:
-  Result<void, RedisCacheError> get(std::string_view key, const reflect::Type& type, void* value) const;
+  // False: the cache doesn't have the key.
+  Result<bool, RedisCacheError> get(std::string_view key, const reflect::Type& type, void* value) const;
   Result<void, RedisCacheError> persist(std::string_view key, std::string_view json) const;
   redis::Pool pool_;
   std::chrono::seconds time_to_live_;

@@ -52,6 +52,14 @@ static std::optional<BucketClient> setup_partner_video_bucket() {
   return std::nullopt;
 }
 
+static std::set<InternalApiKey> setup_internal_api_keys() {
+  constexpr const char* setting = "INTERNAL_API_KEYS";
+  auto keys = InternalApiKey::parse_comma_separated_list(get_env_string_or_default(setting, ""));
+  if (keys.empty()) log_warn("{} is unset or empty; internal worker endpoints will reject all requests.", setting);
+  else log_info("Loaded {} accepted internal API key(s).", keys.size());
+  return keys;
+}
+
 static std::string read_build_sha() {
   auto text = filesys::file_read_bytes("/GIT_SHA");
   return text ? std::string(trim(*text)) : "unknown";
@@ -69,6 +77,9 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .website_homepage_redirect = get_env_string_or_default("WEBSITE_HOMEPAGE_REDIRECT", "/"),
   };
   auto cookie_signer = TRY(JwtSigner::from_secret(TRY(get_env_string_required("COOKIE_SIGNING_SECRET"))));
+  HttpUserSessionManager session_cookies(cookie_signer, cookie_settings(env_config));
+  AvtCookieManager visitor_cookies(std::move(cookie_signer), cookie_settings(env_config));
+  SessionChecker session_checker(session_cookies, mysql, redis_cache);
   auto public_bucket = TRY(setup_public_bucket());
   auto sort_key_secret = TRY(get_env_string_required("SORT_KEY_SECRET"));
 
@@ -92,7 +103,10 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .redis_cache = std::move(redis_cache),
       .public_bucket = std::move(public_bucket),
       .partner_video_bucket = setup_partner_video_bucket(),
-      .session_cookies = HttpUserSessionManager(std::move(cookie_signer), cookie_settings(env_config)),
+      .session_cookies = std::move(session_cookies),
+      .visitor_cookies = std::move(visitor_cookies),
+      .session_checker = std::move(session_checker),
+      .internal_api_keys = setup_internal_api_keys(),
       .ip_bans = {},
       .sort_key_crypto = SortKeyCrypto(sort_key_secret),
       .cursor_encoder = OpaqueCursorEncoderV2(sort_key_secret),

@@ -12,6 +12,9 @@
 #include "lib/redis/redis.h"
 #include "lib/request_filters/ip_ban_list.h"
 #include "lib/session_cookies/http_user_session_manager.h"
+#include "service/web/lumora_web/http_server/cookies/avt_cookie_manager.h"
+#include "service/web/lumora_web/http_server/session/internal_api_key.h"
+#include "service/web/lumora_web/http_server/session/session_checker.h"
 #include "service/web/lumora_web/state/health_check_status.h"
 #include "service/web/lumora_web/state/static_feature_flags.h"
 
@@ -47,6 +50,9 @@ class ServerState {
 
   // Callers.
   HttpUserSessionManager session_cookies;
+  AvtCookieManager visitor_cookies;
+  SessionChecker session_checker;
+  std::set<InternalApiKey> internal_api_keys;
   IpBanList ip_bans;
   SortKeyCrypto sort_key_crypto;
   OpaqueCursorEncoderV2 cursor_encoder;

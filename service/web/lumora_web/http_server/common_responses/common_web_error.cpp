@@ -1,6 +1,8 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
+#include "lib/result/match.h"
 #include "lib/session_cookies/http_user_session_manager.h"
+#include "service/web/lumora_web/http_server/session/session_checker.h"
 
 struct JsonErrorWithoutMessage {
   bool success = false;
@@ -44,6 +46,11 @@ CommonWebError::CommonWebError(const HttpUserSessionPayloadError& error) : Commo
   if (is_forged || error.kind == HttpUserSessionPayloadError::HttpSessionHeaderError)
     *this = bad_input("invalid session");
 }
+
+CommonWebError::CommonWebError(const SessionCheckerError& error)
+    : CommonWebError(match(
+          error.reason, [](const HttpUserSessionPayloadError&) { return CommonWebError(NotAuthorized); },
+          [](const auto& cause) { return CommonWebError(Error(cause)); })) {}
 
 CommonWebError CommonWebError::bad_input(std::string message) {
   CommonWebError error(BadInputWithSimpleMessage);

@@ -12,6 +12,7 @@
 #include "lib/json/json.h"
 
 struct HttpUserSessionPayloadError;
+struct SessionCheckerError;
 
 class CommonWebError {
  public:
@@ -35,6 +36,7 @@ class CommonWebError {
   requires(!std::same_as<E, Error> && !std::same_as<E, CommonWebError>) CommonWebError(const E& cause)
       : CommonWebError(Error(cause)) {}
   CommonWebError(const HttpUserSessionPayloadError& error);  // a forged session is the client's fault
+  CommonWebError(const SessionCheckerError& error);          // whatever is wrong with a session: not authorized
 
   static CommonWebError bad_input(std::string message);
   // A 400 whose body is the handler's own record.

@@ -1,0 +1,18 @@
+#pragma once
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "lib/text/text.h"
+
+// A key that this system's own workers present.
+struct InternalApiKey {
+  std::string text;
+  auto operator<=>(const InternalApiKey&) const = default;
+
+  static std::set<InternalApiKey> parse_comma_separated_list(std::string_view list) {
+    std::set<InternalApiKey> keys;
+    for (auto key : comma_separated(list)) keys.insert({std::string(key)});
+    return keys;
+  }
+};

@@ -1,0 +1,81 @@
+#include "service/web/lumora_web/http_server/session/session_checker.h"
+
+#include "lib/caching/redis_caching/redis_keys.h"
+#include "lib/log/log.h"
+#include "lib/result/match.h"
+
+using mysql_queries::get_user_session_by_token;
+
+std::string SessionCheckerError::display() const {
+  return match(
+      reason, [](const HttpUserSessionPayloadError& error) { return "session payload error: " + error.display(); },
+      [](const DatabaseError& error) { return "MySQL error: " + error.display(); },
+      [](const Error& error) { return "other error: " + error.display(); });
+}
+
+std::string SessionCheckerError::debug() const {
+  return match(
+      reason, [](const HttpUserSessionPayloadError& error) { return "SessionPayload(" + error.debug() + ")"; },
+      [](const DatabaseError& error) { return "Database(" + ::debug(error) + ")"; },
+      [](const Error& error) { return "OtherError(" + error.debug() + ")"; });
+}
+
+// A cache out of reach only costs time; whatever else is wrong with it is an error.
+static Result<void, SessionCheckerError> forgive_missing_cache(const RedisCacheError& error) {
+  if (error.kind != RedisCacheError::Kind::NoConnection) return fail(SessionCheckerError(Error(error)));
+  log_warn("redis cache failure: {}", error.display());
+  return {};
+}
+
+Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::look_up(
+    const std::string& session_token) const {
+  if (!maybe_cache_) return TRY(get_user_session_by_token(mysql_, session_token));
+  auto key = RedisCacheKeys::session_record_user(session_token);
+  auto cached = maybe_cache_->get_from_cache<std::optional<SessionUserRecord>>(key);
+  if (!cached) {
+    TRY(forgive_missing_cache(cached.error()));
+    return TRY(get_user_session_by_token(mysql_, session_token));
+  }
+  if (*cached) return **std::move(cached);
+
+  auto user = get_user_session_by_token(mysql_, session_token);
+  if (!user) return fail(SessionCheckerError(Error(user.error())));
+  if (!*user) return std::nullopt;
+  auto kept = maybe_cache_->persist_to_cache(key, **user);
+  if (!kept) TRY(forgive_missing_cache(kept.error()));
+  return *std::move(user);
+}
+
+Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::maybe_get_user_session(
+    const http::Request& request) const {
+  auto payload = TRY(session_cookies_.decode_session_payload_from_request(request));
+  if (!payload) return std::nullopt;
+  return look_up(payload->session_token);
+}
+
+Result<std::optional<UserSessionExtended>, SessionCheckerError> SessionChecker::maybe_get_user_session_extended(
+    const http::Request& request) const {
+  auto payload = TRY(session_cookies_.decode_session_payload_from_request(request));
+  if (!payload) return std::nullopt;
+  auto user = TRY(get_user_session_by_token(mysql_, payload->session_token));
+  if (!user) return std::nullopt;
+  auto plans = mysql_queries::list_active_user_subscriptions(mysql_, user->user_token.text);
+  if (!plans) return fail(SessionCheckerError(Error(plans.error())));
+  auto flags = UserSessionFeatureFlags::from_optional_str(user->maybe_feature_flags);
+  return UserSessionExtended{*std::move(user), *std::move(plans), std::move(flags)};
+}
+
+std::optional<std::string> SessionChecker::forgiving_get_session_token(const http::Request& request) const {
+  auto payload = session_cookies_.decode_session_payload_from_request(request);
+  if (!payload || !*payload) return std::nullopt;
+  return std::move((*payload)->session_token);
+}
+
+void SessionChecker::try_delete_session_cache(const http::Request& request) const {
+  auto session_token = forgiving_get_session_token(request);
+  if (!session_token || !maybe_cache_) return;
+  log_info("Delete session cache for user.");
+  // Without the cache there is nothing to delete, and what it keeps ends by itself.
+  (void)maybe_cache_->delete_from_cache(RedisCacheKeys::session_record_user(*session_token));
+  (void)maybe_cache_->delete_from_cache(RedisCacheKeys::session_record_light(*session_token));
+}

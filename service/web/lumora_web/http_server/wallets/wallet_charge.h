@@ -1,0 +1,19 @@
+#pragma once
+// What a user asks for is paid from their credits before a provider gets the work, and given back if it refuses:
+//
+//   auto charge = TRY(attempt_wallet_deduction_else_common_web_error(mysql, user.token, job_token.text, cost));
+//   ...
+//   TRY(refund_wallet_after_api_failure(mysql, charge.ledger_entry_token));
+#include "schema/database/mysql_queries/queries/wallets/wallets.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+using WalletDeduction = mysql_queries::WalletSpend;
+
+// 402 when the credits don't suffice, and for a cost of 0, which callers don't charge. Every call charges again: refuse
+// a repeated request before it.
+Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web_error(
+    const mysql::Pool& mysql, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost);
+
+// Gives the charge back once, however often it is called.
+Result<void, CommonWebError> refund_wallet_after_api_failure(const mysql::Pool& mysql,
+                                                             const WalletLedgerEntryToken& charge);

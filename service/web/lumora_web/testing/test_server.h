@@ -1,0 +1,62 @@
+#pragma once
+// The server's endpoints in a test's own process, on a database and a cache of the test's own:
+//
+//   TestServer server;
+//   auto ann = make_user(server.db);
+//   auto response = server.ask("POST", "/v1/prompts/create", server.signed_in(ann), R"({"text":"a fox"})");
+#include "lib/easyenv/dotenv.h"
+#include "service/web/lumora_web/http_server/routes/route_table.h"
+#include "service/web/lumora_web/startup/setup_dependencies.h"
+#include "tests/testing/rows.h"
+#include "tests/testing/test_redis.h"
+
+// For the time of a scope. What the environment held before comes back.
+class SetEnvironment {
+ public:
+  SetEnvironment(const char* name, const std::string& value) : name_(name) {
+    if (const char* before = std::getenv(name)) before_ = before;
+    setenv(name, value.c_str(), 1);
+  }
+  ~SetEnvironment() {
+    if (before_) setenv(name_, before_->c_str(), 1);
+    else unsetenv(name_);
+  }
+  SetEnvironment(const SetEnvironment&) = delete;
+
+ private:
+  const char* name_;
+  std::optional<std::string> before_;
+};
+
+class TestServer {
+ public:
+  TestDatabase db;
+  std::unique_ptr<ServerState> state = set_up();
+
+  // As a browser in which the user has signed in.
+  http::Headers signed_in(const UserToken& user) const { return session_cookie(make_session(db, user)); }
+  http::Headers session_cookie(const UserSessionToken& session) const {
+    return {{"Cookie", "session=" + must(state->session_cookies.encode_session_payload(session.text, "user_any"))}};
+  }
+
+  http::Response ask(std::string method, std::string target, http::Headers headers = {}, std::string body = {}) {
+    http::Request request;
+    request.method = std::move(method);
+    request.path = target.substr(0, target.find('?'));
+    request.query = target.substr(std::min(target.size(), request.path.size() + 1));
+    request.target = std::move(target);
+    request.headers = std::move(headers);
+    if (!body.empty() && !request.header("Content-Type")) request.headers.add("Content-Type", "application/json");
+    request.given_body = std::move(body);
+    return router_(request);
+  }
+
+ private:
+  std::unique_ptr<ServerState> set_up() const {
+    must(load_dotenv("configs/lumora_web/lumora-web.development.env"));
+    SetEnvironment mysql("MYSQL_URL", db.url()), redis("REDIS_0_URL", test_redis_url());
+    return must(setup_dependencies({.hostname = "test-host"}));
+  }
+
+  http::Router router_ = endpoint_router(*state);
+};
