@@ -36,7 +36,8 @@ class TestServer {
   // As a browser in which the user has signed in.
   http::Headers signed_in(const UserToken& user) const { return session_cookie(make_session(db, user)); }
   http::Headers session_cookie(const UserSessionToken& session) const {
-    return {{"Cookie", "session=" + must(state->session_cookies.encode_session_payload(session.text, "user_any"))}};
+    auto payload = must(state->session_cookies.encode_session_payload(session.text, "user_any"));
+    return {{"Cookie", fmt::format("session={}", payload)}};
   }
 
   http::Response ask(std::string method, std::string target, http::Headers headers = {}, std::string body = {}) {
