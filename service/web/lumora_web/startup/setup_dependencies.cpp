@@ -8,6 +8,7 @@
 #include "lib/shared_env_var_config/shared_env_var_config.h"
 #include "lib/text/text.h"
 #include "lib/time/time.h"
+#include "service/web/lumora_web/startup/setup_providers.h"
 
 // Takes one connection and gives it back, so that a wrong address shows at once.
 static Result<mysql::Pool> setup_mysql() {
@@ -60,6 +61,19 @@ static std::set<InternalApiKey> setup_internal_api_keys() {
   return keys;
 }
 
+static std::optional<std::string> dashboard_id(const char* name) {
+  std::string id(trim(get_env_string_optional(name).value_or("")));
+  return id.empty() ? std::nullopt : std::optional(id);
+}
+
+static Dashboards setup_dashboards() {
+  Dashboards dashboards{.databox_daus = dashboard_id("DATABOX_DASHBOARD_DAUS"),
+                        .databox_daily_generations = dashboard_id("DATABOX_DASHBOARD_DAILY_GENERATIONS")};
+  log_info("Databox dashboards configured: daus={}, daily_generations={}", dashboards.databox_daus.has_value(),
+           dashboards.databox_daily_generations.has_value());
+  return dashboards;
+}
+
 static std::string read_build_sha() {
   auto text = filesys::file_read_bytes("/GIT_SHA");
   return text ? std::string(trim(*text)) : "unknown";
@@ -67,9 +81,11 @@ static std::string read_build_sha() {
 
 Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironment& container) {
   auto mysql = TRY(setup_mysql());
-  redis::Pool redis({.url = TRY(get_env_string_required("REDIS_0_URL"))});
+  auto redis_url = TRY(get_env_string_required("REDIS_0_URL"));
+  redis::Pool redis({.url = redis_url});
   RedisTtlCache redis_cache(redis,
                             get_env_duration_seconds_or_default("REDIS_CACHE_TTL_SECONDS", std::chrono::seconds(60)));
+  elasticsearch::Client elasticsearch{get_env_string_or_default("ELASTICSEARCH_URL", "http://localhost:9200")};
 
   EnvConfig env_config{
       .cookie_domain = get_env_string_or_default("COOKIE_DOMAIN", ""),
@@ -82,16 +98,15 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   SessionChecker session_checker(session_cookies, mysql, redis_cache);
   auto public_bucket = TRY(setup_public_bucket());
   auto sort_key_secret = TRY(get_env_string_required("SORT_KEY_SECRET"));
+  auto troll_bans = load_troll_user_token_bans();
 
   PagingFlags paging{.is_paging_enabled = env_enable_paging_default_false(),
                      .is_paging_for_500s_enabled = get_env_bool_or_default("ENABLE_PAGING_FOR_500S", false)};
   auto pager = build_pager("lumora-web", container.server_environment, container.hostname);
   auto feature_flags = TRY(StaticFeatureFlags::from_environment());
-  FalSettings fal{.api_key = TRY(get_env_string_required("FAL_API_KEY")),
-                  .webhook_url = TRY(get_env_string_required("FAL_WEBHOOK_URL"))};
-  auto email_api_key = TRY(get_env_string_required("RESEND_API_KEY"));
+  auto rate_limiters = TRY(configure_redis_rate_limiters(redis_url));
 
-  return std::unique_ptr<ServerState>(new ServerState{
+  std::unique_ptr<ServerState> state(new ServerState{
       .server_environment = container.server_environment,
       .hostname = container.hostname,
       .build_sha = read_build_sha(),
@@ -103,18 +118,21 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .redis_cache = std::move(redis_cache),
       .public_bucket = std::move(public_bucket),
       .partner_video_bucket = setup_partner_video_bucket(),
+      .elasticsearch = std::move(elasticsearch),
+      .temp_dirs = ScopedTempDirCreator::auto_setup(),
       .session_cookies = std::move(session_cookies),
       .visitor_cookies = std::move(visitor_cookies),
       .session_checker = std::move(session_checker),
       .internal_api_keys = setup_internal_api_keys(),
-      .ip_bans = {},
+      .rate_limiters = std::move(rate_limiters),
+      .troll_bans = std::move(troll_bans),
       .sort_key_crypto = SortKeyCrypto(sort_key_secret),
       .cursor_encoder = OpaqueCursorEncoderV2(sort_key_secret),
-      .database_health = {},
       .paging = paging,
       .pager = std::move(pager),
-      .metrics = {},
-      .fal = std::move(fal),
-      .email_api_key = std::move(email_api_key),
+      .metrics = build_metrics(container.hostname),
+      .dashboards = setup_dashboards(),
   });
+  TRY(setup_providers(*state));
+  return state;
 }

@@ -3,8 +3,11 @@
 // startup/setup_dependencies) and read-only from then on, but for the parts that guard themselves.
 #include "api_clients/bucket_client/bucket_client.h"
 #include "api_clients/cloud_storage/legacy_bucket_client.h"
+#include "api_clients/provider_settings.h"
 #include "lib/bootstrap/server_environment.h"
 #include "lib/caching/redis_caching/redis_ttl_cache.h"
+#include "lib/elasticsearch/elasticsearch.h"
+#include "lib/files/scoped_temp_dir.h"
 #include "lib/metrics/metrics.h"
 #include "lib/mysql/mysql.h"
 #include "lib/opaque_cursors/opaque_cursors.h"
@@ -12,7 +15,9 @@
 #include "lib/redis/redis.h"
 #include "lib/request_filters/ip_ban_list.h"
 #include "lib/session_cookies/http_user_session_manager.h"
+#include "service/web/lumora_web/http_server/bans/troll_user_ban_list.h"
 #include "service/web/lumora_web/http_server/cookies/avt_cookie_manager.h"
+#include "service/web/lumora_web/http_server/rate_limiter/redis_rate_limiter.h"
 #include "service/web/lumora_web/http_server/session/internal_api_key.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
 #include "service/web/lumora_web/state/health_check_status.h"
@@ -28,8 +33,9 @@ struct PagingFlags {
   bool is_paging_enabled = false, is_paging_for_500s_enabled = false;
 };
 
-struct FalSettings {
-  std::string api_key, webhook_url;
+// Pages of an outside service that show staff the figures of the business.
+struct Dashboards {
+  std::optional<std::string> databox_daus, databox_daily_generations;  // their ids there
 };
 
 class ServerState {
@@ -47,23 +53,30 @@ class ServerState {
   RedisTtlCache redis_cache;
   LegacyBucketClient public_bucket;
   std::optional<BucketClient> partner_video_bucket;
+  elasticsearch::Client elasticsearch;
+  ScopedTempDirCreator temp_dirs;
+  std::optional<std::string> media_cdn_override = {};  // the base of media links, in place of the environment's own
 
   // Callers.
   HttpUserSessionManager session_cookies;
   AvtCookieManager visitor_cookies;
   SessionChecker session_checker;
   std::set<InternalApiKey> internal_api_keys;
-  IpBanList ip_bans;
+  RedisRateLimiters rate_limiters;
+  IpBanList ip_bans = {};
+  TrollUserBanList troll_bans;
   SortKeyCrypto sort_key_crypto;
   OpaqueCursorEncoderV2 cursor_encoder;
 
   // Operation.
-  HealthCheckStatus database_health;
+  HealthCheckStatus database_health = {};
   PagingFlags paging;
   Pager pager;
   MetricsCollector metrics;
+  Dashboards dashboards;
 
-  // Outside services.
-  FalSettings fal;
-  std::string email_api_key;
+  // Outside services, see startup/setup_providers.
+  ProviderSettings fal = {}, beeble = {}, gmi_cloud = {}, grok = {}, world_labs = {}, email = {};
+  std::string openai_api_key = {};                 // passed on by fal
+  std::array<std::string, 3> vezero_cookies = {};  // accounts: regular, whitelist, BytePlus Ultra
 };

@@ -1,0 +1,33 @@
+#include "service/web/lumora_web/startup/setup_providers.h"
+
+#include "lib/easyenv/env.h"
+
+static std::string url(const char* name, std::string_view default_url) {
+  auto url = get_env_string_or_default(name, default_url);
+  while (url.ends_with('/')) url.pop_back();
+  return url;
+}
+
+// Without its key a provider refuses what it is asked; the rest of the server works.
+static std::string optional_key(const char* name) { return get_env_string_optional(name).value_or(""); }
+
+Result<void> setup_providers(ServerState& state) {
+  state.fal = {.base_url = url("FAL_API_URL", "https://queue.fal.run"),
+               .api_key = TRY(get_env_string_required("FAL_API_KEY")),
+               .webhook_url = TRY(get_env_string_required("FAL_WEBHOOK_URL"))};
+  state.beeble = {.base_url = url("BEEBLE_API_URL", "https://api.beeble.ai"),
+                  .api_key = TRY(get_env_string_required("BEEBLE_API_KEY")),
+                  .webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"))};
+  state.openai_api_key = TRY(get_env_string_required("OPENAI_API_KEY"));
+  state.vezero_cookies = {TRY(get_env_string_required("SEEDANCE2PRO_COOKIES")),
+                          TRY(get_env_string_required("SEEDANCE2PRO_WHITELIST_COOKIES")),
+                          optional_key("SEEDANCE2PRO_BYTEPLUS_ULTRA_COOKIES")};
+  state.gmi_cloud = {.base_url = url("GMICLOUD_API_URL", "https://console.gmicloud.ai"),
+                     .api_key = optional_key("GMICLOUD_API_KEY")};
+  state.grok = {.base_url = url("GROK_API_URL", "https://api.x.ai"), .api_key = optional_key("GROK_API_KEY")};
+  state.world_labs = {.base_url = url("WORLDLABS_API_URL", "https://api.worldlabs.ai"),
+                      .api_key = optional_key("WORLDLABS_API_KEY")};
+  state.email = {.base_url = url("RESEND_API_URL", "https://api.resend.com"),
+                 .api_key = TRY(get_env_string_required("RESEND_API_KEY"))};
+  return {};
+}
