@@ -30,3 +30,13 @@ UserSessionToken make_session(const TestDatabase& db, const UserToken& user, Col
                           {{"token", token}, {"user_token", user}, {"expires_at", utc_now() + std::chrono::hours(1)}}));
   return token;
 }
+
+MediaFileToken make_media_file(const TestDatabase& db, Columns columns, MediaFileToken token) {
+  db.insert("media_files", with_defaults(std::move(columns), {{"token", token},
+                                                              {"media_class", "image"},
+                                                              {"media_type", "png"},
+                                                              {"origin_category", "inference"},
+                                                              {"origin_product_category", "image_gen"},
+                                                              {"creator_set_visibility", "public"}}));
+  return token;
+}

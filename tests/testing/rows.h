@@ -19,3 +19,7 @@ UserToken make_user(const TestDatabase& db, UserRow user = {});
 
 // Live for an hour.
 UserSessionToken make_session(const TestDatabase& db, const UserToken& user, Columns columns = {});
+
+// A public image that somebody generated while signed out.
+MediaFileToken make_media_file(const TestDatabase& db, Columns columns = {},
+                               MediaFileToken token = MediaFileToken::generate());

@@ -126,5 +126,150 @@ TEST_F(UsersTest, LoginFindsEveryAccount) {
   EXPECT_FALSE(must(lookup_user_for_login_by_email(db, "ann")));
 }
 
+TEST_F(UsersTest, FindsAccountsByNameAndToken) {
+  make_user(db, {.username = "ben"});
+  auto ann = make_user(db, {.username = "ann", .columns = {{"username_is_generated", true}, {"is_banned", true}}});
+  auto gone = make_user(db, {.username = "gone", .columns = {{"user_deleted_at", "2024-05-01 12:00:00"}}});
+  EXPECT_EQ(must(get_user_token_by_username(db, "ANN")), ann);
+  EXPECT_EQ(must(get_user_token_by_username(db, "gone")), gone);
+  EXPECT_EQ(must(get_user_token_by_username(db, " ann")), std::nullopt);
+  EXPECT_EQ(debug(must(get_username_by_user_token(db, ann))),
+            "Some(UserNames { username: \"ann\", display_name: \"ann\", username_is_generated: true, "
+            "username_is_not_customized: false })");
+  EXPECT_FALSE(must(get_username_by_user_token(db, gone)));
+
+  for (const auto& found : {must(lookup_user_for_moderation_by_email(db, " Ann@Example.com ")),
+                            must(lookup_user_for_moderation_by_username(db, "\tANN")),
+                            must(lookup_user_for_moderation_by_token(db, ann.text))}) {
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->user_token, ann);
+    EXPECT_TRUE(found->is_banned);
+  }
+  EXPECT_FALSE(must(lookup_user_for_moderation_by_email(db, "gone@example.com")));
+  EXPECT_FALSE(must(lookup_user_for_moderation_by_username(db, "gone")));
+  EXPECT_FALSE(must(lookup_user_for_moderation_by_token(db, gone.text)));
+  EXPECT_FALSE(must(lookup_user_for_moderation_by_token(db, " " + ann.text)));
+}
+
+template <class Row>
+std::string usernames(const NewestFirstPage<Row>& page) {
+  std::string names;
+  for (const Row& row : page.rows) {
+    if constexpr (requires { row.user; }) names += row.user.username + ":" + row.subscription_product_slug + " ";
+    else names += row.username + " ";
+  }
+  return names;
+}
+
+TEST_F(UsersTest, StaffPageThroughTheNewestAccounts) {
+  for (const char* name : {"a", "b", "c", "d"}) make_user(db, {.username = name});
+  make_user(db, {.username = "gone", .columns = {{"mod_deleted_at", "2024-05-01 12:00:00"}}});
+  auto newest = must(list_users_by_signup_date_for_moderation(db, std::nullopt, 2));
+  EXPECT_EQ(usernames(newest), "d c ");
+  ASSERT_EQ(newest.maybe_next_cursor, newest.rows[1].id);
+  auto last = must(list_users_by_signup_date_for_moderation(db, newest.maybe_next_cursor, 2));
+  EXPECT_EQ(usernames(last), "b a ");
+  EXPECT_FALSE(last.maybe_next_cursor);
+
+  EXPECT_EQ(must(list_users(db)).size(), 5);
+  must(Transactor(db).execute("UPDATE users SET maybe_source = 'elsewhere' WHERE username = 'a'"));
+  EXPECT_FALSE(list_users_by_signup_date_for_moderation(db, std::nullopt, 9));
+}
+
+TEST_F(UsersTest, NoSubscriptionIsLostBetweenTwoPages) {
+  for (const char* name : {"a", "b", "none", "c"}) make_user(db, {.username = name});
+  make_user(db, {.username = "gone", .columns = {{"user_deleted_at", "2024-05-01 12:00:00"}}});
+  for (const char* subscription : {"c1", "a1", "b1", "b2", "b3", "gone1"}) {
+    std::string_view slug = subscription;
+    auto user = must(get_user_token_by_username(db, slug.substr(0, slug.size() - 1)));
+    db.insert("user_subscriptions", {{"user_token", user}, {"subscription_product_slug", slug}});
+  }
+  auto page = [&](std::optional<uint64_t> cursor, uint32_t page_size) {
+    return must(list_subscribing_users_by_signup_date_for_moderation(db, cursor, page_size));
+  };
+  auto first = page(std::nullopt, 2);
+  EXPECT_EQ(usernames(first), "c:c1 b:b1 b:b2 b:b3 ");
+  auto second = page(first.maybe_next_cursor, 2);
+  EXPECT_EQ(usernames(second), "a:a1 ");
+  EXPECT_FALSE(second.maybe_next_cursor);
+  EXPECT_FALSE(page(std::nullopt, 5).maybe_next_cursor);
+}
+
+TEST_F(UsersTest, ANewAddressIsNotConfirmed) {
+  make_user(db, {.username = "ben"});
+  auto ann = make_user(
+      db, {.username = "ann",
+           .columns = {{"email_confirmed", true}, {"email_confirmed_by_google", true}, {"email_is_synthetic", true}}});
+  must(update_email(db, ann, "new@example.com", "10.0.0.2"));
+  EXPECT_EQ(column<std::string>(ann,
+                                "CONCAT_WS(' ', email_address, email_gravatar_hash, email_confirmed, "
+                                "email_confirmed_by_google, email_is_synthetic, ip_address_last_update, version)"),
+            fmt::format("new@example.com {} 0 0 0 10.0.0.2 1", email_to_gravatar_hash("new@example.com")));
+  EXPECT_TRUE(update_email(db, ann, "ben@example.com", "10.0.0.2").error().is_already_in_use());
+  EXPECT_FALSE(update_email(db, ann, std::string(300, 'x'), "10.0.0.2").error().is_already_in_use());
+  EXPECT_TRUE(update_email(db, UserToken("user_none"), "other@example.com", "10.0.0.2"));
+}
+
+TEST_F(UsersTest, OnlyAPlaceholderGivesWayToTheRealAddress) {
+  struct Case {
+    std::string address;
+    bool is_synthetic, is_replaced;
+  };
+  for (const Case& c : {Case{"x123@placeholder.example", true, true}, Case{"real@placeholder.example", false, false},
+                        Case{"ann@YAHOO.com", true, false}, Case{"ann@pineapple.example", true, false}}) {
+    auto user = make_user(db, {.email_address = c.address, .columns = {{"email_is_synthetic", c.is_synthetic}}});
+    must(maybe_update_email_from_synthetic_value(db, user, "Real.One@Example.com"));
+    EXPECT_EQ(column<std::string>(user, "email_address"), c.is_replaced ? "real.one@example.com" : c.address);
+    EXPECT_EQ(column<int>(user, "version"), c.is_replaced ? 1 : 0);
+  }
+  EXPECT_EQ(maybe_update_email_from_synthetic_value(db, UserToken("user_none"), "a@example.com").error().message(),
+            "User not found for token: user_none");
+}
+
+TEST_F(UsersTest, ChangesOneAccount) {
+  auto ann = make_user(db, {.username = "ann", .columns = {{"is_without_password", true}}});
+  auto ben = make_user(db, {.username = "ben"});
+  must(update_password(db, ann, "hash", "10.0.0.2"));
+  must(set_can_access_studio(db, ann, true));
+  must(update_user_record_with_new_stripe_customer_id(db, ann, "cus_1"));
+  constexpr auto changed =
+      "CONCAT_WS(' ', password_hash, password_version, is_without_password, ip_address_last_update, "
+      "can_access_studio, maybe_stripe_customer_id, version)";
+  EXPECT_EQ(column<std::string>(ann, changed), "hash 1 0 10.0.0.2 1 cus_1 3");
+  EXPECT_EQ(column<int>(ben, "version"), 0);
+  must(update_user_record_with_new_stripe_customer_id(db, ann, std::nullopt));
+  EXPECT_EQ(column<std::optional<std::string>>(ann, "maybe_stripe_customer_id"), std::nullopt);
+}
+
+TEST_F(UsersTest, NewFeatureFlagsAreLogged) {
+  auto ann = make_user(db);
+  auto logs = [&] {
+    return must(Transactor(db).fetch_one<int>(R"(
+        SELECT COUNT(*)
+        FROM audit_logs
+        WHERE entity_type = 'user' AND entity_token = ? AND entity_action = 'edit_features' AND is_actor_moderator
+          AND maybe_actor_user_token = 'user_mod' AND actor_ip_address = '10.0.0.1')",
+                                              ann));
+  };
+  UserFeatureFlagsChange change{ann, "studio,hh", UserToken("user_mod"), "10.0.0.1"};
+  must(set_user_feature_flags(db.pool(), change));
+  EXPECT_EQ(column<std::string>(ann, "maybe_feature_flags"), "studio,hh");
+  EXPECT_EQ(logs(), 1);
+
+  change.maybe_feature_flags = std::nullopt;
+  auto transaction = must(db.pool().begin());
+  must(set_user_feature_flags(transaction, change));
+  must(transaction.commit());
+  EXPECT_EQ(column<std::optional<std::string>>(ann, "maybe_feature_flags"), std::nullopt);
+  EXPECT_EQ(logs(), 2);
+
+  // Without its log the change stays on the pool and fails in a transaction.
+  change = {ann, "hh", UserToken("user_mod"), std::string(300, 'x')};
+  EXPECT_TRUE(set_user_feature_flags(db.pool(), change));
+  EXPECT_EQ(column<std::string>(ann, "maybe_feature_flags"), "hh");
+  auto failing = must(db.pool().begin());
+  EXPECT_FALSE(set_user_feature_flags(failing, change));
+}
+
 }  // namespace
 }  // namespace mysql_queries

@@ -4,6 +4,7 @@
 
 #include "lib/json/json.h"
 #include "lib/time/time.h"
+#include "schema/database/mysql_queries/stored_credential.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -96,6 +97,86 @@ TEST_F(UserSessionsTest, NewSessionsLastAYear) {
         AND (ip_address_creation, maybe_creation_type)
           IN (('10.0.0.1', 'direct_login'), ('10.0.0.2', 'device_approval')))"));
   EXPECT_EQ(rows, 2);
+}
+
+TEST_F(UserSessionsTest, RedeemedSessionIsTheDevicesAndLive) {
+  auto past = utc_now() - std::chrono::seconds(1);
+  auto ann = make_user(db, {.username = "ann"});
+  struct Case {
+    Columns session, user;
+    bool is_found = false;
+  };
+  for (const Case& c :
+       {Case{{}, {}, true}, Case{{{"maybe_creation_type", "direct_login"}}, {}}, Case{{{"deleted_at", past}}, {}},
+        Case{{{"expires_at", past}}, {}}, Case{{{"maybe_impersonation_user_token", "user_mod"}}, {}},
+        Case{{}, {{"is_banned", true}}}, Case{{}, {{"user_deleted_at", past}}}, Case{{}, {{"mod_deleted_at", past}}}}) {
+    auto user = make_user(db, {.columns = c.user});
+    auto columns = c.session;
+    if (columns.empty() || columns[0].first != "maybe_creation_type")
+      columns.emplace_back("maybe_creation_type", "device_approval");
+    auto token = make_session(db, user, columns);
+    auto id = must(Transactor(db).fetch_one<uint64_t>("SELECT id FROM user_sessions WHERE token = ?", token));
+    auto found = must(find_redeemed_session(db, id, user.text));
+    ASSERT_EQ(found.has_value(), c.is_found) << (c.session.empty() ? "" : c.session[0].first);
+    if (found) { EXPECT_EQ(found->token, token.text); }
+    EXPECT_FALSE(must(find_redeemed_session(db, id, ann.text)));
+  }
+}
+
+TEST_F(UserSessionsTest, EveryCredentialLeadsToItsOwner) {
+  auto past = utc_now() - std::chrono::seconds(1), later = utc_now() + std::chrono::hours(1);
+  db.insert("user_roles", {{"slug", "helper"}, {"can_ban_users", 1}});
+  auto ann = make_user(
+      db, {.username = "ann", .role = "helper", .columns = {{"is_banned", true}, {"maybe_feature_flags", "api_key"}}});
+  auto ben = make_user(db, {.username = "ben", .role = "gone"});
+  auto gone = make_user(db, {.columns = {{"user_deleted_at", past}}});
+  auto insert_key = [&](std::string_view key, const UserToken& owner, Columns columns = {}) {
+    columns.insert(
+        columns.end(),
+        {{"token", "key_of_" + std::string(key)}, {"api_key", stored_credential(key)}, {"owner_user_token", owner}});
+    db.insert("api_keys", columns);
+  };
+  insert_key("anns", ann);
+  insert_key("revoked", ann, {{"maybe_deleted_at", past}});
+  insert_key("orphan", gone);
+  auto insert_mcp = [&](std::string_view secret, DateTime expires_at, Columns columns = {}) {
+    columns.insert(columns.end(), {{"token", "mcp_of_" + std::string(secret)},
+                                   {"private_session_token", stored_credential(secret)},
+                                   {"user_token", ann},
+                                   {"expires_at", expires_at}});
+    db.insert("mcp_sessions", columns);
+  };
+  insert_mcp("agent", later);
+  insert_mcp("old", past);
+  insert_mcp("ended", later, {{"maybe_deleted_at", past}});
+
+  auto by_key = [&](const char* key) { return must(get_api_or_web_session_user_by_api_key(db, key)); };
+  auto by_mcp = [&](const char* secret) {
+    return must(get_api_or_web_session_user_by_mcp_private_session_token(db, secret));
+  };
+  auto by_session = [&](const UserSessionToken& session) {
+    return must(get_api_or_web_session_user_by_session_token(db, session.text));
+  };
+  auto expected = [&](std::string_view credentials) {
+    return fmt::format(
+        "Some(ApiOrWebSessionUserRecord {{ user_token: {}, username: \"ann\", display_name: \"ann\", "
+        "email_address: \"ann@example.com\", user_role_slug: \"helper\", is_banned: true, can_ban_users: true, "
+        "maybe_feature_flags: Some(\"api_key\"), {} }})",
+        debug(ann), credentials);
+  };
+  EXPECT_EQ(debug(by_key("anns")),
+            expected("maybe_api_key_token: Some(ApiKeyToken(\"key_of_anns\")), maybe_mcp_session_token: None"));
+  EXPECT_EQ(debug(by_mcp("agent")),
+            expected("maybe_api_key_token: None, maybe_mcp_session_token: Some(McpSessionToken(\"mcp_of_agent\"))"));
+  EXPECT_EQ(debug(by_session(make_session(db, ann))),
+            expected("maybe_api_key_token: None, maybe_mcp_session_token: None"));
+
+  for (const char* key : {"revoked", "orphan", "none"}) EXPECT_FALSE(by_key(key)) << key;
+  for (const char* secret : {"old", "ended", "none"}) EXPECT_FALSE(by_mcp(secret)) << secret;
+  EXPECT_FALSE(by_session(make_session(db, ann, {{"expires_at", past}})));
+  EXPECT_FALSE(by_session(make_session(db, ann, {{"deleted_at", past}})));
+  EXPECT_FALSE(by_session(make_session(db, gone)));
+  EXPECT_FALSE(by_session(make_session(db, ben))->can_ban_users);
 }
 
 }  // namespace
