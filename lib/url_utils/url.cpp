@@ -25,7 +25,8 @@ static Result<Url, UrlError> parse_url(std::string_view text, unsigned flags) {
   Url parts{.scheme = lower_case(part_of(url.get(), CURLUPART_SCHEME)),
             .host = lower_case(part_of(url.get(), CURLUPART_HOST)),
             .path = part_of(url.get(), CURLUPART_PATH),
-            .query = part_of(url.get(), CURLUPART_QUERY)};
+            .query = part_of(url.get(), CURLUPART_QUERY),
+            .text = part_of(url.get(), CURLUPART_URL)};
   if (auto port = part_of(url.get(), CURLUPART_PORT); !port.empty()) parts.port = std::move(port);
   return parts;
 }

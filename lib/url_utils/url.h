@@ -17,6 +17,7 @@ struct Url {
   std::optional<std::string> port;  // when it is named
   std::string path;                 // "/" at least, still encoded
   std::string query;                // without "?"
+  std::string text;                 // the whole, as it is requested
 
   static Result<Url, UrlError> parse(std::string_view text);
   // "example.com:80" is taken as well.

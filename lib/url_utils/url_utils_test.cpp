@@ -11,6 +11,7 @@ TEST(Url, IsTakenApartLeniently) {
   EXPECT_EQ(url->port, "8443");
   EXPECT_EQ(url->path, "/a%20b/%c3%a9.PNG");
   EXPECT_EQ(url->query, "q=[1]");
+  EXPECT_EQ(Url::parse("HTTP://example.com")->text, "http://example.com/");
   const std::string_view broken_urls[] = {"",         "example.com/x",        "/x",
                                           "https://", "https://exa mple.com", {"http://a\0b", 10}};
   for (auto broken : broken_urls) EXPECT_FALSE(Url::parse(broken)) << broken;

@@ -1,0 +1,36 @@
+#pragma once
+// The words in which the rows of fal_models are written. A key is left out of the input when it isn't set, unless it
+// says otherwise.
+#include "api_clients/fal_client/fal_input.h"
+
+namespace fal_keys {
+
+constexpr FalKey text(std::string_view name) { return {.name = name, .field = name}; }
+constexpr FalKey word(std::string_view name, std::string_view words) {
+  return {.name = name, .field = name, .words = words};
+}
+constexpr FalKey number(std::string_view name, std::string_view words = {}) {
+  return {.name = name, .field = name, .kind = FalKey::Kind::Number, .words = words};
+}
+constexpr FalKey flag(std::string_view name) { return {.name = name, .field = name, .kind = FalKey::Kind::Flag}; }
+constexpr FalKey list(std::string_view name) { return {.name = name, .field = name, .kind = FalKey::Kind::List}; }
+constexpr FalKey record(std::string_view name) { return {.name = name, .field = name, .kind = FalKey::Kind::Record}; }
+
+constexpr FalKey required(FalKey key) { return key.is_required = true, key; }
+constexpr FalKey otherwise(std::string_view json, FalKey key) { return key.otherwise = json, key; }
+constexpr FalKey sent_as(std::string_view name, FalKey key) { return key.name = name, key; }
+constexpr FalKey unsent(FalKey key) { return key.is_sent = false, key; }
+constexpr FalKey or_other(FalKey key) { return key.takes_other_words = true, key; }
+constexpr FalKey or_record(FalKey key) { return key.kind = FalKey::Kind::Record, or_other(key); }
+constexpr FalKey secret(FalKey key) { return key.is_secret = true, key; }
+// Always the same; no caller can set it.
+constexpr FalKey fixed(std::string_view name, std::string_view json) { return {.name = name, .otherwise = json}; }
+
+inline constexpr FalKey prompt = otherwise(R"("")", text("prompt")), negative_prompt = text("negative_prompt"),
+                        image_url = required(text("image_url")), end_image_url = text("end_image_url"),
+                        image_urls = required(list("image_urls")), mask_url = text("mask_url"),
+                        num_images = otherwise("1", number("num_images", "1|2|3|4")), seed = number("seed"),
+                        generate_audio = flag("generate_audio"), unchecked = fixed("enable_safety_checker", "false"),
+                        as_png = fixed("output_format", R"("png")");
+
+}  // namespace fal_keys
