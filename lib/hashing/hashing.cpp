@@ -1,7 +1,9 @@
 #include "lib/hashing/hashing.h"
 
 #include <fcntl.h>
+#include <openssl/core_names.h>
 #include <openssl/evp.h>
+#include <openssl/params.h>
 #include <unistd.h>
 
 #include "lib/random/random.h"
@@ -80,4 +82,23 @@ static Result<std::string> hash_file(const std::string& path) {
 
 Result<std::string> sha256_hash_file(const std::string& path) {
   return runtime::offload([&] { return hash_file(path); });
+}
+
+uint64_t siphash_1_3(std::string_view bytes) {
+  static EVP_MAC* const siphash = EVP_MAC_fetch(nullptr, OSSL_MAC_NAME_SIPHASH, nullptr);
+  thread_local const std::unique_ptr<EVP_MAC_CTX, decltype(&EVP_MAC_CTX_free)> context{EVP_MAC_CTX_new(siphash),
+                                                                                       EVP_MAC_CTX_free};
+  constexpr unsigned char key[16]{};
+  unsigned rounds = 1, final_rounds = 3;
+  size_t size = sizeof(uint64_t);
+  const OSSL_PARAM parameters[] = {OSSL_PARAM_construct_uint(OSSL_MAC_PARAM_C_ROUNDS, &rounds),
+                                   OSSL_PARAM_construct_uint(OSSL_MAC_PARAM_D_ROUNDS, &final_rounds),
+                                   OSSL_PARAM_construct_size_t(OSSL_MAC_PARAM_SIZE, &size), OSSL_PARAM_construct_end()};
+  unsigned char digest[sizeof(uint64_t)];
+  EVP_MAC_init(context.get(), key, sizeof key, parameters);
+  EVP_MAC_update(context.get(), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+  EVP_MAC_final(context.get(), digest, &size, sizeof digest);
+  uint64_t number;  // written with its lowest byte first, as this machine keeps it
+  std::memcpy(&number, digest, sizeof number);
+  return number;
 }

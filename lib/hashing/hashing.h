@@ -9,3 +9,4 @@ std::string sha256_hash_bytes(std::string_view bytes);  // 64 lower-case hexadec
 Result<std::string> sha256_hash_file(const std::string& path);
 std::string sha1_hash_bytes_as_crockford(std::string_view bytes);  // 32 characters, the first bits first
 std::string email_to_gravatar_hash(std::string_view address);      // of the trimmed address in lower case
+uint64_t siphash_1_3(std::string_view bytes);                      // with a key of zeros

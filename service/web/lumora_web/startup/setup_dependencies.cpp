@@ -97,6 +97,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   AvtCookieManager visitor_cookies(std::move(cookie_signer), cookie_settings(env_config));
   SessionChecker session_checker(session_cookies, mysql, redis_cache);
   auto public_bucket = TRY(setup_public_bucket());
+  auto media_host = TRY(MediaHost::from_settings(container.server_environment));
   auto sort_key_secret = TRY(get_env_string_required("SORT_KEY_SECRET"));
   auto troll_bans = load_troll_user_token_bans();
 
@@ -117,6 +118,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .redis = std::move(redis),
       .redis_cache = std::move(redis_cache),
       .public_bucket = std::move(public_bucket),
+      .media_host = std::move(media_host),
       .partner_video_bucket = setup_partner_video_bucket(),
       .elasticsearch = std::move(elasticsearch),
       .temp_dirs = ScopedTempDirCreator::auto_setup(),

@@ -16,6 +16,7 @@
 #include "lib/request_filters/ip_ban_list.h"
 #include "lib/session_cookies/http_user_session_manager.h"
 #include "service/web/lumora_web/http_server/bans/troll_user_ban_list.h"
+#include "service/web/lumora_web/http_server/common_responses/media_links.h"
 #include "service/web/lumora_web/http_server/cookies/avt_cookie_manager.h"
 #include "service/web/lumora_web/http_server/rate_limiter/redis_rate_limiter.h"
 #include "service/web/lumora_web/http_server/session/internal_api_key.h"
@@ -52,6 +53,7 @@ class ServerState {
   redis::Pool redis;
   RedisTtlCache redis_cache;
   LegacyBucketClient public_bucket;
+  MediaHost media_host;
   std::optional<BucketClient> partner_video_bucket;
   elasticsearch::Client elasticsearch;
   ScopedTempDirCreator temp_dirs;
