@@ -6,36 +6,7 @@
 
 namespace mysql_queries {
 
-// A report replaces what an earlier one of the same session said, counters and absent values included.
-struct UpsertAnalyticsAppSession {
-  AppSessionToken session_token;
-  PaymentsNamespace app_namespace;
-  UserToken user_token;
-  std::optional<std::string> app_version;
-  std::optional<std::string> os_platform;
-  std::optional<std::string> os_version;
-  std::optional<uint64_t> session_duration_seconds;
-  std::string ip_address;
-  uint16_t total_generation_count;
-  uint16_t image_generation_count;
-  uint16_t video_generation_count;
-  uint16_t object_generation_count;
-  uint16_t text_to_image_count;
-  uint16_t image_to_image_count;
-  uint16_t text_to_video_count;
-  uint16_t image_to_video_count;
-  uint16_t text_to_object_count;
-  uint16_t image_to_object_count;
-  uint16_t image_page_prompt_count;
-  uint16_t video_page_prompt_count;
-  uint16_t edit_page_prompt_count;
-  uint16_t stage_page_prompt_count;
-  uint16_t object_page_prompt_count;
-  uint16_t other_page_prompt_count;
-
-  Result<void, MysqlError<UpsertError>> upsert_with_connection(Transactor db) const;
-};
-
+// A report replaces what an earlier one said, absent values included.
 struct UpsertAnalyticsAppActiveUser {
   PaymentsNamespace app_namespace;
   UserToken user_token;
@@ -44,6 +15,32 @@ struct UpsertAnalyticsAppActiveUser {
   std::optional<std::string> os_version;
   std::optional<uint64_t> session_duration_seconds;
   std::string ip_address;
+
+  Result<void, MysqlError<UpsertError>> upsert_with_connection(Transactor db) const;
+};
+
+struct AppUsageCounts {
+  std::optional<uint16_t> total_generation_count;
+  std::optional<uint16_t> image_generation_count;
+  std::optional<uint16_t> video_generation_count;
+  std::optional<uint16_t> object_generation_count;
+  std::optional<uint16_t> text_to_image_count;
+  std::optional<uint16_t> image_to_image_count;
+  std::optional<uint16_t> text_to_video_count;
+  std::optional<uint16_t> image_to_video_count;
+  std::optional<uint16_t> text_to_object_count;
+  std::optional<uint16_t> image_to_object_count;
+  std::optional<uint16_t> image_page_prompt_count;
+  std::optional<uint16_t> video_page_prompt_count;
+  std::optional<uint16_t> edit_page_prompt_count;
+  std::optional<uint16_t> stage_page_prompt_count;
+  std::optional<uint16_t> object_page_prompt_count;
+  std::optional<uint16_t> other_page_prompt_count;
+};
+struct UpsertAnalyticsAppSession {
+  AppSessionToken session_token;
+  UpsertAnalyticsAppActiveUser user;
+  AppUsageCounts counts;  // absent ones are 0
 
   Result<void, MysqlError<UpsertError>> upsert_with_connection(Transactor db) const;
 };

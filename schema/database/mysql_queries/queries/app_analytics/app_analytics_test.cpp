@@ -10,20 +10,19 @@ namespace {
 TEST(AppAnalytics, ReportReplacesTheOneBeforeIt) {
   TestDatabase db;
   UpsertAnalyticsAppSession session{.session_token = AppSessionToken("app_session_1"),
-                                    .app_namespace = PaymentsNamespace::Zentile,
-                                    .user_token = UserToken("user_ann"),
-                                    .app_version = "1.0",
-                                    .session_duration_seconds = 10,
-                                    .ip_address = "10.0.0.1",
-                                    .total_generation_count = 1,
-                                    .other_page_prompt_count = 16};
+                                    .user = {.app_namespace = PaymentsNamespace::Zentile,
+                                             .user_token = UserToken("user_ann"),
+                                             .app_version = "1.0",
+                                             .session_duration_seconds = 10,
+                                             .ip_address = "10.0.0.1"},
+                                    .counts = {.total_generation_count = 1, .other_page_prompt_count = 16}};
   must(session.upsert_with_connection(db));
   must(Transactor(db).execute(
       "UPDATE analytics_app_sessions SET first_active_at = '2026-01-01', last_active_at = '2026-01-01'"));
-  session.app_version.reset();
-  session.os_platform = "linux";
-  session.total_generation_count = 5;
-  session.video_generation_count = 65535;
+  session.user.app_version.reset();
+  session.user.os_platform = "linux";
+  session.counts.total_generation_count = 5;
+  session.counts.video_generation_count = 65535;
   must(session.upsert_with_connection(db));
 
   auto row = must(Transactor(db).fetch_one<std::string>(

@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
+#include "lib/log/log.h"
 #include "lib/result/match.h"
 #include "lib/session_cookies/http_user_session_manager.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
@@ -130,3 +131,8 @@ http::Response to_simple_json_error(std::string_view message, int status) {
 }
 
 http::Response simple_json_success() { return json_response(R"({"success":true})"); }
+
+http::Response handle_multipart_error(const http::BodyError& error) {
+  log_error("Multipart error: {}", error.display());
+  return {.status = error.status(), .headers = {{"Content-Type", "text/plain; charset=utf-8"}}, .body = error.message};
+}

@@ -72,4 +72,6 @@ class CommonWebError {
 // {"success":false,"error_reason":"..."}, the body of many endpoints' own errors.
 http::Response to_simple_json_error(std::string_view message, int status);
 http::Response simple_json_success();
+// To a multipart form that can't be read.
+http::Response handle_multipart_error(const http::BodyError& error);
 http::Response json_response(std::string body, int status = 200);

@@ -1,0 +1,22 @@
+#include "service/web/lumora_web/http_server/session/user_features.h"
+
+#include "schema/database/mysql_queries/queries/users/user/users.h"
+
+using enum UserFeatureFlag;
+
+bool allowed_explore_media_access(const std::optional<SessionUserRecord>& user) {
+  return user && UserSessionFeatureFlags::from_optional_str(user->maybe_feature_flags).has_flag(ExploreMedia);
+}
+
+Result<void> enroll_in_studio(const mysql::Pool& mysql, std::string_view ip_address, const UserToken& user,
+                              UserSessionFeatureFlags features) {
+  if (features.has_flag(Studio) && features.has_flag(VideoStyleTransfer)) return {};
+  features.flags.insert({Studio, VideoStyleTransfer});
+  return mysql.transaction([&](mysql::Transaction& transaction) -> Result<void> {
+    TRY(mysql_queries::set_user_feature_flags(transaction, {.user_token = user,
+                                                            .maybe_feature_flags = features.maybe_serialize_string(),
+                                                            .actor_ip_address = std::string(ip_address)}));
+    TRY(mysql_queries::set_can_access_studio(transaction, user, true));
+    return {};
+  });
+}
