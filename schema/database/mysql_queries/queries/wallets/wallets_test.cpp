@@ -271,5 +271,34 @@ TEST_F(WalletsTest, ConnectionLostDuringAChargeLeavesNothingOfIt) {
   must(spend(wallet, 100));  // nobody holds the row any more
 }
 
+TEST_F(WalletsTest, ConnectionsLostAtAnyMomentLeaveWholeChargesOrNone) {
+  constexpr uint64_t credits = 1'000'000, cost = 7;
+  auto wallet = wallet_with(credits, 0);
+  std::atomic<bool> is_over = false;
+  std::atomic<uint64_t> charged = 0, failed = 0;
+  std::jthread killer([&] {
+    mysql::Pool own({.url = db.url()});
+    while (!is_over) {
+      auto victim = must(Transactor(own).fetch_optional<uint64_t>(R"(
+          SELECT id
+          FROM information_schema.processlist
+          WHERE db = DATABASE() AND id != CONNECTION_ID()
+          ORDER BY RAND()
+          LIMIT 1)"));
+      if (victim) (void)Transactor(own).execute(fmt::format("KILL {}", *victim));
+    }
+  });
+  at_once(8, [&](size_t) {
+    while (failed < 100) ++(spend(wallet, cost) ? charged : failed);
+  });
+  is_over = true;
+  killer.join();
+
+  // A charge whose connection was lost while it was committed may count, though its caller was told otherwise.
+  auto entries = ledger(wallet).size();
+  EXPECT_GE(entries, charged);
+  EXPECT_EQ(row(wallet).banked_credits, credits - entries * cost);
+}
+
 }  // namespace
 }  // namespace mysql_queries
