@@ -50,13 +50,11 @@ Result<std::string, FalError> queue_address(const ProviderSettings& fal, const F
 
 std::string FalError::debug() const {
   auto text = fmt::format("{}({})", kind, quoted_text(message));
-  bool is_classified = kind == FalErrorKind::FalApiKeyError || kind == FalErrorKind::FalBillingError;
-  return is_classified ? text : fmt::format("FalError({})", text);
+  return names_its_cause() ? text : fmt::format("FalError({})", text);
 }
 
 std::string FalError::display() const {
-  bool is_classified = kind == FalErrorKind::FalApiKeyError || kind == FalErrorKind::FalBillingError;
-  if (is_classified) return fmt::format("FalErrorPlus::{}: {}", kind, message);
+  if (names_its_cause()) return fmt::format("FalErrorPlus::{}: {}", kind, message);
   return fmt::format("FalErrorPlus::FalError: {}({})", kind, quoted_text(message));
 }
 
@@ -73,7 +71,7 @@ Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const
                              .redirects = 0});
   if (!answer) return request_error(answer.error().message);
   if (answer->status != 200) {
-    auto text = to_valid_utf8(answer->body);
+    auto text = input.without_secrets(to_valid_utf8(answer->body));  // some refusals repeat the input
     return fail(FalError{classify_answer(text), text});
   }
   if (fal.webhook_url.empty()) {

@@ -11,7 +11,9 @@ constexpr auto words_of(FalErrorKind) {
 struct FalError {
   FalErrorKind kind;
   std::string message;  // fal's answer as it came, for all but the first two
+
   bool is_billing_error() const { return kind == FalErrorKind::FalBillingError; }
+  bool names_its_cause() const { return is_billing_error() || kind == FalErrorKind::FalApiKeyError; }
   std::string display() const;
   std::string debug() const;
 };

@@ -77,6 +77,20 @@ TEST(FalClient, TellsRefusalsApart) {
   }
 }
 
+TEST(FalClient, ReportsNoKeyOfOurs) {
+  StandIn fal;
+  fal.answer("POST", "/fal-ai/gpt-image-1/text-to-image/byok",
+             [](const ReceivedRequest& request) { return http::Response{.status = 422, .body = request.body}; });
+  auto input = FalInput(fal_models::gpt_image_1_byok_text_to_image)
+                   .set("image_size", "auto")
+                   .set("quality", "low")
+                   .set("openai_api_key", "sk-1");
+  auto message = submit_to_fal({fal.url(), "key", "https://api.example.com/"}, input).error().message;
+  EXPECT_EQ(message, R"({"prompt":"","image_size":"auto","num_images":1,"quality":"low","openai_api_key":"..."})");
+  EXPECT_TRUE(fal.requests().at(0).body.contains("sk-1"));
+  EXPECT_TRUE(input.debug().ends_with(message));
+}
+
 TEST(FalClient, FailsWithoutAnAnswerFromFal) {
   StandIn fal;
   fal.answer("POST", std::string(path), {.body = "<html>"});

@@ -72,13 +72,12 @@ std::optional<uint64_t> FalInput::get_number(std::string_view field) const {
   return number;
 }
 
-std::string FalInput::write(bool with_secrets) const {
+std::string FalInput::write() const {
   std::string out = "{";
   for (size_t i = 0; i < values_.size(); ++i) {
     const FalKey& key = model_->keys.begin()[i];
     std::string_view value = values_[i].empty() ? key.otherwise : values_[i];
     if (value.empty() || !key.is_sent) continue;
-    if (key.is_secret && !with_secrets) value = "\"...\"";
     out += fmt::format("{}\"{}\":{}", out.size() > 1 ? "," : "", key.name, value);
   }
   return out + "}";
@@ -93,7 +92,18 @@ Result<std::string> FalInput::body() const {
     if (key.is_required && completed.values_[i].empty())
       return fail(fmt::format("{} needs {}", model_->endpoint_id, key.name));
   }
-  return completed.write(true);
+  return completed.write();
 }
 
-std::string FalInput::debug() const { return fmt::format("{} {}", model_->endpoint_id, write(false)); }
+std::string FalInput::debug() const { return fmt::format("{} {}", model_->endpoint_id, without_secrets(write())); }
+
+std::string FalInput::without_secrets(std::string text) const {
+  constexpr std::string_view hidden = "...";
+  for (size_t i = 0; i < values_.size(); ++i) {
+    auto secret = model_->keys.begin()[i].is_secret ? without_quotes(values_[i]) : "";
+    if (secret.empty()) continue;
+    for (size_t at = 0; (at = text.find(secret, at)) != text.npos; at += hidden.size())
+      text.replace(at, secret.size(), hidden);
+  }
+  return text;
+}

@@ -59,16 +59,17 @@ class FalInput {
   std::optional<std::string> get(std::string_view field) const;
   std::optional<uint64_t> get_number(std::string_view field) const;  // also that of "8s"
 
-  // In cents, which are credits. The model's row must have a price.
-  uint64_t cost_in_cents() const { return model_->cost_in_cents(*this); }
+  // In cents, which are credits; 0 where the model's row has no price.
+  uint64_t cost_in_cents() const { return model_->cost_in_cents ? model_->cost_in_cents(*this) : 0; }
 
-  // The JSON for fal. It may hold a key of ours: log debug() instead.
+  // The JSON for fal. It may hold a key of ours: logs get debug(), and what fal answers without_secrets().
   Result<std::string> body() const;
   std::string debug() const;
+  std::string without_secrets(std::string text) const;
 
  private:
   void set_json(std::string_view field, std::string json);
-  std::string write(bool with_secrets) const;
+  std::string write() const;
 
   const FalModel* model_;
   std::vector<std::string> values_;  // the JSON of each key; empty: not set

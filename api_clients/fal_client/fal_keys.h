@@ -5,6 +5,8 @@
 
 namespace fal_keys {
 
+using Keys = std::initializer_list<FalKey>;
+
 constexpr FalKey text(std::string_view name) { return {.name = name, .field = name}; }
 constexpr FalKey word(std::string_view name, std::string_view words) {
   return {.name = name, .field = name, .words = words};

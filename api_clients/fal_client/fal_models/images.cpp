@@ -6,7 +6,6 @@
 namespace fal_models {
 
 using namespace fal_keys;
-using Keys = std::initializer_list<FalKey>;
 
 static constexpr FalKey size =
     word("image_size", "square|square_hd|portrait_4_3|portrait_16_9|landscape_4_3|landscape_16_9");

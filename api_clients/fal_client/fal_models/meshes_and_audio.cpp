@@ -5,7 +5,6 @@
 namespace fal_models {
 
 using namespace fal_keys;
-using Keys = std::initializer_list<FalKey>;
 
 static constexpr FalKey guidance_scale = number("guidance_scale"), steps = number("num_inference_steps"),
                         enable_pbr = flag("enable_pbr"), textured_mesh = flag("textured_mesh"),

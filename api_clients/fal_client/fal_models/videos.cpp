@@ -7,7 +7,6 @@
 namespace fal_models {
 
 using namespace fal_keys;
-using Keys = std::initializer_list<FalKey>;
 
 static constexpr FalKey first_frame_url = sent_as("first_frame_url", image_url),
                         last_frame_url = required(sent_as("last_frame_url", end_image_url)),
