@@ -2,6 +2,7 @@
 
 #include "lib/http_client/http_client.h"
 #include "lib/log/log.h"
+#include "lib/text/text.h"
 #include "lib/text/utf8.h"
 #include "lib/url_utils/url.h"
 
@@ -82,5 +83,6 @@ Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const
   }
   auto accepted = json::read<WebhookResponse>(answer->body);
   if (!accepted) return request_error(accepted.error().display());
-  return FalSubmission{.request_id = accepted->request_id, .gateway_request_id = accepted->gateway_request_id};
+  return FalSubmission{.request_id = trim_or_empty(accepted->request_id),
+                       .gateway_request_id = accepted->gateway_request_id};
 }

@@ -14,11 +14,14 @@ static FalInput video_of(std::string_view prompt) {
 TEST(FalClient, AsksForDeliveryToTheWebhook) {
   StandIn fal;
   fal.answer("POST", std::string(path), {.body = R"({"request_id":"r","gateway_request_id":null,"queue_position":3})"});
+  fal.answer("POST", std::string(path), {.body = R"({"request_id":""})"});
   ProviderSettings settings{fal.url(), "id:secret", "https://api.example.com?a=1&b=2"};
   auto accepted = submit_to_fal(settings, video_of("a \"dog\""));
   ASSERT_TRUE(accepted) << accepted.error().display();
   EXPECT_EQ(accepted->request_id, "r");
   EXPECT_EQ(accepted->gateway_request_id, std::nullopt);
+
+  EXPECT_EQ(submit_to_fal(settings, video_of("x")).value().request_id, std::nullopt);
 
   auto request = fal.requests().at(0);
   EXPECT_EQ(request.query, "fal_webhook=https%3A%2F%2Fapi.example.com%2F%3Fa%3D1%26b%3D2");
