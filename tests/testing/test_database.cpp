@@ -111,9 +111,10 @@ static mysql::Parameter any_value(std::string_view type) {
   return fmt::format("any {}", ++last);
 }
 
-uint64_t TestDatabase::insert(std::string_view table,
-                              std::vector<std::pair<std::string_view, mysql::Parameter>> columns) const {
-  auto required = must(Transactor(pool()).fetch_all<Column>(R"(
+// The columns that need a value and get none from the caller.
+template <class Given>
+static std::vector<Column> missing_columns(Transactor db, std::string_view table, const Given& given) {
+  auto columns = must(db.fetch_all<Column>(R"(
       SELECT column_name AS name, data_type AS type
       FROM information_schema.columns
       WHERE table_schema = DATABASE()
@@ -121,10 +122,17 @@ uint64_t TestDatabase::insert(std::string_view table,
         AND is_nullable = 'NO'
         AND column_default IS NULL
         AND extra NOT LIKE '%auto_increment%')",
-                                                            table));
-  for (const Column& column : required)
-    if (std::ranges::find(columns, column.name, [](const auto& given) { return given.first; }) == columns.end())
-      columns.emplace_back(column.name, any_value(column.type));
+                                           table));
+  std::erase_if(columns, [&](const Column& column) {
+    return std::ranges::find(given, column.name, [](const auto& pair) { return pair.first; }) != given.end();
+  });
+  return columns;
+}
+
+uint64_t TestDatabase::insert(std::string_view table,
+                              std::vector<std::pair<std::string_view, mysql::Parameter>> columns) const {
+  auto missing = missing_columns(pool(), table, columns);
+  for (const Column& column : missing) columns.emplace_back(column.name, any_value(column.type));
 
   std::string names;
   mysql::Parameters values;
@@ -134,6 +142,23 @@ uint64_t TestDatabase::insert(std::string_view table,
   }
   auto statement = fmt::format("INSERT INTO {} ({}) VALUES ({})", table, names, mysql::placeholders(values.size()));
   return must(Transactor(pool()).execute(statement, values)).last_insert_id;
+}
+
+void TestDatabase::insert_many(std::string_view table, uint64_t count,
+                               std::vector<std::pair<std::string_view, std::string>> columns) const {
+  auto missing = missing_columns(pool(), table, columns);
+  for (const auto& [name, type] : missing)
+    columns.emplace_back(name, type.starts_with("date") ? "NOW()"
+                               : type.ends_with("int")  ? "0"
+                                                        : "CONCAT('any ', seq)");
+
+  std::string names, values;
+  for (const auto& [name, value] : columns) {
+    names += fmt::format("{}{}", names.empty() ? "" : ", ", name);
+    values += fmt::format("{}{}", values.empty() ? "" : ", ", value);
+  }
+  must(Transactor(pool()).execute(
+      fmt::format("INSERT INTO {} ({}) SELECT {} FROM seq_1_to_{}", table, names, values, count)));
 }
 
 void TestDatabase::insert_user(const std::string& name) const {

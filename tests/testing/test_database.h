@@ -23,6 +23,10 @@ class TestDatabase {
   // Columns that need a value and get none here are filled with something. Gives the row's id.
   uint64_t insert(std::string_view table, std::vector<std::pair<std::string_view, mysql::Parameter>> columns) const;
 
+  // Rows 1 to `count`, their values given as SQL: {"username", "CONCAT('user', seq)"}.
+  void insert_many(std::string_view table, uint64_t count,
+                   std::vector<std::pair<std::string_view, std::string>> columns) const;
+
   struct Database;
   // For "ann": token "user_ann", username "ann", display name "Ms ann", gravatar hash "hash_ann", ann@example.org.
   void insert_user(const std::string& name) const;

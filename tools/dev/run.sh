@@ -53,13 +53,28 @@ dev_run() {
   wait "$server"
 }
 
+# Takes a path of the server or one of the programs in tests/bench.
 dev_bench() {
-  local path=${1:-/_status}
+  if [[ ${1:-/} == /* ]]; then
+    bench_server "${1:-/_status}"
+  else
+    bench_program "$@"
+  fi
+}
+
+bench_server() {
   need_packages wrk
   build_server
   begin_throw_away_run
   start_server "127.0.0.1:$(free_port)" >"$LOCAL_SERVICES_DIR/server.log" 2>&1
-  wrk --threads 2 --connections 64 --duration 10 --latency "http://$BIND_ADDRESS$path"
+  wrk --threads 2 --connections 64 --duration 10 --latency "http://$BIND_ADDRESS$1"
+}
+
+bench_program() {
+  configure
+  build migrate_database "$1"
+  begin_throw_away_run
+  "$BUILD/tests/bench/$1" "${@:2}"
 }
 
 build_server() {

@@ -1,11 +1,13 @@
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
 
+#include "schema/database/mysql_queries/log_failure.h"
+
 namespace mysql_queries {
 
 static Result<std::optional<ProviderJobDetails>, DatabaseError> get_job_of(Transactor db,
                                                                            InferenceJobExternalThirdParty party,
                                                                            std::string_view id) {
-  return db.fetch_optional<ProviderJobDetails>(R"(
+  auto job = db.fetch_optional<ProviderJobDetails>(R"(
       SELECT
         token AS job_token,
         status,
@@ -21,7 +23,8 @@ static Result<std::optional<ProviderJobDetails>, DatabaseError> get_job_of(Trans
         updated_at
       FROM generic_inference_jobs
       WHERE maybe_external_third_party = ? AND maybe_external_third_party_id = ?)",
-                                               party, id);
+                                                   party, id);
+  return log_failure(LogLevel::Warn, "error querying job record", std::move(job));
 }
 
 Result<std::optional<FalJobDetails>, DatabaseError> get_inference_job_by_fal_id(Transactor db,
@@ -36,7 +39,7 @@ Result<std::optional<BeebleJobDetails>, DatabaseError> get_inference_job_by_beeb
 
 Result<std::vector<UserJobForModerationResult>, DatabaseError> list_user_jobs_for_moderation(Transactor db,
                                                                                              const UserToken& user) {
-  return db.fetch_all<UserJobForModerationResult>(R"(
+  auto jobs = db.fetch_all<UserJobForModerationResult>(R"(
       SELECT
         j.status AS job_status,
         j.failure_reason AS job_failure_reason,
@@ -55,7 +58,8 @@ Result<std::vector<UserJobForModerationResult>, DatabaseError> list_user_jobs_fo
       LEFT OUTER JOIN wallet_ledger_entries AS wle ON wle.maybe_entity_ref = j.token
       WHERE u.token = ?
       ORDER BY j.id DESC)",
-                                                  user);
+                                                       user);
+  return log_failure(LogLevel::Warn, "list_user_jobs_for_moderation query error", std::move(jobs));
 }
 
 Result<std::optional<JobForModeration>, DatabaseError> get_job_by_token_for_moderation(Transactor db,

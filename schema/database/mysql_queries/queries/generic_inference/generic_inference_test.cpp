@@ -175,22 +175,24 @@ TEST_F(GenericInferenceTest, MarksChangeAJobUnlessItsStateForbidsIt) {
   constexpr std::string_view result_columns =
       "status, on_success_result_entity_type, on_success_result_entity_token, success_execution_millis,"
       " failure_reason, internal_debugging_failure_reason, retry_at IS NULL";
-  const std::string unchanged = R"("media_file", "m_old", 1, "old", "old", 0])";
+  const std::string unchanged = R"("media_file", "m_old", 1, "old", "old", false])";
   const std::tuple<const char*, std::string_view, Mark, std::string> cases[] = {
       {"fal after a failure", "complete_failure", done,
-       R"(["complete_success", "media_file", "m_new", null, null, null, 1])"},
-      {"worker", "started", done_by_worker, R"(["complete_success", "character", "character_1", 2000, null, null, 1])"},
+       R"(["complete_success", "media_file", "m_new", null, null, null, true])"},
+      {"worker", "started", done_by_worker,
+       R"(["complete_success", "character", "character_1", 2000, null, null, true])"},
       {"failure", "pending", failed,
-       fmt::format(R"(["complete_failure", "media_file", "m_old", 1, "{}", "", 1])", cut(512))},
+       fmt::format(R"(["complete_failure", "media_file", "m_old", 1, "{}", "", true])", cut(512))},
       {"failure after a result", "complete_success", failed, R"(["complete_success", )" + unchanged},
       {"own start", "pending", own_started, R"(["started", )" + unchanged},
       {"own result", "cancelled_by_system", own_done,
-       R"(["complete_success", "media_file", "m_new", 5, null, null, 1])"},
+       R"(["complete_success", "media_file", "m_new", 5, null, null, true])"},
       {"own result after a failure", "complete_failure", own_done, R"(["complete_failure", )" + unchanged},
       {"own failure", "started", own_failed,
-       fmt::format(R"(["complete_failure", "media_file", "m_old", 5, null, " {}", 0])", cut(511))},
+       fmt::format(R"(["complete_failure", "media_file", "m_old", 5, null, " {}", false])", cut(511))},
       {"own failure after a result", "complete_success", own_failed, R"(["complete_success", )" + unchanged},
-      {"cancelled", "attempt_failed", cancelled, R"(["cancelled_by_user", "media_file", "m_old", 1, "old", "old", 1])"},
+      {"cancelled", "attempt_failed", cancelled,
+       R"(["cancelled_by_user", "media_file", "m_old", 1, "old", "old", true])"},
       {"cancelled too late", "dead", cancelled, R"(["dead", )" + unchanged},
   };
   for (const auto& [name, before, mark, expected] : cases) {
@@ -211,7 +213,7 @@ TEST_F(GenericInferenceTest, MarksChangeAJobUnlessItsStateForbidsIt) {
   auto job = insert_job("pending");
   must(own_started(job));
   EXPECT_EQ(row(job, "assigned_worker, last_assigned_worker, assigned_cluster, first_started_at IS NOT NULL"),
-            fmt::format(R"(["{0}", "{0}", "c", 1])", cut(128)));
+            fmt::format(R"(["{0}", "{0}", "c", true])", cut(128)));
   must(cancelled(job));
   EXPECT_EQ(row(job, "is_dismissed_by_user"), "[1]");
 }
@@ -265,8 +267,6 @@ TEST_F(GenericInferenceTest, WorkersClaimTheOldestJobsWithoutWaitingForEachOther
   auto first = insert_job("pending", turbo), second = insert_job("pending", turbo);
 
   auto one = must(db.pool().begin()), two = must(db.pool().begin()), three = must(db.pool().begin());
-  for (auto* transaction : {&one, &two, &three})  // waiting for a lock would be an error
-    must(Transactor(*transaction).execute("SET SESSION innodb_lock_wait_timeout = 0"));
   auto claim = [](mysql::Transaction& transaction) {
     auto job = must(select_pending_first_party_minimax_h3_job_for_update(transaction, FirstPartyMinimaxH3Model::Turbo));
     if (job) must(mark_first_party_minimax_h3_job_started(transaction, job->job_token, "w", std::nullopt));

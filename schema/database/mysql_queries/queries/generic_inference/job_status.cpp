@@ -1,6 +1,7 @@
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 
 #include "lib/json/json.h"
+#include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/payloads/generic_inference_args.h"
 
 namespace mysql_queries {
@@ -167,7 +168,7 @@ Result<std::vector<GenericInferenceJobStatus>, DatabaseError> batch_get_inferenc
 
 Result<std::optional<GenericInferenceJobStatus>, DatabaseError> get_inference_job_status(Transactor db,
                                                                                          const InferenceJobToken& job) {
-  auto jobs = TRY(batch_get_inference_job_status(db, {job}));
+  auto jobs = TRY(log_failure(LogLevel::Warn, "error querying job record", batch_get_inference_job_status(db, {job})));
   if (jobs.empty()) return std::nullopt;
   return std::move(jobs.front());
 }

@@ -1,5 +1,6 @@
 #include "schema/database/mysql_queries/queries/media_uploads/media_uploads.h"
 
+#include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/generic_synthetic_ids/synthetic_ids.h"
 
 namespace mysql_queries {
@@ -39,17 +40,19 @@ static constexpr std::string_view select_live_uploads = R"(
 
 Result<std::optional<MediaUploadRecord>, DatabaseError> get_media_upload_by_uuid(
     Transactor db, std::string_view uuid_idempotency_token) {
-  return db.fetch_optional<MediaUploadRecord>(fmt::format("{} AND uuid_idempotency_token = ?", select_live_uploads),
-                                              uuid_idempotency_token);
+  auto upload = db.fetch_optional<MediaUploadRecord>(
+      fmt::format("{} AND uuid_idempotency_token = ?", select_live_uploads), uuid_idempotency_token);
+  return log_failure(LogLevel::Error, "error with query", std::move(upload));
 }
 
 Result<std::vector<MediaUploadRecord>, DatabaseError> reverse_list_user_media_uploads_of_type(Transactor db,
                                                                                               const UserToken& user,
                                                                                               MediaUploadType type) {
-  return db.fetch_all<MediaUploadRecord>(
+  auto uploads = db.fetch_all<MediaUploadRecord>(
       fmt::format("{} AND maybe_creator_user_token = ? AND media_type = ? ORDER BY id DESC LIMIT 25",
                   select_live_uploads),
       user, type);
+  return log_failure(LogLevel::Error, "list media uploads db error", std::move(uploads));
 }
 
 }  // namespace mysql_queries

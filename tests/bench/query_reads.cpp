@@ -1,0 +1,245 @@
+// query_reads: how many rows the queries that people wait for read in large tables for those that they give. One that
+// reads many more lacks an index, or the server didn't take it; the program then fails.
+#include <iterator>
+
+#include "schema/database/mysql_queries/queries/api_keys/api_keys.h"
+#include "schema/database/mysql_queries/queries/debug_logs/debug_logs.h"
+#include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
+#include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
+#include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
+#include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+#include "schema/database/mysql_queries/queries/mcp_sessions/mcp_sessions.h"
+#include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
+#include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
+#include "schema/database/mysql_queries/queries/staff_audit_logs/staff_audit_logs.h"
+#include "schema/database/mysql_queries/queries/user_impersonation_requests/user_impersonation_requests.h"
+#include "schema/database/mysql_queries/queries/user_referrals/user_referrals.h"
+#include "schema/database/mysql_queries/queries/users/user/users.h"
+#include "schema/database/mysql_queries/queries/users/user_bookmarks/user_bookmarks.h"
+#include "schema/database/mysql_queries/queries/users/user_email_changes/user_email_changes.h"
+#include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
+#include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
+#include "tests/testing/test_database.h"
+
+using namespace mysql_queries;
+using Clock = std::chrono::steady_clock;
+
+static double seconds_since(Clock::time_point start) {
+  return std::chrono::duration<double>(Clock::now() - start).count();
+}
+
+// ---- rows ----
+
+// Every tenth row belongs to the busiest user. "user_2" was as busy once and has long stopped.
+static std::string user_of(std::string_view is_long_ago) {
+  return fmt::format(
+      "CASE WHEN seq % 10 = 0 THEN 'user_1' WHEN seq % 10 = 1 AND {} THEN 'user_2'"
+      " ELSE CONCAT('user_', 3 + seq * 7919 % 99997) END",
+      is_long_ago);
+}
+
+static void fill(const TestDatabase& db) {
+  auto table = [&](std::string_view name, uint64_t rows,
+                   std::vector<std::pair<std::string_view, std::string>> columns) {
+    auto start = Clock::now();
+    db.insert_many(name, rows, std::move(columns));
+    fmt::print("{:<28}{:>10} rows{:>8.1f} s\n", name, rows, seconds_since(start));
+  };
+  const std::string of_anybody = "CONCAT('user_', 1 + seq % 100000)", rarely_deleted = "IF(seq % 50 = 7, NOW(), NULL)";
+  table("users", 100'000, {{"token", "CONCAT('user_', seq)"}, {"user_role_slug", "'user'"}});
+  table("user_sessions", 300'000,
+        {{"token", "CONCAT('session_', seq)"}, {"user_token", of_anybody}, {"expires_at", "NOW() + INTERVAL 1 DAY"}});
+  table("api_keys", 100'000, {{"api_key", "SHA2(CONCAT('key ', seq), 256)"}, {"owner_user_token", of_anybody}});
+  table("mcp_sessions", 100'000,
+        {{"private_session_token", "SHA2(CONCAT('session ', seq), 256)"},
+         {"user_token", of_anybody},
+         {"expires_at", "NOW() + INTERVAL 1 DAY"}});
+  table("media_files", 1'000'000,
+        {{"token", "CONCAT('m_', seq)"},
+         {"media_class", "IF(seq % 1000 = 0, 'project', ELT(1 + seq % 3, 'image', 'video', 'mesh'))"},
+         {"media_type", "ELT(1 + seq % 3, 'png', 'mp4', 'glb')"},
+         {"maybe_project_type", "IF(seq % 1000 = 0, 'scene_3d', NULL)"},
+         {"maybe_engine_category", "IF(seq % 1000 = 3, 'skybox', NULL)"},
+         {"is_user_upload", "seq % 4 = 0"},
+         {"is_intermediate_system_file", "seq % 30 = 9"},
+         {"origin_category", "'inference'"},
+         {"origin_product_category", "'image_gen'"},
+         {"maybe_batch_token", "CONCAT('batch_g_', seq DIV 4)"},
+         {"maybe_source_job_token", "CONCAT('jinf_', seq DIV 4)"},
+         {"maybe_prompt_token", "CONCAT('prompt_', seq DIV 4)"},
+         {"maybe_cover_image_media_file_token", "CONCAT('m_', seq - 1)"},
+         {"maybe_creator_user_token", user_of("seq < 500000")},
+         {"creator_set_visibility", "IF(seq % 7 = 0, 'private', 'public')"},
+         {"user_deleted_at", rarely_deleted},
+         {"created_at", "NOW() - INTERVAL 1000000 - seq MINUTE"}});
+  table("prompts", 250'000, {{"token", "CONCAT('prompt_', seq)"}});
+  table("entity_stats", 100'000, {{"entity_type", "'media_file'"}, {"entity_token", "CONCAT('m_', seq * 10)"}});
+  table("featured_items", 2'000, {{"entity_type", "'media_file'"}, {"entity_token", "CONCAT('m_', seq * 499)"}});
+  table("generic_inference_jobs", 2'000'000,
+        {{"token", "CONCAT('jinf_', seq)"},
+         {"uuid_idempotency_token", "CONCAT('uuid_', seq)"},
+         {"job_type", "IF(seq % 20 = 4, 'zentile_minimax_h3_turbo', 'fal_queue')"},
+         {"maybe_external_third_party", "IF(seq % 20 = 4, NULL, 'fal')"},
+         {"maybe_external_third_party_id", "IF(seq % 20 = 4, NULL, CONCAT('request_', seq))"},
+         {"inference_category", "'image_generation'"},
+         {"maybe_creator_user_token", fmt::format("IF(seq % 10 = 5, NULL, {})", user_of("seq < 1000000"))},
+         {"maybe_creator_anonymous_visitor_token", "CONCAT('avt_', IF(seq % 10 = 5, 1, seq % 100000))"},
+         {"status", "IF(seq > 1990000, 'pending', IF(seq % 9, 'complete_success', 'complete_failure'))"},
+         {"on_success_result_entity_type", "'media_file'"},
+         {"on_success_result_entity_token", "CONCAT('m_', seq DIV 2)"},
+         {"created_at", "NOW() - INTERVAL (2000000 - seq) * 30 SECOND"}});
+  table("wallet_ledger_entries", 1'000'000,
+        {{"wallet_token", "CONCAT('wallet_', IF(seq % 1000 = 0, 1, seq % 100000))"},
+         {"entry_type", "'deduct_banked'"},
+         {"maybe_entity_ref", "CONCAT('jinf_', seq * 2)"}});
+  table("debug_logs", 300'000,
+        {{"event_token", "CONCAT('dbg_', seq DIV 3)"},
+         {"debug_log_type", "'http_request'"},
+         {"maybe_log_level", "IF(seq % 10000 = 0, 'error', 'info')"},
+         {"maybe_creator_user_token", user_of("seq < 100000")}});
+  table("staff_audit_logs", 100'000,
+        {{"maybe_entity_type", "'user'"}, {"maybe_entity_token", of_anybody}, {"staff_user_token", "'user_1'"}});
+  table("user_referrals", 100'000,
+        {{"invited_user_token", of_anybody}, {"referrer_user_token", user_of("seq < 50000")}});
+  table("user_impersonation_requests", 100'000,
+        {{"impersonated_user_token", of_anybody}, {"impersonator_user_token", "'user_1'"}});
+  table("user_email_changes", 100'000, {{"user_token", user_of("seq < 50000")}});
+  table("user_bookmarks", 300'000,
+        {{"user_token", of_anybody}, {"entity_type", "'media_file'"}, {"entity_token", "CONCAT('m_', seq * 3)"}});
+}
+
+// ---- queries ----
+
+template <class T>
+static size_t count(const std::vector<T>& rows) {
+  return rows.size();
+}
+template <class T>
+static size_t count(const std::optional<T>& row) {
+  return row.has_value();
+}
+template <class T>
+static size_t count(const NewestFirstPage<T>& page) {
+  return page.rows.size();
+}
+static size_t count(uint64_t number) { return number; }
+
+struct Query {
+  const char* name;
+  std::function<size_t(const mysql::Pool&)> run;  // gives the number of rows
+
+  template <class Run>
+  Query(const char* name, Run run) : name(name), run([run](auto& db) { return count(must(run(db))); }) {}
+};
+
+static Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> claim_job(const mysql::Pool& db) {
+  auto transaction = TRY(db.begin());
+  auto job = TRY(select_pending_first_party_minimax_h3_job_for_update(transaction, FirstPartyMinimaxH3Model::Turbo));
+  if (job) TRY(mark_first_party_minimax_h3_job_started(transaction, job->job_token, "worker", std::nullopt));
+  return job;
+}
+static Result<uint64_t, DatabaseError> queue_length(const mysql::Pool& db) {
+  return TRY(get_pending_inference_job_count(db)).pending_job_count;
+}
+
+static const UserToken busiest("user_1"), idle("user_2"), anybody("user_77");
+static const MediaFileFilters any_file{.viewer_scope = ViewerScope::Privileged};
+static const MediaFileFilters skyboxes{.engine_categories = {MediaFileEngineCategory::Skybox}};
+static const KeysetPage newest{.limit = 25}, old_page{.limit = 25, .maybe_cursor_id = 1000};
+
+static const Query queries[] = {
+    {"web session", [](auto& db) { return get_user_session_by_token(db, "session_1234"); }},
+    {"API caller's web session",
+     [](auto& db) { return get_api_or_web_session_user_by_session_token(db, "session_1234"); }},
+    {"API key", [](auto& db) { return get_api_or_web_session_user_by_api_key(db, "key 1234"); }},
+    {"MCP session",
+     [](auto& db) { return get_api_or_web_session_user_by_mcp_private_session_token(db, "session 1234"); }},
+
+    {"job status", [](auto& db) { return get_inference_job_status(db, InferenceJobToken("jinf_1234")); }},
+    {"status of three jobs",
+     [](auto& db) {
+       return batch_get_inference_job_status(
+           db, {InferenceJobToken("jinf_5"), InferenceJobToken("jinf_1999999"), InferenceJobToken("jinf_600000")});
+     }},
+    {"session jobs, busiest user", [](auto& db) { return list_session_jobs(db, busiest, {}); }},
+    {"session jobs, idle user", [](auto& db) { return list_session_jobs(db, idle, {}); }},
+    {"session jobs, visitor",
+     [](auto& db) { return list_session_jobs(db, AnonymousVisitorTrackingToken("avt_1"), {}); }},
+    {"job by fal's id", [](auto& db) { return get_inference_job_by_fal_id(db, "request_1235"); }},
+    {"job claim", claim_job},
+    {"queue length", queue_length},
+    {"a user's jobs, for staff", [](auto& db) { return list_user_jobs_for_moderation(db, anybody); }},
+
+    {"media file", [](auto& db) { return get_media_file(db, MediaFileToken("m_1234"), false); }},
+    {"everybody's files", [](auto& db) { return list_media_files(db, any_file, newest); }},
+    {"everybody's files, old page", [](auto& db) { return list_media_files(db, {}, old_page); }},
+    {"everybody's skyboxes", [](auto& db) { return list_media_files(db, skyboxes, newest); }},
+    {"featured files", [](auto& db) { return list_featured_media_files(db, {}, newest); }},
+    {"featured files, old page", [](auto& db) { return list_featured_media_files(db, {}, old_page); }},
+    {"library, busiest user", [](auto& db) { return list_media_files_for_user(db, "any 1", any_file, {.limit = 25}); }},
+    {"library, count", [](auto& db) { return count_media_files_for_user(db, "any 1", any_file); }},
+    {"own images, busiest user",
+     [](auto& db) { return list_session_media_files_by_class(db, busiest, MediaFileClass::Image, newest); }},
+    {"own images, idle user",
+     [](auto& db) { return list_session_media_files_by_class(db, idle, MediaFileClass::Image, newest); }},
+    {"own projects, busiest user",
+     [](auto& db) { return list_session_project_media_files(db, busiest, std::nullopt, newest); }},
+    {"own projects, old page",
+     [](auto& db) {
+       return list_session_project_media_files(db, busiest, MediaFileProjectType::Scene3d,
+                                               {.limit = 25, .maybe_cursor_id = 100'000});
+     }},
+    {"own projects, idle user",
+     [](auto& db) { return list_session_project_media_files(db, idle, std::nullopt, newest); }},
+    {"batch",
+     [](auto& db) { return list_batch_generated_redux_media_files(db, BatchGenerationToken("batch_g_1234"), false); }},
+    {"files of a job",
+     [](auto& db) { return list_media_files_by_source_job(db, InferenceJobToken("jinf_10"), busiest, 100); }},
+
+    {"wallet's entries", [](auto& db) { return list_wallet_ledger_entries_by_wallet(db, WalletToken("wallet_77")); }},
+    {"debug logs", [](auto& db) { return list_all_debug_logs(db, std::nullopt, {}, 25); }},
+    {"debug logs, one level",
+     [](auto& db) { return list_all_debug_logs(db, std::nullopt, {DebugLogLevel::Error}, 25); }},
+    {"debug logs of a user", [](auto& db) { return list_debug_logs_for_user(db, busiest, std::nullopt, 25); }},
+    {"debug logs of an event",
+     [](auto& db) { return list_debug_logs_for_token(db, DebugLogEventToken("dbg_1234"), 25); }},
+    {"staff audit logs", [](auto& db) { return list_staff_audit_logs(db, std::nullopt, 25); }},
+    {"referrals", [](auto& db) { return list_global_user_referrals(db, std::nullopt, 25); }},
+    {"referrals by a user", [](auto& db) { return list_user_referrals_for_user(db, "any 1", std::nullopt, 25); }},
+    {"impersonations", [](auto& db) { return list_user_impersonation_requests(db, std::nullopt, 25); }},
+    {"impersonations of a user",
+     [](auto& db) { return list_user_impersonation_requests_for_user(db, anybody, std::nullopt, 25); }},
+    {"users by sign-up date", [](auto& db) { return list_users_by_signup_date_for_moderation(db, std::nullopt, 25); }},
+    {"e-mail changes", [](auto& db) { return list_user_email_changes_for_user(db, "user_1", std::nullopt, 25); }},
+};
+
+// Of the one connection that the pool has.
+static uint64_t rows_read(const mysql::Pool& db) {
+  return must(Transactor(db).fetch_one<uint64_t>(
+      "SELECT CAST(SUM(variable_value) AS UNSIGNED) FROM information_schema.session_status"
+      " WHERE variable_name LIKE 'Handler_read%'"));
+}
+
+static bool report(const Query& query, const mysql::Pool& db) {
+  size_t rows = query.run(db);  // now the statement is prepared and its pages are in memory
+  must(Transactor(db).execute("FLUSH STATUS"));
+  auto start = Clock::now();
+  query.run(db);
+  double duration = seconds_since(start);
+  uint64_t read = rows_read(db);
+  // A row may have a dozen joined to it, and a few deleted or hidden ones beside it.
+  bool is_good = read <= 15 * (rows + 1);
+  fmt::print("{:<30}{:>8}{:>10}{:>10.2f} ms{}\n", query.name, rows, read, duration * 1000,
+             is_good ? "" : "  reads too much");
+  return is_good;
+}
+
+int main() {
+  TestDatabase database;
+  fill(database);
+  mysql::Pool db({.url = database.url(), .max_connections = 1});
+  fmt::print("\n{:<30}{:>8}{:>10}{:>13}\n", "", "rows", "read", "time");
+  size_t bad = 0;
+  for (const Query& query : queries) bad += !report(query, db);
+  return bad != 0;
+}
