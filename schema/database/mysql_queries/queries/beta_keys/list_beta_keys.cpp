@@ -1,5 +1,5 @@
 #include "lib/log/log.h"
-#include "schema/database/mysql_queries/page_offset.h"
+#include "schema/database/mysql_queries/pages.h"
 #include "schema/database/mysql_queries/queries/beta_keys/beta_keys.h"
 
 namespace mysql_queries {

@@ -1,7 +1,7 @@
 #pragma once
 // Requests, provider answers and failures, for staff. The rows of one event share its token.
 #include "schema/database/mysql_queries/errors.h"
-#include "schema/database/mysql_queries/newest_first.h"
+#include "schema/database/mysql_queries/pages.h"
 #include "schema/public/enums/logs.h"
 #include "schema/public/tokens/tokens.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 // Lists of media files. None shows deleted files, unless it says so, or the system's intermediate ones.
 #include "lib/mysql/mysql.h"
-#include "schema/database/mysql_queries/keyset_page.h"
+#include "schema/database/mysql_queries/pages.h"
 #include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
 
 namespace mysql_queries {
@@ -28,11 +28,6 @@ Result<std::vector<MediaFileListItem>, DatabaseError> list_featured_media_files(
 
 // ---- one user's library, in numbered pages by age ----
 
-struct OffsetPage {
-  uint64_t limit;
-  uint64_t offset = 0;
-  bool sort_ascending = false;
-};
 Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files_for_user(Transactor db,
                                                                                 std::string_view username,
                                                                                 const MediaFileFilters& filters,

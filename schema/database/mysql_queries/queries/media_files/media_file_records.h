@@ -140,4 +140,25 @@ struct SessionMediaFileListItem {
   DateTime updated_at;
 };
 
+// An entry of the lists by tag and by folder.
+struct MediaFileListRow {
+  uint64_t id;  // for cursors
+  MediaFileToken token;
+  MediaFileClass media_class;
+  MediaFileType media_type;
+  std::optional<BatchGenerationToken> maybe_batch_token;
+  MediaFileLocation location;
+  MediaFileCoverImage cover_image;
+  Visibility creator_set_visibility;
+  bool is_user_upload;
+  std::optional<std::string> maybe_title;
+  std::optional<PromptToken> maybe_prompt_token;
+  std::optional<std::string> maybe_origin_filename;
+  std::optional<uint64_t> maybe_duration_millis;
+  std::optional<uint32_t> maybe_frame_width;
+  std::optional<uint32_t> maybe_frame_height;
+  DateTime created_at;
+  DateTime updated_at;
+};
+
 }  // namespace mysql_queries

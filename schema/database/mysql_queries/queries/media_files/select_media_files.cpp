@@ -20,6 +20,7 @@ static constexpr Source sources[] = {
     {"maybe_ratings_negative_count", "stats.ratings_negative_count"},
     {"maybe_bookmark_count", "stats.bookmark_count"},
     {"is_featured", "featured.entity_token IS NOT NULL"},
+    {"added_to_folder_at", "folder_link.created_at"},
     {"maybe_origin_model_title", "weight.title"},
     {"maybe_model_weights_token", "weight.token"},
     {"maybe_model_weights_title", "weight.title"},

@@ -1,4 +1,4 @@
-#include "schema/database/mysql_queries/newest_first.h"
+#include "schema/database/mysql_queries/pages.h"
 #include "schema/database/mysql_queries/queries/user_referrals/user_referrals.h"
 
 namespace mysql_queries {

@@ -3,7 +3,7 @@
 #include <variant>
 
 #include "lib/mysql/mysql.h"
-#include "schema/database/mysql_queries/newest_first.h"
+#include "schema/database/mysql_queries/pages.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"
 

@@ -1,4 +1,4 @@
-#include "schema/database/mysql_queries/page_offset.h"
+#include "schema/database/mysql_queries/pages.h"
 #include "schema/database/mysql_queries/queries/users/user_bookmarks/user_bookmarks.h"
 
 namespace mysql_queries {

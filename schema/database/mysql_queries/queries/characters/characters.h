@@ -1,0 +1,75 @@
+#pragma once
+// Characters for video prompts. The partner site makes them: until it is done they are pending, that is not active.
+// Except where it says so, deleted ones are hidden, and changing one that is deleted or unknown does nothing.
+#include "lib/mysql/mysql.h"
+#include "schema/database/mysql_queries/pages.h"
+#include "schema/public/enums/prompts.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct NewCharacter {
+  CharacterType character_type = CharacterType::VezeroSeedance;
+  std::string character_name;
+  std::optional<std::string> maybe_description;
+  std::optional<MediaFileToken> maybe_original_upload_media_token;  // the image it is made from
+  std::optional<UserToken> maybe_creator_user_token;
+  std::string creator_ip_address;
+  std::string vezero_character_id;  // the partner's id and name for it
+  std::string vezero_character_name;
+  std::optional<InferenceJobToken> maybe_generic_inference_job_token;
+};
+Result<CharacterToken, DatabaseError> create_pending_character(Transactor db, const NewCharacter& character);
+
+struct CharacterRecord {
+  CharacterToken token;
+  CharacterType character_type;
+  bool is_active;
+  std::optional<std::string> character_name;
+  std::optional<std::string> maybe_description;
+  std::optional<MediaFileToken> maybe_avatar_media_token;
+  std::optional<MediaFileToken> maybe_full_image_media_token;
+  std::optional<MediaFileToken> maybe_original_upload_media_token;
+  std::optional<UserToken> maybe_creator_user_token;
+  std::optional<std::string> vezero_character_id;
+  std::optional<std::string> vezero_character_name;
+  std::optional<std::string> maybe_vezero_asset_id;
+};
+Result<std::optional<CharacterRecord>, DatabaseError> get_character_by_token(Transactor db,
+                                                                             const CharacterToken& token);
+
+struct CharacterOwnershipRecord {
+  CharacterToken token;
+  std::optional<UserToken> maybe_creator_user_token;
+  bool is_active;
+  bool is_deleted;
+};
+Result<std::optional<CharacterOwnershipRecord>, DatabaseError> get_character_by_token_including_deleted(
+    Transactor db, const CharacterToken& token);
+
+struct CharacterListRow {
+  uint64_t id;
+  reflect::Flattened<CharacterRecord> character;
+};
+// Active ones, 50 a page.
+Result<NewestFirstPage<CharacterListRow>, DatabaseError> list_active_characters_for_user(
+    Transactor db, const UserToken& creator, std::optional<uint64_t> maybe_cursor);
+
+struct CharacterPromptData {
+  CharacterToken token;
+  bool is_active;
+  std::optional<std::string> character_name;
+  std::optional<std::string> vezero_character_id;
+  std::optional<std::string> vezero_character_name;
+};
+// Pending ones too, in no particular order.
+Result<std::vector<CharacterPromptData>, DatabaseError> batch_lookup_characters_by_token_for_prompting(
+    Transactor db, const std::vector<CharacterToken>& tokens);
+
+Result<void, DatabaseError> update_character_name_and_description(Transactor db, const CharacterToken& token,
+                                                                  std::string_view character_name,
+                                                                  std::string_view vezero_character_name,
+                                                                  const std::optional<std::string>& maybe_description);
+Result<void, DatabaseError> delete_character(Transactor db, const CharacterToken& token);
+
+}  // namespace mysql_queries
