@@ -296,6 +296,7 @@ TEST_F(WalletsTest, ConnectionsLostAtAnyMomentLeaveWholeChargesOrNone) {
 
   // A charge whose connection was lost while it was committed may count, though its caller was told otherwise.
   auto entries = ledger(wallet).size();
+  EXPECT_GT(charged, 0);
   EXPECT_GE(entries, charged);
   EXPECT_EQ(row(wallet).banked_credits, credits - entries * cost);
 }
