@@ -64,12 +64,14 @@ class Arguments {
     return taken ? std::optional<T>(std::move(argument)) : std::nullopt;
   }
 
+  // Of a record whose type is made at run time.
+  bool json_body(const reflect::Type& type, void* into);
+
   std::optional<http::Response> refusal;
 
  private:
   bool path_value(const reflect::Type& type, void* into);
   bool query(const reflect::Type& type, void* into, int status_when_refused);
-  bool json_body(const reflect::Type& type, void* into);
   bool refuse(int status, std::string text);
 
   Call& call_;

@@ -1,0 +1,112 @@
+#pragma once
+// What clients ask the generation endpoints for. Every endpoint has a record of its own: some of the fields below,
+// under its own keys, in its own order and with its own option words. A list of RequestField describes it, and the JSON
+// reader reads it (and names it in its messages) as if it were declared.
+#include "lib/reflect/type.h"
+#include "schema/public/enums/generation_options.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace json {
+class Writer;
+}
+
+// One value of an option: the client's word and what it stands for.
+struct Choice {
+  std::string_view word;
+  std::string_view sent;  // what the provider gets; the number when empty
+  uint8_t number = 0;     // of images or seconds
+  std::optional<CommonAspectRatio> aspect_ratio = {};
+  std::optional<CommonResolution> resolution = {};
+
+  constexpr Choice(std::string_view word, uint8_t number) : word(word), number(number) {}
+  constexpr Choice(std::string_view word, std::string_view sent, uint8_t number = 0)
+      : word(word), sent(sent), number(number) {}
+  constexpr Choice(std::string_view word, std::string_view sent, std::optional<CommonAspectRatio> aspect_ratio,
+                   std::optional<CommonResolution> resolution = {})
+      : word(word), sent(sent), aspect_ratio(aspect_ratio), resolution(resolution) {}
+  constexpr Choice(std::string_view word, std::string_view sent, CommonResolution resolution)
+      : word(word), sent(sent), resolution(resolution) {}
+};
+
+// "one" to "four", for every model that makes several images.
+inline constexpr Choice image_counts[] = {{"one", 1}, {"two", 2}, {"three", 3}, {"four", 4}};
+
+// A row of an option's choices, or none.
+struct Chosen {
+  const Choice* choices = nullptr;
+  uint8_t index = 0;
+
+  explicit operator bool() const { return choices; }
+  const Choice* operator->() const { return choices + index; }
+  void write_json(json::Writer& writer) const;
+};
+
+// Providers know an option under the name that it has here.
+struct GenerationRequest {
+  std::string uuid_idempotency_token;
+  std::optional<std::string> prompt, negative_prompt;
+  std::optional<std::vector<MediaFileToken>> images;
+  std::optional<MediaFileToken> start_frame, end_frame;
+  Chosen num_images, resolution, aspect_ratio, duration;
+  std::optional<bool> generate_audio;
+  // What clients may send although it changes nothing.
+  std::optional<bool> unused_switch;
+  std::optional<int64_t> unused_number;
+};
+
+struct RequestField {
+  std::string_view name;        // in GenerationRequest
+  std::string_view key = name;  // in the client's JSON
+  std::span<const Choice> choices = {};
+  std::string_view when_absent = {};  // the word of the choice that counts when the client makes none
+  reflect::TypeOf type = nullptr;     // of an option
+};
+
+namespace detail {
+template <const auto& choices>
+const reflect::Type& type_of_option() {
+  static constexpr auto words = [] {
+    std::array<std::string_view, std::size(choices)> words;
+    for (size_t i = 0; i < words.size(); ++i) words[i] = choices[i].word;
+    return words;
+  }();
+  static const reflect::Type word{
+      .kind = reflect::Kind::Word, .name = {}, .size = 1, .words = words, .json_words = words, .names = words};
+  static const reflect::Type option{
+      .kind = reflect::Kind::Optional,
+      .name = {},
+      .may_be_missing = true,
+      .element = []() -> const reflect::Type& { return word; },
+      .get = [](const void* chosen) -> const void* {
+        return *static_cast<const Chosen*>(chosen) ? &static_cast<const Chosen*>(chosen)->index : nullptr;
+      },
+      .emplace = [](void* chosen) -> void* {
+        *static_cast<Chosen*>(chosen) = {choices};
+        return &static_cast<Chosen*>(chosen)->index;
+      },
+      .clear = [](void* chosen) { *static_cast<Chosen*>(chosen) = {}; },
+  };
+  return option;
+}
+}  // namespace detail
+
+// option<durations>("duration", "six_seconds"): a closed list of words, and the one that counts when the client gives
+// none of them.
+template <const auto& choices>
+constexpr RequestField option(std::string_view name, std::string_view when_absent = {}) {
+  return {.name = name, .choices = choices, .when_absent = when_absent, .type = &detail::type_of_option<choices>};
+}
+
+const Chosen& choice_made(const GenerationRequest& request, const RequestField& option);
+
+// The type of an endpoint's record. It points into itself, so it stays where it is.
+class RequestType {
+ public:
+  RequestType(std::string_view name, std::span<const RequestField> fields);
+  RequestType(const RequestType&) = delete;
+  operator const reflect::Type&() const { return type_; }
+
+ private:
+  std::vector<reflect::Field> fields_;
+  reflect::Type type_;
+};
