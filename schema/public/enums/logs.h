@@ -1,5 +1,5 @@
 #pragma once
-// Audit logs of users and staff, and the debug log.
+// Audit logs of users and staff, the debug log and the public event feed.
 #include "lib/reflect/words.h"
 
 // Each line of words stands for the same line of values.
@@ -42,4 +42,22 @@ enum class DebugLogLevel : uint8_t { Info, Warn, Error, Debug, Trace };
 constexpr auto words_of(DebugLogLevel) { return words("info", "warn", "error", "debug", "trace"); }
 inline std::string from_str_error(DebugLogLevel, std::string_view text) {
   return fmt::format("Could not convert from string: {}", text);
+}
+
+enum class FirehoseEventType : uint8_t {
+  UserSignUp, UserBadgeGranted, TtsModelUploadStarted, TtsModelUploadCompleted,
+  TtsInferenceStarted, TtsInferenceCompleted, W2lTemplateUploadStarted, W2lTemplateUploadCompleted,
+  W2lInferenceStarted, W2lInferenceCompleted, VcInferenceStarted, VcInferenceCompleted,
+  LipsyncAnimationStarted, LipsyncAnimationCompleted, GenericDownloadStarted, GenericDownloadCompleted,
+  MediaUploaded, DeviceMediaRecorded, CommentCreated, TwitterMention,
+  TwitterRetweet, DiscordJoin, DiscordMessage, TwitchSubscribe, TwitchFollow,
+};
+constexpr auto words_of(FirehoseEventType) {
+  return words(
+      "user_sign_up", "user_badge_granted", "tts_model_upload_started", "tts_model_upload_completed",
+      "tts_inference_started", "tts_inference_completed", "w2l_template_upload_started", "w2l_template_upload_completed",
+      "w2l_inference_started", "w2l_inference_completed", "vc_inference_started", "vc_inference_completed",
+      "lipsync_animation_started", "lipsync_animation_completed", "generic_download_started", "generic_download_completed",
+      "media_uploaded", "device_media_recorded", "comment_created", "twitter_mention",
+      "twitter_retweet", "discord_join", "discord_message", "twitch_subscribe", "twitch_follow");
 }

@@ -1,0 +1,121 @@
+#include "schema/database/mysql_queries/queries/folders/folder_media_files.h"
+
+#include "schema/database/mysql_queries/in_list.h"
+#include "schema/database/mysql_queries/insert_rows.h"
+#include "schema/database/mysql_queries/queries/media_files/select_media_files.h"
+
+namespace mysql_queries {
+
+// ---- lists ----
+
+Result<std::vector<FolderMediaFileRow>, DatabaseError> list_folder_media_files(Transactor db, const FolderToken& folder,
+                                                                               std::optional<uint64_t> maybe_cursor,
+                                                                               uint32_t limit) {
+  return fetch_newest_media_files<FolderMediaFileRow>(db, R"(
+      JOIN folder_media_files AS folder_link ON folder_link.media_file_token = m.token
+      WHERE folder_link.folder_token = ?)",
+                                                      {folder}, maybe_cursor, limit);
+}
+
+Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_folder(
+    Transactor db, const UserToken& user, std::optional<MediaFileClass> maybe_media_class,
+    std::optional<uint64_t> maybe_cursor, uint32_t limit) {
+  return fetch_newest_media_files<MediaFileListRow>(db, R"(
+      WHERE m.maybe_creator_user_token = ?
+        AND m.media_class = COALESCE(?, m.media_class)
+        AND NOT m.is_intermediate_system_file
+        AND NOT EXISTS (
+          SELECT 1
+          FROM folder_media_files AS link
+          JOIN folders ON folders.token = link.folder_token AND folders.maybe_deleted_at IS NULL
+          WHERE link.media_file_token = m.token
+        ))",
+                                                    {user, maybe_media_class}, maybe_cursor, limit);
+}
+
+// ---- changes ----
+
+struct FolderLinkRow {
+  FolderToken folder_token;
+  MediaFileToken media_file_token;
+};
+
+static Result<std::vector<MediaFileToken>, DatabaseError> existing(Transactor db,
+                                                                   const std::vector<MediaFileToken>& files) {
+  return fetch_in<MediaFileToken>(db, R"(
+      SELECT token
+      FROM media_files
+      WHERE user_deleted_at IS NULL AND mod_deleted_at IS NULL AND token IN ({}))",
+                                  {}, files);
+}
+
+static Result<uint64_t, DatabaseError> link(Transactor db, const FolderToken& folder,
+                                            const std::vector<MediaFileToken>& files) {
+  std::vector<FolderLinkRow> links;
+  for (const auto& file : files) links.push_back({folder, file});
+  return insert_rows(db, "INSERT IGNORE INTO folder_media_files", links);
+}
+
+static Result<uint64_t, DatabaseError> unlink(Transactor db, const FolderToken& folder,
+                                              const std::vector<MediaFileToken>& files) {
+  return execute_in(db, "DELETE FROM folder_media_files WHERE folder_token = ? AND media_file_token IN ({})", {folder},
+                    files);
+}
+
+// The four that were added last. Whoever changes the folder at the same time counts after us.
+static Result<void, DatabaseError> renew_previews(Transactor db, const FolderToken& folder) {
+  TRY(db.execute("SELECT id FROM folders WHERE token = ? FOR UPDATE", folder));
+  auto newest = TRY(db.fetch_all<MediaFileToken>(R"(
+      SELECT m.token
+      FROM folder_media_files AS link
+      JOIN media_files AS m ON m.token = link.media_file_token
+      WHERE link.folder_token = ? AND m.user_deleted_at IS NULL AND m.mod_deleted_at IS NULL
+      ORDER BY link.id DESC
+      LIMIT 4)",
+                                                 folder));
+  mysql::Parameters values(newest.begin(), newest.end());
+  values.resize(4, std::nullopt);
+  values.emplace_back(folder);
+  TRY(db.execute(R"(
+      UPDATE folders
+      SET
+        maybe_last_media_file_token_1 = ?,
+        maybe_last_media_file_token_2 = ?,
+        maybe_last_media_file_token_3 = ?,
+        maybe_last_media_file_token_4 = ?
+      WHERE token = ?)",
+                 std::move(values)));
+  return {};
+}
+
+Result<std::vector<MediaFileToken>, DatabaseError> add_folder_media_files(mysql::Transaction& transaction,
+                                                                          const FolderToken& folder,
+                                                                          const std::vector<MediaFileToken>& files) {
+  auto accepted = TRY(existing(transaction, files));
+  if (accepted.empty()) return accepted;
+  TRY(link(transaction, folder, accepted));
+  TRY(renew_previews(transaction, folder));
+  return accepted;
+}
+
+Result<uint64_t, DatabaseError> remove_folder_media_files(mysql::Transaction& transaction, const FolderToken& folder,
+                                                          const std::vector<MediaFileToken>& files) {
+  uint64_t removed = TRY(unlink(transaction, folder, files));
+  TRY(renew_previews(transaction, folder));
+  return removed;
+}
+
+Result<MovedMediaFiles, DatabaseError> move_folder_media_files(mysql::Transaction& transaction,
+                                                               const FolderToken& source,
+                                                               const FolderToken& destination,
+                                                               const std::vector<MediaFileToken>& files) {
+  MovedMediaFiles moved;
+  moved.removed_from_source_count = TRY(unlink(transaction, source, files));
+  moved.accepted = TRY(existing(transaction, files));
+  moved.added_to_destination_count = TRY(link(transaction, destination, moved.accepted));
+  TRY(renew_previews(transaction, source));
+  TRY(renew_previews(transaction, destination));
+  return moved;
+}
+
+}  // namespace mysql_queries

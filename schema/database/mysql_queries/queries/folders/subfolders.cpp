@@ -1,0 +1,57 @@
+#include "schema/database/mysql_queries/in_list.h"
+#include "schema/database/mysql_queries/queries/folders/folders.h"
+
+namespace mysql_queries {
+
+static constexpr size_t most_ancestors = 64;
+
+// Nearest first.
+static Result<std::vector<FolderToken>, DatabaseError> list_ancestors(Transactor db, const FolderToken& folder,
+                                                                      const UserToken& owner) {
+  return db.fetch_all<FolderToken>(R"(
+      WITH RECURSIVE ancestor_chain (token, parent_token, depth) AS (
+        SELECT token, maybe_parent_folder_token, 0
+        FROM folders
+        WHERE token = ? AND owner_user_token = ? AND maybe_deleted_at IS NULL
+        UNION ALL
+        SELECT f.token, f.maybe_parent_folder_token, chain.depth + 1
+        FROM folders AS f
+        JOIN ancestor_chain AS chain ON f.token = chain.parent_token
+        WHERE f.owner_user_token = ? AND f.maybe_deleted_at IS NULL AND chain.depth < ?
+      )
+      SELECT token FROM ancestor_chain WHERE depth > 0 ORDER BY depth)",
+                                   folder, owner, owner, most_ancestors);
+}
+
+Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(mysql::Transaction& transaction,
+                                                                              const FolderToken& parent,
+                                                                              const UserToken& owner,
+                                                                              const std::vector<FolderToken>& folders) {
+  Transactor db(transaction);
+  // One change of a user's tree at a time, or two could put two folders into each other.
+  TRY(db.execute("SELECT id FROM users WHERE token = ? FOR UPDATE", owner));
+  if (!TRY(get_folder_for_owner(db, parent, owner))) return std::nullopt;
+  auto ancestors = TRY(list_ancestors(db, parent, owner));
+  if (ancestors.size() == most_ancestors) return std::vector<FolderToken>();  // there may be more, among the folders
+
+  auto movable = folders;
+  std::erase_if(movable, [&](const FolderToken& folder) {
+    return folder == parent || std::ranges::find(ancestors, folder) != ancestors.end();
+  });
+  auto accepted = TRY(fetch_in<FolderToken>(
+      db, "SELECT token FROM folders WHERE owner_user_token = ? AND maybe_deleted_at IS NULL AND token IN ({})",
+      {owner}, movable));
+  TRY(execute_in(db, "UPDATE folders SET maybe_parent_folder_token = ? WHERE token IN ({})", {parent}, accepted));
+  return accepted;
+}
+
+Result<uint64_t, DatabaseError> remove_subfolders(Transactor db, const FolderToken& parent, const UserToken& owner,
+                                                  const std::vector<FolderToken>& folders) {
+  return execute_in(db, R"(
+      UPDATE folders
+      SET maybe_parent_folder_token = NULL
+      WHERE maybe_parent_folder_token = ? AND owner_user_token = ? AND maybe_deleted_at IS NULL AND token IN ({}))",
+                    {parent, owner}, folders);
+}
+
+}  // namespace mysql_queries

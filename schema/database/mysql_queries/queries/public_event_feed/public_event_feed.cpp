@@ -1,0 +1,36 @@
+#include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
+
+#include "schema/database/mysql_queries/log_failure.h"
+
+namespace mysql_queries {
+
+struct FirehoseEntryRow {
+  FirehoseEntryToken token = FirehoseEntryToken::generate();
+  reflect::Flattened<FirehoseEvent> event;
+};
+
+Result<void, DatabaseError> publish_firehose_event(Transactor db, const FirehoseEvent& event) {
+  TRY(log_failure(LogLevel::Warn, "Insert record DB error",
+                  db.insert("firehose_entries", FirehoseEntryRow{.event = event})));
+  return {};
+}
+
+Result<std::vector<EventRecord>, DatabaseError> list_public_event_feed_items(Transactor db) {
+  return db.fetch_all<EventRecord>(R"(
+      SELECT
+        events.token AS event_token,
+        events.event_type,
+        events.maybe_target_user_token,
+        users.username AS maybe_target_username,
+        users.display_name AS maybe_target_display_name,
+        users.email_gravatar_hash AS maybe_target_user_gravatar_hash,
+        events.maybe_target_entity_token,
+        events.created_at,
+        events.updated_at
+      FROM firehose_entries AS events
+      LEFT OUTER JOIN users ON events.maybe_target_user_token = users.token
+      ORDER BY events.id DESC
+      LIMIT 25)");
+}
+
+}  // namespace mysql_queries

@@ -1,0 +1,34 @@
+#include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/testing/rows.h"
+
+namespace mysql_queries {
+namespace {
+
+TEST(PublicEventFeed, ShowsTheNewestEventsWithTheirUsers) {
+  TestDatabase db;
+  auto ann = make_user(db, {.username = "ann", .columns = {{"email_gravatar_hash", "ann_hash"}}});
+  must(publish_firehose_event(db, {FirehoseEventType::UserSignUp, ann.text, ann.text, ann.text}));
+  for (int i = 0; i < 23; ++i) must(publish_firehose_event(db, {FirehoseEventType::MediaUploaded}));
+  must(publish_firehose_event(db, {.event_type = FirehoseEventType::CommentCreated,
+                                   .maybe_target_user_token = ann.text,
+                                   .maybe_created_entity_token = "comment_1"}));
+  auto events = must(list_public_event_feed_items(db));
+  ASSERT_EQ(events.size(), 25);
+  EXPECT_TRUE(events[0].event_token.starts_with("EV:"));
+  EXPECT_EQ(events[0].event_type, "comment_created");
+  EXPECT_EQ(events[0].maybe_target_user_token, ann.text);
+  EXPECT_EQ(events[0].maybe_target_username, "ann");
+  EXPECT_EQ(events[0].maybe_target_user_gravatar_hash, "ann_hash");
+  EXPECT_EQ(events[0].maybe_target_entity_token, std::nullopt);
+  EXPECT_EQ(events[1].maybe_target_username, std::nullopt);
+  EXPECT_EQ(events[24].maybe_target_entity_token, ann.text);
+
+  must(publish_firehose_event(db, {FirehoseEventType::MediaUploaded}));
+  EXPECT_EQ(must(list_public_event_feed_items(db)).back().event_type, "media_uploaded");
+}
+
+}  // namespace
+}  // namespace mysql_queries

@@ -1,0 +1,182 @@
+#include "schema/database/mysql_queries/queries/tags/tags.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "lib/text/text.h"
+#include "schema/database/mysql_queries/queries/tags/list_media_files_by_tag.h"
+#include "tests/testing/rows.h"
+
+namespace mysql_queries {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Optional;
+using testing::UnorderedElementsAre;
+
+const UserToken ann("user_ann"), ben("user_ben");
+
+class TagsTest : public testing::Test {
+ protected:
+  template <class Body>
+  auto in_transaction(Body&& body) {
+    return db.pool().transaction([&](mysql::Transaction& transaction) { return body(transaction); });
+  }
+  MediaFileToken file(std::string_view name, Columns columns = {}, const UserToken& creator = ann) {
+    columns.emplace_back("maybe_creator_user_token", creator);
+    return make_media_file(db, std::move(columns), MediaFileToken("m_" + std::string(name)));
+  }
+  ApplyTagsOutcome apply(const std::vector<MediaFileToken>& files, const std::vector<std::string>& texts,
+                         bool replace = false, const UserToken& user = ann) {
+    std::vector<NewTagValue> values;
+    for (const auto& text : texts) values.push_back({text, to_lower(text)});
+    return must(in_transaction(
+        [&](auto& transaction) { return apply_tags_to_media_files(transaction, user, files, values, replace); }));
+  }
+  auto rename(const TagToken& tag, std::string value) {
+    return in_transaction([&](auto& transaction) -> Result<bool, DatabaseInsertError> {
+      return rename_tag(transaction, tag, ann, {value, to_lower(value)});
+    });
+  }
+  std::optional<uint64_t> remove(const TagToken& tag) {
+    return must(in_transaction([&](auto& transaction) { return delete_tag(transaction, tag, ann); }));
+  }
+  std::vector<std::string> all_tags() { return described(must(list_tags_for_user(db, ann, std::nullopt, 99))); }
+  static std::vector<std::string> described(const std::vector<TagRow>& tags) {
+    std::vector<std::string> texts;
+    for (const auto& tag : tags) texts.push_back(fmt::format("{} {}", tag.tag_value, tag.use_count));
+    return texts;
+  }
+  TestDatabase db;
+};
+
+TEST_F(TagsTest, AreAddedOrReplaceAllOthers) {
+  auto a = file("a"), b = file("b");
+  auto bens = file("bens", {}, ben);
+  apply({bens}, {"Cat"}, false, ben);
+  EXPECT_THAT(described(apply({a, b}, {"Cat", "Dog"}).tags), ElementsAre("Cat 2", "Dog 2"));
+  auto more = apply({a}, {"new", "CAT"});
+  EXPECT_THAT(described(more.tags), ElementsAre("new 1", "Cat 2"));
+  EXPECT_EQ(more.removed_link_count, 0);
+
+  auto fewer = apply({a}, {"cat"}, true);
+  EXPECT_THAT(described(fewer.tags), ElementsAre("Cat 2"));
+  EXPECT_EQ(fewer.removed_link_count, 2);
+  EXPECT_THAT(all_tags(), ElementsAre("new 0", "Dog 1", "Cat 2"));
+  auto none = apply({a, b}, {}, true);
+  EXPECT_THAT(none.tags, IsEmpty());
+  EXPECT_EQ(none.removed_link_count, 3);
+  EXPECT_THAT(all_tags(), ElementsAre("new 0", "Dog 0", "Cat 0"));
+  EXPECT_THAT(described(must(list_tags_for_media_file(db, bens))), ElementsAre("Cat 1"));
+  EXPECT_THAT(described(apply({}, {"alone"}).tags), ElementsAre("alone 0"));
+}
+
+TEST_F(TagsTest, ManyFilesTakeManyTagsAtOnce) {
+  std::vector<MediaFileToken> files;
+  for (int i = 0; i < 250; ++i) files.push_back(MediaFileToken("m_" + std::to_string(i)));
+  std::vector<std::string> texts;
+  for (int i = 0; i < 100; ++i) texts.push_back(std::to_string(i));
+  apply(files, texts);
+  EXPECT_EQ(must(Transactor(db).fetch_one<int>("SELECT COUNT(*) FROM media_file_tags")), 25000);
+}
+
+TEST_F(TagsTest, DeletedOnesKeepTheirTokenUntilTheirNameIsTaken) {
+  auto a = file("a"), deleted = file("deleted", {{"user_deleted_at", "2024-05-01 12:00:00"}});
+  auto cat = apply({a, deleted}, {"Cat"}).tags[0], dog = apply({a}, {"Dog"}).tags[0];
+  EXPECT_EQ(cat.use_count, 1);
+  EXPECT_THAT(remove(cat.token), Optional(2));
+  EXPECT_EQ(remove(cat.token), std::nullopt);
+  EXPECT_FALSE(must(get_tag_for_owner(db, cat.token, ann)));
+  EXPECT_FALSE(must(get_tag_for_owner(db, dog.token, ben)));
+  EXPECT_THAT(all_tags(), ElementsAre("Dog 1"));
+
+  EXPECT_EQ(apply({a}, {"CAT"}).tags[0].token, cat.token);
+  EXPECT_TRUE(rename(dog.token, "cat").error().is_duplicate());
+  remove(cat.token);
+  EXPECT_TRUE(must(rename(dog.token, "cAt")));
+  EXPECT_TRUE(must(rename(dog.token, "cAt")));
+  EXPECT_FALSE(must(rename(cat.token, "Bird")));
+  EXPECT_THAT(described(must(list_tags_for_media_file(db, a))), ElementsAre("cAt 1"));
+  EXPECT_EQ(must(Transactor(db).fetch_one<int>("SELECT COUNT(*) FROM tags")), 1);
+}
+
+TEST_F(TagsTest, ApplyingAndDeletingAtOnceLeavesNoFileWithADeletedTag) {
+  auto a = file("a");
+  for (int i = 0; i < 20; ++i) {
+    auto cat = apply({a}, {"Cat"}).tags[0].token;
+    {
+      std::jthread one([&] { apply({a}, {"cat", "dog"}, true); }), two([&] { remove(cat); });
+    }
+    auto left = must(Transactor(db).fetch_one<int>(R"(
+        SELECT COUNT(*)
+        FROM media_file_tags JOIN tags ON tags.token = media_file_tags.tag_token
+        WHERE tags.maybe_deleted_at IS NOT NULL)"));
+    EXPECT_EQ(left, 0);
+  }
+}
+
+TEST_F(TagsTest, CountOnlyFilesThatAreThere) {
+  auto a = file("a"), b = file("b");
+  apply({a, b}, {"Cat", "Dog"});
+  must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NOW() WHERE token = 'm_b'"));
+  must(recount_tags_of_media_file(db, b));
+  EXPECT_THAT(all_tags(), ElementsAre("Dog 1", "Cat 1"));
+  must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NULL"));
+  must(recount_tags_of_media_file(db, b));
+  EXPECT_THAT(all_tags(), ElementsAre("Dog 2", "Cat 2"));
+}
+
+TEST_F(TagsTest, AreListedForUsersAndFiles) {
+  auto a = file("a"), b = file("b"), c = file("c");
+  apply({a}, {"x", "Z", "y"});
+  apply({b}, {"y"});
+  auto newest = must(list_tags_for_user(db, ann, std::nullopt, 2));
+  EXPECT_THAT(described(newest), ElementsAre("y 2", "Z 1"));
+  EXPECT_THAT(described(must(list_tags_for_user(db, ann, newest[1].id, 2))), ElementsAre("x 1"));
+  EXPECT_THAT(described(must(list_tags_for_media_file(db, a))), ElementsAre("x 1", "y 2", "Z 1"));
+  remove(newest[1].token);
+  std::vector<std::string> pairs;
+  for (const auto& pair : must(bulk_list_tags_for_media_files(db, {a, b, c})))
+    pairs.push_back(fmt::format("{} {} {}", pair.media_file_token, pair.tag_value, pair.use_count));
+  EXPECT_THAT(pairs, UnorderedElementsAre("m_a x 1", "m_a y 2", "m_b y 2"));
+}
+
+TEST_F(TagsTest, OnlyFilesThatOneMayTagOrSeeAreLeft) {
+  auto mine = file("mine", {{"creator_set_visibility", "private"}});
+  auto hidden = file("hidden", {{"creator_set_visibility", "hidden"}}, ben);
+  auto secret = file("secret", {{"creator_set_visibility", "private"}}, ben);
+  auto deleted = file("deleted", {{"user_deleted_at", "2024-05-01 12:00:00"}});
+  auto banned = file("banned", {{"mod_deleted_at", "2024-05-01 12:00:00"}});
+  const std::vector<MediaFileToken> all{mine, hidden, secret, deleted, banned, MediaFileToken("m_none")};
+  EXPECT_THAT(must(filter_owned_media_file_tokens(db, ann, all)), ElementsAre(mine));
+  EXPECT_THAT(must(filter_visible_media_file_tokens(db, ann, all)), UnorderedElementsAre(mine, hidden));
+  auto access = must(get_media_file_access_fields(db, secret));
+  EXPECT_EQ(access->maybe_creator_user_token, ben);
+  EXPECT_EQ(access->creator_set_visibility, Visibility::Private);
+  EXPECT_FALSE(must(get_media_file_access_fields(db, deleted)));
+}
+
+TEST_F(TagsTest, LeadToTheFiles) {
+  auto a = file("a"), b = file("b"), c = file("c"), d = file("d");
+  auto intermediate = file("intermediate", {{"is_intermediate_system_file", true}});
+  auto deleted = file("deleted", {{"user_deleted_at", "2024-05-01 12:00:00"}});
+  file("bens", {}, ben);
+  auto cat = apply({a, b, intermediate, deleted}, {"Cat"}).tags[0].token;
+  apply({b, c}, {"Dog"});
+  auto names = [](const std::vector<MediaFileListRow>& files) {
+    std::string names;
+    for (const auto& found : files) names += found.token.text.substr(2) + " ";
+    return names;
+  };
+  EXPECT_EQ(names(must(list_media_files_with_tag_for_user(db, cat, ann, std::nullopt, 9))), "b a ");
+  EXPECT_EQ(names(must(list_media_files_with_tag_for_user(db, cat, ben, std::nullopt, 9))), "");
+  auto tagged = must(list_tagged_media_files_for_user(db, ann, std::nullopt, 2));
+  EXPECT_EQ(names(tagged), "c b ");
+  EXPECT_EQ(names(must(list_tagged_media_files_for_user(db, ann, tagged[1].id, 2))), "a ");
+  EXPECT_EQ(names(must(list_untagged_media_files_for_user(db, ann, std::nullopt, 9))), "d ");
+}
+
+}  // namespace
+}  // namespace mysql_queries
