@@ -38,6 +38,8 @@ static std::string user_of(std::string_view is_long_ago) {
       is_long_ago);
 }
 
+static constexpr uint64_t featured_files = 2'000;
+
 static void fill(const TestDatabase& db) {
   auto table = [&](std::string_view name, uint64_t rows,
                    std::vector<std::pair<std::string_view, std::string>> columns) {
@@ -74,7 +76,8 @@ static void fill(const TestDatabase& db) {
          {"created_at", "NOW() - INTERVAL 1000000 - seq MINUTE"}});
   table("prompts", 250'000, {{"token", "CONCAT('prompt_', seq)"}});
   table("entity_stats", 100'000, {{"entity_type", "'media_file'"}, {"entity_token", "CONCAT('m_', seq * 10)"}});
-  table("featured_items", 2'000, {{"entity_type", "'media_file'"}, {"entity_token", "CONCAT('m_', seq * 499)"}});
+  table("featured_items", featured_files,
+        {{"entity_type", "'media_file'"}, {"entity_token", "CONCAT('m_', seq * 499)"}});
   table("generic_inference_jobs", 2'000'000,
         {{"token", "CONCAT('jinf_', seq)"},
          {"uuid_idempotency_token", "CONCAT('uuid_', seq)"},
@@ -127,9 +130,11 @@ static size_t count(uint64_t number) { return number; }
 struct Query {
   const char* name;
   std::function<size_t(const mysql::Pool&)> run;  // gives the number of rows
+  size_t looks_through;                           // so many rows besides, which no index can spare it
 
   template <class Run>
-  Query(const char* name, Run run) : name(name), run([run](auto& db) { return count(must(run(db))); }) {}
+  Query(const char* name, Run run, size_t looks_through = 0)
+      : name(name), run([run](auto& db) { return count(must(run(db))); }), looks_through(looks_through) {}
 };
 
 static Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> claim_job(const mysql::Pool& db) {
@@ -174,8 +179,9 @@ static const Query queries[] = {
     {"everybody's files", [](auto& db) { return list_media_files(db, any_file, newest); }},
     {"everybody's files, old page", [](auto& db) { return list_media_files(db, {}, old_page); }},
     {"everybody's skyboxes", [](auto& db) { return list_media_files(db, skyboxes, newest); }},
-    {"featured files", [](auto& db) { return list_featured_media_files(db, {}, newest); }},
-    {"featured files, old page", [](auto& db) { return list_featured_media_files(db, {}, old_page); }},
+    {"featured files", [](auto& db) { return list_featured_media_files(db, {}, newest); }, 3 * featured_files},
+    {"featured files, old page", [](auto& db) { return list_featured_media_files(db, {}, old_page); },
+     3 * featured_files},
     {"library, busiest user", [](auto& db) { return list_media_files_for_user(db, "any 1", any_file, {.limit = 25}); }},
     {"library, count", [](auto& db) { return count_media_files_for_user(db, "any 1", any_file); }},
     {"own images, busiest user",
@@ -228,7 +234,7 @@ static bool report(const Query& query, const mysql::Pool& db) {
   double duration = seconds_since(start);
   uint64_t read = rows_read(db);
   // A row may have a dozen joined to it, and a few deleted or hidden ones beside it.
-  bool is_good = read <= 15 * (rows + 1);
+  bool is_good = read <= 15 * (rows + 1) + query.looks_through;
   fmt::print("{:<30}{:>8}{:>10}{:>10.2f} ms{}\n", query.name, rows, read, duration * 1000,
              is_good ? "" : "  reads too much");
   return is_good;

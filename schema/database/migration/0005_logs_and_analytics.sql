@@ -42,7 +42,8 @@ CREATE TABLE debug_logs (
   created_at               DATETIME NOT NULL DEFAULT CURRENT_TIMESTAMP,
   PRIMARY KEY (id),
   KEY event_token_id (event_token, id),
-  KEY maybe_creator_user_token_id (maybe_creator_user_token, id)
+  KEY maybe_creator_user_token_id (maybe_creator_user_token, id),
+  KEY maybe_log_level_id (maybe_log_level, id)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
 -- Public event feed.

@@ -62,8 +62,8 @@ CREATE TABLE generic_inference_jobs (
   KEY maybe_external_third_party_status (maybe_external_third_party, status),
   KEY job_type_status_id (job_type, status, id),
   KEY status_created_at (status, created_at),
-  KEY maybe_creator_user_token_id (maybe_creator_user_token, id),
-  KEY maybe_creator_anonymous_visitor_token_id (maybe_creator_anonymous_visitor_token, id)
+  KEY maybe_creator_user_token_created_at (maybe_creator_user_token, created_at),
+  KEY maybe_creator_anonymous_visitor_token_created_at (maybe_creator_anonymous_visitor_token, created_at)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
 -- Model files that an outside worker fetches.

@@ -56,9 +56,12 @@ CREATE TABLE media_files (
   PRIMARY KEY (id),
   UNIQUE KEY token (token),
   KEY idx_creator_created_at (maybe_creator_user_token, created_at, id),
-  KEY fk_maybe_creator_user_token (maybe_creator_user_token, id),
+  KEY fk_maybe_creator_user_token (maybe_creator_user_token, media_class, id),
   KEY maybe_batch_token_created_at (maybe_batch_token, created_at),
   KEY maybe_source_job_token_id (maybe_source_job_token, id),
+  KEY media_class_id (media_class, id),
+  KEY media_type_id (media_type, id),
+  KEY maybe_engine_category_id (maybe_engine_category, id),
   KEY created_at_maybe_origin_model_token (created_at, maybe_origin_model_token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 

@@ -32,14 +32,39 @@ static void add_filters(Conditions& conditions, const MediaFileFilters& filters)
   if (filters.viewer_scope == ViewerScope::Anyone) conditions.add("m.creator_set_visibility = 'public'");
 }
 
+// Finds the page first and joins the other tables for its rows only. `source` may name the index to use or join a table
+// that tells which files there are.
 template <class Record>
-static Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, std::string_view from,
+static Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, std::string_view source,
+                                                             Conditions conditions, std::string_view order,
+                                                             uint64_t limit, uint64_t offset = 0) {
+  conditions.values.insert(conditions.values.end(), {limit, offset});
+  auto sql = fmt::format(R"({0}
+      INNER JOIN (
+        SELECT m.id
+        FROM media_files AS m {1}
+        WHERE {2}{3}
+        ORDER BY {4}
+        LIMIT ? OFFSET ?
+      ) AS page ON page.id = m.id
+      ORDER BY {4})",
+                         select_media_files<Record>(), source, media_file_is_live, conditions.sql, order);
+  return db.fetch_all<Record>(sql, std::move(conditions.values));
+}
+
+template <class Record>
+static Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, std::string_view source,
                                                              Conditions conditions, const KeysetPage& page) {
-  conditions.add(page.condition(), page.cursor_id());
-  conditions.values.emplace_back(page.limit);
-  return db.fetch_all<Record>(
-      fmt::format("{}{} WHERE {}{}", select_media_files<Record>(), from, media_file_is_live, conditions.sql),
-      std::move(conditions.values));
+  conditions.add(page.is_ascending() ? "m.id > ?" : "m.id < ?", page.cursor_id());
+  return fetch_page<Record>(db, source, std::move(conditions), page.is_ascending() ? "m.id ASC" : "m.id DESC",
+                            page.limit);
+}
+
+static Result<uint64_t, DatabaseError> count_files(Transactor db, std::string_view source,
+                                                   const Conditions& conditions) {
+  return db.fetch_one<uint64_t>(
+      fmt::format("SELECT COUNT(*) FROM media_files AS m {} WHERE {}{}", source, media_file_is_live, conditions.sql),
+      conditions.values);
 }
 
 // ---- everybody's files ----
@@ -70,7 +95,7 @@ Result<std::vector<MediaFileListItem>, DatabaseError> list_featured_media_files(
 // ---- one user's library ----
 
 static std::string_view by_age(const OffsetPage& page) {
-  return page.sort_ascending ? "ORDER BY m.created_at ASC, m.id ASC" : "ORDER BY m.created_at DESC, m.id DESC";
+  return page.sort_ascending ? "m.created_at ASC, m.id ASC" : "m.created_at DESC, m.id DESC";
 }
 
 static Conditions files_of(std::string_view username, const MediaFileFilters& filters) {
@@ -80,32 +105,17 @@ static Conditions files_of(std::string_view username, const MediaFileFilters& fi
   return conditions;
 }
 
-// Finds the page by the index alone and joins the other tables for its rows only.
 Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files_for_user(Transactor db,
                                                                                 std::string_view username,
                                                                                 const MediaFileFilters& filters,
                                                                                 const OffsetPage& page) {
-  auto conditions = files_of(username, filters);
-  conditions.values.insert(conditions.values.end(), {page.limit, page.offset});
-  return db.fetch_all<MediaFileListItem>(
-      fmt::format(R"({0}
-      INNER JOIN (
-        SELECT m.id FROM media_files AS m FORCE INDEX (idx_creator_created_at)
-        WHERE {1}{2}
-        {3} LIMIT ? OFFSET ?
-      ) AS page ON page.id = m.id
-      {3})",
-                  select_media_files<MediaFileListItem>(), media_file_is_live, conditions.sql, by_age(page)),
-      std::move(conditions.values));
+  return fetch_page<MediaFileListItem>(db, "FORCE INDEX (idx_creator_created_at)", files_of(username, filters),
+                                       by_age(page), page.limit, page.offset);
 }
 
 Result<uint64_t, DatabaseError> count_media_files_for_user(Transactor db, std::string_view username,
                                                            const MediaFileFilters& filters) {
-  auto conditions = files_of(username, filters);
-  return db.fetch_one<uint64_t>(
-      fmt::format("SELECT COUNT(*) FROM media_files AS m FORCE INDEX (fk_maybe_creator_user_token) WHERE {}{}",
-                  media_file_is_live, conditions.sql),
-      std::move(conditions.values));
+  return count_files(db, "FORCE INDEX (fk_maybe_creator_user_token)", files_of(username, filters));
 }
 
 // ---- the signed-in user's own files ----
@@ -117,7 +127,8 @@ static Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_own_fil
   conditions.add("m.maybe_creator_user_token = ?", user);
   conditions.add("m.media_class = ?", media_class);
   conditions.add("NOT m.is_intermediate_system_file");
-  return fetch_page<SessionMediaFileListItem>(db, "", std::move(conditions), page);
+  return fetch_page<SessionMediaFileListItem>(db, "FORCE INDEX (fk_maybe_creator_user_token)", std::move(conditions),
+                                              page);
 }
 
 Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_project_media_files(
@@ -140,12 +151,12 @@ Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transa
                                                                           const BatchGenerationToken& batch,
                                                                           ViewerScope viewer_scope,
                                                                           const OffsetPage& page) {
-  auto where = fmt::format("WHERE m.maybe_batch_token = ? AND {}{}", media_file_is_live,
-                           viewer_scope == ViewerScope::Anyone ? " AND m.creator_set_visibility = 'public'" : "");
-  uint64_t count = TRY(db.fetch_one<uint64_t>("SELECT COUNT(*) FROM media_files AS m " + where, batch));
-  auto records = TRY(db.fetch_all<MediaFileListItem>(
-      fmt::format("{}{} {} LIMIT ? OFFSET ?", select_media_files<MediaFileListItem>(), where, by_age(page)), batch,
-      page.limit, page.offset));
+  Conditions conditions;
+  conditions.add("m.maybe_batch_token = ?", batch);
+  if (viewer_scope == ViewerScope::Anyone) conditions.add("m.creator_set_visibility = 'public'");
+  uint64_t count = TRY(count_files(db, "", conditions));
+  auto records =
+      TRY(fetch_page<MediaFileListItem>(db, "", std::move(conditions), by_age(page), page.limit, page.offset));
   return MediaFileBatchPage{std::move(records), count / std::max<uint64_t>(page.limit, 1) + 1};
 }
 
