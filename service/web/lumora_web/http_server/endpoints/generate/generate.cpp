@@ -2,19 +2,24 @@
 
 #include "api_clients/fal_client/fal_client.h"
 #include "lib/deprecated/http_server_common/request.h"
+#include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
 #include "schema/database/mysql_queries/queries/prompts/prompts.h"
+#include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
 #include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 // ---- what fal is asked ----
 
-static const GenerationMode& mode_of(const Generation& generation) {
-  int media = (generation.image_urls ? Images : 0) | (generation.start_frame_url ? StartFrame : 0) |
-              (generation.end_frame_url ? EndFrame : 0);
-  auto fits = [&](const GenerationMode& mode) { return (mode.needs & media) == mode.needs; };
-  return *std::ranges::find_if(generation.model.modes, fits);
+static Result<const GenerationMode*, CommonWebError> mode_of(const Generation& generation) {
+  const GenerationRequest& request = generation.request;
+  bool has_prompt = !trim(request.prompt.value_or("")).empty();
+  int given = (has_prompt ? needs::Prompt : 0) | (generation.url_of(request.image) ? needs::Image : 0) |
+              (generation.url_of(request.end_image) ? needs::EndImage : 0) | (request.images ? needs::Images : 0);
+  for (const GenerationMode& mode : generation.model.modes)
+    if ((mode.needed & given) == mode.needed) return &mode;
+  return fail(CommonWebError::bad_input("Either prompt or image_media_token must be provided"));
 }
 
 static std::optional<bool> audio_of(const Generation& generation) {
@@ -24,7 +29,9 @@ static std::optional<bool> audio_of(const Generation& generation) {
 // The client's choice, or what counts in its place.
 static const Choice* choice_that_counts(const RequestField& option, const Chosen& chosen, const GenerationMode& mode) {
   std::string_view word = chosen ? chosen->word : "";
-  if (mode.substitute.option == option.name && mode.substitute.word == word) word = mode.substitute.counts_as;
+  auto substitute = std::ranges::find_if(
+      mode.substitutes, [&](const auto& other) { return other.option == option.name && other.word == word; });
+  if (substitute != std::end(mode.substitutes)) word = substitute->counts_as;
   else if (!chosen) word = option.when_absent;
   auto choice = std::ranges::find(option.choices, word, &Choice::word);
   return choice == option.choices.end() ? nullptr : &*choice;
@@ -36,9 +43,14 @@ static FalInput input_of(const Generation& generation, const GenerationMode& mod
   input.set("prompt", request.prompt.value_or(""))
       .set("negative_prompt", request.negative_prompt)
       .set("generate_audio", audio_of(generation))
-      .set("image_urls", generation.image_urls)
-      .set("image_url", generation.start_frame_url)
-      .set("end_image_url", generation.end_frame_url);
+      .set("image_url", generation.url_of(request.image))
+      .set("end_image_url", generation.url_of(request.end_image))
+      .set("mask_url", generation.url_of(request.mask));
+  if (request.images) {
+    std::vector<std::string> urls;  // in the client's order: a prompt may speak of the first and the second image
+    for (const auto& image : *request.images) urls.push_back(*generation.url_of(image));
+    input.set("image_urls", urls);
+  }
   for (const RequestField& field : generation.model.fields) {
     if (field.choices.empty()) continue;
     const Choice* choice = choice_that_counts(field, choice_made(request, field), mode);
@@ -46,6 +58,7 @@ static FalInput input_of(const Generation& generation, const GenerationMode& mod
     if (choice->sent.empty()) input.set(field.name, choice->number);
     else input.set(field.name, choice->sent);
   }
+  if (generation.model.add_to_input) generation.model.add_to_input(generation, input);
   return input;
 }
 
@@ -66,7 +79,11 @@ static Result<std::string, CommonWebError> submit(const Generation& generation, 
                                                   const FalInput& input) {
   auto submission = submit_to_fal(generation.call.server.fal, input);
   if (!submission) {
-    generation.log(LogLevel::Warn, "Error calling {}: {}", mode.submission, submission.error().debug());
+    auto error = submission.error().debug();
+    generation.log(LogLevel::Warn, "Error calling {}: {}", mode.submission, error);
+    if (const auto& log = generation.debug_log)
+      log->write(generation.call.server.mysql, DebugLogType::BackendFailure,
+                 fmt::format("{} generation failed: {}", generation.model.display_name, error));
     return fail(CommonWebError(submission.error()));
   }
   if (!submission->request_id) {
@@ -94,6 +111,7 @@ static std::optional<PromptToken> insert_prompt(const Generation& generation, co
   // What the client chose; nobody's defaults.
   if (request.num_images) row.maybe_batch_count = request.num_images->number;
   if (request.duration) row.maybe_duration_seconds = request.duration->number;
+  row.maybe_aspect_ratio = generation.model.aspect_ratio_when_absent;
   for (const RequestField& field : generation.model.fields) {
     if (field.choices.empty()) continue;
     const Chosen& chosen = choice_made(request, field);
@@ -111,65 +129,84 @@ static std::optional<PromptToken> insert_prompt(const Generation& generation, co
   return *prompt;
 }
 
-static mysql_queries::FalJobCategory job_category(CommonModelType model) {
+static mysql_queries::FalJobCategory job_category(std::optional<CommonModelType> model) {
   using enum mysql_queries::FalJobCategory;
-  switch (get_model_class(model)) {
+  if (!model) return BackgroundRemoval;
+  switch (get_model_class(*model)) {
     case CommonModelClass::Video: return Video;
     case CommonModelClass::Mesh: return Object;
     default: return Image;
   }
 }
 
-static Result<void, CommonWebError> record(const Generation& generation, const GenerationMode& mode,
-                                           const InferenceJobToken& job, const std::string& fal_request_id) {
+using JobRow = mysql_queries::InsertProviderJobArgs;
+
+// The prompt, and with it the job, which insert_job completes.
+template <class InsertJob>
+static Result<InferenceJobToken, CommonWebError> insert_rows(const Generation& generation, const GenerationMode& mode,
+                                                             InsertJob insert_job) {
   auto& request = generation.call.request;
   std::string_view doing = "starting MySQL transaction";
-  auto insert_rows = [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
+  auto insert = [&](mysql::Transaction& transaction) -> Result<InferenceJobToken, CommonWebError> {
     doing = "inserting generic inference job for FAL queue";
-    mysql_queries::InsertProviderJobArgs row{
+    JobRow row{
         .uuid_idempotency_token = generation.request.uuid_idempotency_token,
-        .token = job,
-        .maybe_external_third_party_id = fal_request_id,
         .creator_ip_address = get_request_ip(request),
         .maybe_model_type = generation.model.type,
-        .maybe_prompt_token = insert_prompt(generation, mode, transaction),
         .maybe_creator_anonymous_visitor_token = generation.visitor,
         .platform_type = get_request_platform_type(request),
     };
+    if (generation.model.type) row.maybe_prompt_token = insert_prompt(generation, mode, transaction);
     if (generation.user) row.maybe_creator_user_token = generation.user->user_token;
-    TRY(mysql_queries::insert_generic_inference_job_for_fal_queue_with_apriori_job_token(
-        transaction, job_category(generation.model.type), std::move(row)));
+    if (generation.debug_log) row.maybe_debug_log_event_token = generation.debug_log->event_token;
+    auto job = TRY(insert_job(transaction, std::move(row)));
     doing = "committing MySQL transaction";
-    return {};
+    return std::move(job.token);
   };
-  auto recorded = generation.call.server.mysql.transaction(insert_rows);
-  if (!recorded)
-    generation.log(LogLevel::Error, "Error {}: {}; nothing will find fal's request {}", doing, recorded.error().debug(),
-                   fal_request_id);
-  return recorded;
+  auto job = generation.call.server.mysql.transaction(insert);
+  if (!job) generation.log(LogLevel::Error, "Error {}: {}", doing, job.error().debug());
+  return job;
+}
+
+static Result<InferenceJobToken, CommonWebError> submit_and_record(const Generation& generation,
+                                                                   const GenerationMode& mode, const FalInput& input,
+                                                                   const InferenceJobToken& token) {
+  auto fal_request_id = TRY(submit(generation, mode, input));
+  auto job = insert_rows(generation, mode, [&](mysql::Transaction& transaction, JobRow row) {
+    row.token = token;
+    row.maybe_external_third_party_id = fal_request_id;
+    return mysql_queries::insert_generic_inference_job_for_fal_queue_with_apriori_job_token(
+        transaction, job_category(generation.model.type), std::move(row));
+  });
+  if (!job) generation.log(LogLevel::Error, "Nothing will find fal's request {}", fal_request_id);
+  return job;
 }
 
 // ---- the road ----
 
 static Result<InferenceJobToken, CommonWebError> take_road(Generation& generation) {
-  for (GenerationStep step : generation.model.first_steps) TRY(step(generation));
+  const GenerationModel& model = generation.model;
+  for (GenerationStep step : model.first_steps) TRY(step(generation));
 
   auto& server = generation.call.server;
-  generation.log(LogLevel::Info, "Fal webhook URL: {}", server.fal.webhook_url);
-  const GenerationMode& mode = mode_of(generation);
-  if (!mode.label.empty()) generation.log(LogLevel::Info, "{}", mode.label);
+  const GenerationMode& mode = *TRY(mode_of(generation));
+  if (model.simulates_failures)
+    if (auto failure = test_synthetic_failure_reason(generation.request.prompt.value_or("")))
+      return insert_rows(generation, mode, [&](mysql::Transaction& transaction, JobRow row) {
+        return mysql_queries::insert_generic_inference_job_for_fal_queue_mock_failure(
+            transaction, failure->category.value_or(FrontendFailureCategory::GenerationFailed), failure->reason,
+            std::move(row));
+      });
 
-  auto job = InferenceJobToken::generate();
+  generation.log(LogLevel::Info, "Fal webhook URL: {}", server.fal.webhook_url);
+  if (!mode.label.empty()) generation.log(LogLevel::Info, "{}", mode.label);
+  auto token = InferenceJobToken::generate();
   FalInput input = input_of(generation, mode);
-  auto paid = TRY(charge(generation, input, job));
-  auto submit_and_record = [&]() -> Result<void, CommonWebError> {
-    return record(generation, mode, job, TRY(submit(generation, mode, input)));
-  };
-  auto recorded = submit_and_record();
-  if (recorded) return job;
-  // Without a job that the webhook finds nobody gets a result.
-  if (paid) TRY(refund_wallet_after_api_failure(server.mysql, paid->ledger_entry_token));
-  return fail(std::move(recorded).error());
+  auto paid = TRY(charge(generation, input, token));
+  auto job = submit_and_record(generation, mode, input, token);
+  // Without a job that fal's webhook finds nobody gets a result.
+  if (!job && paid) TRY(refund_wallet_after_api_failure(server.mysql, paid->ledger_entry_token));
+  return job;
 }
 
 struct GenerationReply {

@@ -9,37 +9,44 @@
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "schema/public/enums/models.h"
 #include "service/web/lumora_web/http_server/answer.h"
-#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
+#include "service/web/lumora_web/http_server/endpoints/generate/generation_debug_logs.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_request.h"
 
 struct Generation;
 // What comes before the charge; see generation_steps.h. The first failure answers the request.
 using GenerationStep = Result<void, CommonWebError> (*)(Generation& generation);
 
-// Media that a mode can't do without.
-enum GenerationMedia : uint8_t { NoMedia = 0, Images = 1, StartFrame = 2, EndFrame = 4 };
+namespace needs {
+enum Needs : uint8_t { Nothing = 0, Prompt = 1, Image = 2, EndImage = 4, Images = 8 };
+}
 
 struct GenerationMode {
-  int needs;
+  int needed;              // what it can't do without
   std::string_view label;  // for the log
   const FalModel& fal_model;
   std::string_view submission;  // what the log calls it when it fails
-  CommonGenerationMode recorded_as;
-  // For one option, the word that counts here in place of another, or in place of none.
+  std::optional<CommonGenerationMode> recorded_as;
+  // For an option, the word that counts here in place of another, or in place of none.
   struct Substitute {
     std::string_view option, word, counts_as;
-  } substitute = {};
+  } substitutes[2] = {};
 };
 
 struct GenerationModel {
-  CommonModelType type;
-  std::string_view request_name;  // as the messages of the JSON reader show it
+  std::optional<CommonModelType> type;  // without one no prompt is recorded
+  std::string_view request_name;        // as the messages of the JSON reader show it
   std::initializer_list<RequestField> fields;
   std::span<const GenerationStep> first_steps;
-  std::initializer_list<GenerationMode> modes;           // the first whose media are there
-  uint64_t (*credits)(const FalInput& input) = nullptr;  // the price; free without
-  std::optional<bool> audio_when_absent = {};            // what counts when the client doesn't say
-  const char* file = __builtin_FILE();                   // whose module the log names
+  std::initializer_list<GenerationMode> modes;                                    // the first that has what it needs
+  uint64_t (*credits)(const FalInput& input) = nullptr;                           // the price; free without
+  void (*add_to_input)(const Generation& generation, FalInput& input) = nullptr;  // what only this model wants
+  // For a client that doesn't say.
+  std::optional<bool> audio_when_absent = {};
+  std::optional<CommonAspectRatio> aspect_ratio_when_absent = {};  // recorded, not sent
+  bool simulates_failures = false;                                 // when the prompt asks for it
+  std::string_view display_name = {};                              // in the debug log, for models that write it
+  const char* file = __builtin_FILE();                             // whose module the log names
 };
 
 // The price that fal's model has for everybody.
@@ -54,9 +61,14 @@ struct Generation {
   GenerationRequest request;
   std::optional<mysql_queries::SessionUserRecord> user;
   std::optional<AnonymousVisitorTrackingToken> visitor;
-  std::optional<std::vector<std::string>> image_urls;
-  std::optional<std::string> start_frame_url, end_frame_url;
+  MediaFileUrls media;
   std::vector<mysql_queries::PromptContextItem> context_items;
+  std::optional<GenerationDebugLog> debug_log;
+
+  std::optional<std::string> url_of(const std::optional<MediaFileToken>& token) const {
+    auto found = token ? media.find(*token) : media.end();
+    return found == media.end() ? std::nullopt : std::optional(found->second);
+  }
 
   template <class... A>
   void log(LogLevel level, fmt::format_string<const A&...> format, const A&... values) const {

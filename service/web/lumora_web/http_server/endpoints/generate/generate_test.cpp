@@ -20,6 +20,7 @@ class GenerateTest : public testing::Test {
  protected:
   GenerateTest() {
     server.state->fal.base_url = fal.url();
+    server.state->openai_api_key = " our key\n";
     for (auto name : {"fox", "owl"}) insert_media(name, "png");
     insert_media("clip", "mp4");
     server.db.insert("wallets", {{"token", "wallet_ann"},
@@ -48,6 +49,13 @@ class GenerateTest : public testing::Test {
   }
 
   static http::Response accepted(std::string_view id) { return {.body = fmt::format(R"({{"request_id":"{}"}})", id)}; }
+
+  static std::string_view categories(std::string_view path) {
+    return path.starts_with("video")    ? "fal_video video_generation"
+           : path.starts_with("object") ? "fal_object object_generation"
+           : path.contains("remove")    ? "fal_bg_removal background_removal"
+                                        : "fal_image image_generation";
+  }
 
   // As text, with a dash for NULL.
   std::vector<std::string> rows(std::string_view columns, std::string_view table) {
@@ -142,6 +150,258 @@ TEST_F(GenerateTest, AsksFalForWhatTheClientWantsAndChargesForIt) {
        "fal-ai/kling-video/v2.1/master/image-to-video",
        R"({"image_url":"fox","prompt":"","aspect_ratio":"16:9","duration":"5"})", 140,
        "kling_2p1_master keyframe - - - - - "},
+
+      {"video/multi_function/veo_3p1", R"(,"duration":"eight_seconds")", "fal-ai/veo3.1",
+       R"({"prompt":"","aspect_ratio":"16:9","duration":"8s","enhance_prompt":true,"auto_fix":true,)"
+       R"("resolution":"1080p","generate_audio":true})",
+       320, "veo_3p1 text - - - 1 8 -"},
+      {"video/veo_3_image_to_video",
+       R"(,"media_file_token":"m_fox","aspect_ratio":"square","resolution":"seven_twenty_p")",
+       "fal-ai/veo3/image-to-video",
+       R"({"image_url":"fox","prompt":"","aspect_ratio":"auto","resolution":"720p","duration":"8s",)"
+       R"("generate_audio":false})",
+       160, "veo_3 keyframe square - - 0 - "},
+      {"video/veo_3_fast_image_to_video", R"(,"media_file_token":"m_fox","generate_audio":true)",
+       "fal-ai/veo3/fast/image-to-video",
+       R"({"image_url":"fox","prompt":"","aspect_ratio":"auto","duration":"8s","generate_audio":true})", 120,
+       "veo_3_fast keyframe - - - 1 - "},
+      {"video/veo_2_image_to_video",
+       R"(,"media_file_token":"m_fox","aspect_ratio":"auto_prefer_portrait","duration":"eight_seconds")",
+       "fal-ai/veo2/image-to-video", R"({"image_url":"fox","prompt":"","duration":"8s"})", 400,
+       "veo_2 keyframe - - - - 8 "},
+
+      {"video/multi_function/kling_3p0_pro", "", "fal-ai/kling-video/v3/pro/text-to-video",
+       R"({"prompt":"","aspect_ratio":"1:1","generate_audio":true,"duration":"5"})", 168,
+       "kling_3p0_pro text - - - 1 - -"},
+      {"video/multi_function/kling_3p0_standard",
+       R"(,"image_media_token":"m_fox","end_image_media_token":"m_owl","generate_audio":false,)"
+       R"("duration":"fifteen_seconds")",
+       "fal-ai/kling-video/v3/standard/image-to-video",
+       R"({"prompt":"","image_url":"fox","end_image_url":"owl","generate_audio":false,"duration":"15"})",
+       252,
+       "kling_3p0_standard keyframe - - - 0 15 -",
+       {"m_fox vid_start_frame", "m_owl vid_end_frame"}},
+      {"video/multi_function/kling_2p6_pro", R"(,"duration":"ten_seconds")",
+       "fal-ai/kling-video/v2.6/pro/text-to-video", R"({"prompt":"","aspect_ratio":"1:1","duration":"10"})", 140,
+       "kling_2p6_pro text - - - - 10 -"},
+      {"video/multi_function/kling_2p6_pro",
+       R"(,"start_frame_image_media_token":"m_fox","generate_audio":false,"negative_prompt":"rain")",
+       "fal-ai/kling-video/v2.6/pro/image-to-video",
+       R"({"prompt":"","image_url":"fox","duration":"5","negative_prompt":"rain","generate_audio":false})",
+       35,
+       "kling_2p6_pro keyframe - - - 0 - -",
+       {"m_fox vid_start_frame"}},
+      {"video/multi_function/kling_2p5_turbo_pro",
+       R"(,"start_frame_image_media_token":"m_fox","end_frame_image_media_token":"m_owl","duration":"ten_seconds",)"
+       R"("aspect_ratio":"sixteen_by_nine")",
+       "fal-ai/kling-video/v2.5-turbo/pro/image-to-video",
+       R"({"prompt":"","image_url":"fox","duration":"10","tail_image_url":"owl"})",
+       70,
+       "kling_2p5_turbo_pro keyframe wide_sixteen_by_nine - - - 10 -",
+       {"m_fox vid_start_frame", "m_owl vid_end_frame"}},
+
+      {"video/multi_function/seedance_1p5_pro",
+       R"(,"aspect_ratio":"auto","end_frame_image_media_token":"m_owl")",
+       "fal-ai/bytedance/seedance/v1.5/pro/text-to-video",
+       R"({"prompt":"","resolution":"720p","aspect_ratio":"16:9","duration":"5","enable_safety_checker":false,)"
+       R"("generate_audio":true})",
+       26,
+       "seedance_1p5_pro text auto - - 1 - -",
+       {"m_owl vid_end_frame"}},
+      {"video/multi_function/seedance_1p5_pro",
+       R"(,"aspect_ratio":"auto","start_frame_image_media_token":"m_fox","duration":"twelve_seconds",)"
+       R"("resolution":"ten_eighty_p","generate_audio":false)",
+       "fal-ai/bytedance/seedance/v1.5/pro/image-to-video",
+       R"({"prompt":"","image_url":"fox","resolution":"1080p","aspect_ratio":"auto","duration":"12",)"
+       R"("enable_safety_checker":false,"generate_audio":false})",
+       88,
+       "seedance_1p5_pro keyframe auto - - 0 12 -",
+       {"m_fox vid_start_frame"}},
+      {"video/seedance_1.0_pro_image_to_video", R"(,"media_file_token":"m_fox","resolution":"ten_eighty_p")",
+       "fal-ai/bytedance/seedance/v1/pro/image-to-video",
+       R"({"image_url":"fox","prompt":"","duration":"5","resolution":"1080p","enable_safety_checker":false})", 62,
+       "seedance_1p0_pro keyframe - - - - - "},
+      {"video/seedance_1.0_lite_image_to_video",
+       R"(,"media_file_token":"m_fox","end_frame_image_media_token":"m_owl","duration":"ten_seconds",)"
+       R"("aspect_ratio":"square")",
+       "fal-ai/bytedance/seedance/v1/lite/image-to-video",
+       R"({"image_url":"fox","end_image_url":"owl","prompt":"","duration":"10","resolution":"720p",)"
+       R"("aspect_ratio":"1:1","seed":-1,"enable_safety_checker":false})",
+       49, "seedance_1p0_lite keyframe square - - - 10 "},
+
+      {"video/multi_function/sora_2", R"(,"resolution":"auto","aspect_ratio":"auto")", "fal-ai/sora-2/text-to-video",
+       R"({"prompt":"","resolution":"720p","aspect_ratio":"16:9","duration":8,"delete_video":false})", 80,
+       "sora_2 text auto - - - - -"},
+      {"video/multi_function/sora_2_pro", R"(,"resolution":"auto")", "fal-ai/sora-2/text-to-video/pro",
+       R"({"prompt":"","resolution":"1080p","aspect_ratio":"16:9","duration":8,"delete_video":false})", 400,
+       "sora_2_pro text - - - - - -"},
+      {"video/multi_function/sora_2_pro",
+       R"(,"image_media_token":"m_fox","resolution":"auto","aspect_ratio":"auto","duration":"four_seconds")",
+       "fal-ai/sora-2/image-to-video/pro",
+       R"({"prompt":"","image_url":"fox","resolution":"auto","aspect_ratio":"auto","duration":4,"delete_video":false})",
+       120,
+       "sora_2_pro keyframe auto - - - 4 -",
+       {"m_fox vid_start_frame"}},
+
+      {"image/multi_function/bytedance_seedream_4", R"(,"max_images":"four")",
+       "fal-ai/bytedance/seedream/v4/text-to-image",
+       R"({"prompt":"","image_size":"square_hd","num_images":1,"enhance_prompt_mode":"standard",)"
+       R"("enable_safety_checker":false})",
+       3, "seedream_4 text - - - - - -"},
+      {"image/multi_function/bytedance_seedream_4p5",
+       R"(,"image_media_tokens":["m_fox"],"image_size":"portrait_sixteen_nine","num_images":"four")",
+       "fal-ai/bytedance/seedream/v4.5/edit",
+       R"({"prompt":"","image_urls":["fox"],"image_size":"portrait_16_9","num_images":4,)"
+       R"("enable_safety_checker":false})",
+       16,
+       "seedream_4p5 edit tall_nine_by_sixteen - 4 - - -",
+       {"m_fox imgref"}},
+      {"image/multi_function/bytedance_seedream_5_lite", R"(,"image_size":"auto3k")",
+       "fal-ai/bytedance/seedream/v5/lite/text-to-image",
+       R"({"prompt":"","image_size":"auto_3K","num_images":1,"enable_safety_checker":false})", 4,
+       "seedream_5_lite text auto three_k - - - -"},
+
+      {"image/multi_function/gpt_image_1p5", R"(,"mask_image_token":"m_owl")", "fal-ai/gpt-image-1.5",
+       R"({"prompt":"","image_size":"1024x1024","background":"auto","quality":"high","num_images":1,)"
+       R"("output_format":"png"})",
+       13, "gpt_image_1p5 text - - - - - -"},
+      {"image/multi_function/gpt_image_1p5",
+       R"(,"image_media_tokens":["m_fox"],"mask_image_token":"m_owl","image_size":"wide","num_images":"four",)"
+       R"("output_format":"webp")",
+       "fal-ai/gpt-image-1.5/edit",
+       R"({"prompt":"","image_urls":["fox"],"mask_image_url":"owl","image_size":"1536x1024","background":"auto",)"
+       R"("quality":"high","input_fidelity":"high","num_images":4,"output_format":"png"})",
+       80,
+       "gpt_image_1p5 edit wide_sixteen_by_nine - 4 - - -",
+       {"m_fox imgref"}},
+      {"image/multi_function/gpt_image_1p5", R"(,"image_media_tokens":[],"quality":"low")", "fal-ai/gpt-image-1.5/edit",
+       R"({"prompt":"","image_urls":[],"image_size":"1024x1024","background":"auto","quality":"low",)"
+       R"("input_fidelity":"high","num_images":1,"output_format":"png"})",
+       1, "gpt_image_1p5 edit - - - - - -"},
+      {"image/gpt_image_1_text_to_image", R"(,"image_quality":"low","num_images":"four")",
+       "fal-ai/gpt-image-1/text-to-image/byok",
+       R"({"prompt":"","image_size":"1024x1024","num_images":4,"quality":"low","openai_api_key":"our key"})", 4,
+       "gpt_image_1 text - - 4 - - -"},
+      {"image/edit/gpt_image_1",
+       R"(,"image_media_tokens":["m_owl","m_fox"],"image_size":"vertical")",
+       "fal-ai/gpt-image-1/edit-image/byok",
+       R"({"prompt":"","image_urls":["owl","fox"],"image_size":"1024x1536","num_images":1,"quality":"high",)"
+       R"("openai_api_key":"our key"})",
+       17,
+       "gpt_image_1 edit tall_nine_by_sixteen - - - - -",
+       {"m_owl imgref", "m_fox imgref"}},
+
+      {"image/flux_1_dev_text_to_image", "", "fal-ai/flux/dev",
+       R"({"prompt":"","image_size":"square","num_images":1,"enable_safety_checker":false})", 0,
+       "flux_1_dev text auto - - - - -"},
+      {"image/flux_1_schnell_text_to_image", R"(,"aspect_ratio":"portrait_three_by_four","num_images":"two")",
+       "fal-ai/flux/schnell",
+       R"({"prompt":"","image_size":"portrait_4_3","num_images":2,"enable_safety_checker":false})", 0,
+       "flux_1_schnell text tall_three_by_four - 2 - - -"},
+      {"image/flux_pro_1.1_text_to_image", "", "fal-ai/flux-pro/v1.1",
+       R"({"prompt":"","image_size":"landscape_16_9","num_images":1,"enable_safety_checker":false,)"
+       R"("safety_tolerance":"5","output_format":"png"})",
+       4, "flux_pro_1p1 text - - - - - -"},
+      {"image/flux_pro_1.1_ultra_text_to_image", R"(,"aspect_ratio":"portrait_nine_by_twenty_one","num_images":"four")",
+       "fal-ai/flux-pro/v1.1-ultra",
+       R"({"prompt":"","aspect_ratio":"9:21","num_images":4,"raw":true,"enable_safety_checker":false,)"
+       R"("safety_tolerance":"5","output_format":"png"})",
+       24, "flux_pro_1p1_ultra text tall_nine_by_twenty_one - 4 - - -"},
+      {"image/inpaint/flux_pro_1",
+       R"(,"image_media_token":"m_fox","mask_media_token":"m_owl")",
+       "fal-ai/flux-pro/v1/fill",
+       R"({"prompt":"","image_url":"fox","mask_url":"owl","num_images":1,"safety_tolerance":"5",)"
+       R"("output_format":"png"})",
+       0,
+       "flux_pro_1 inpaint - - - - - -",
+       {"m_fox imgsrc", "m_owl imgmask"}},
+      {"image/inpaint/flux_dev_juggernaut",
+       R"(,"image_media_token":"m_fox","mask_media_token":"m_owl")",
+       "rundiffusion-fal/juggernaut-flux-lora/inpainting",
+       R"({"prompt":"","image_url":"fox","mask_url":"owl","num_images":1,"output_format":"png"})",
+       0,
+       "flux_dev_juggernaut inpaint - - - - - -",
+       {"m_fox imgsrc", "m_owl imgmask"}},
+
+      {"image/edit/qwen",
+       R"(,"image_media_token":"m_fox","acceleration":"High","negative_prompt":"rain","num_images":"four")",
+       "fal-ai/qwen-image-edit",
+       R"({"prompt":"","image_url":"fox","num_images":4,"output_format":"png","negative_prompt":"rain",)"
+       R"("acceleration":"high"})",
+       12,
+       "qwen edit - - 4 - - -",
+       {"m_fox imgsrc"}},
+      {"image/edit/flux_pro_kontext_max",
+       R"(,"image_media_token":"m_fox")",
+       "fal-ai/flux-pro/kontext/max",
+       R"({"prompt":"","image_url":"fox","num_images":1,"output_format":"png","safety_tolerance":"5"})",
+       0,
+       "flux_pro_kontext_max edit - - - - - -",
+       {"m_fox imgsrc"}},
+      {"image/edit/seededit_3",
+       R"(,"image_media_token":"m_fox","num_images":"four")",
+       "fal-ai/bytedance/seededit/v3/edit-image",
+       R"({"prompt":"","image_url":"fox"})",
+       0,
+       "seededit_3 edit - - - - - -",
+       {"m_fox imgsrc"}},
+      {"image/edit/gemini_25_flash",
+       R"(,"image_media_tokens":["m_owl","m_fox"],"image_quality":"low")",
+       "fal-ai/gemini-25-flash-image/edit",
+       R"({"prompt":"","image_urls":["owl","fox"],"num_images":1,"output_format":"png"})",
+       0,
+       "gemini_25_flash edit - - - - - -",
+       {"m_owl imgref", "m_fox imgref"}},
+      {"image/angle/flux_2_lora",
+       R"(,"image_media_token":"m_fox","horizontal_angle":-90,"zoom":0)",
+       "fal-ai/flux-2-lora-gallery/multiple-angles",
+       R"({"image_urls":["fox"],"horizontal_angle":-90.0,"zoom":0.0,"enable_safety_checker":false,)"
+       R"("output_format":"png"})",
+       2,
+       "flux_2_lora_angles edit - - - - - -",
+       {"m_fox imgsrc"}},
+      {"image/angle/qwen_edit_2511",
+       R"(,"image_media_token":"m_fox","additional_prompt":"","image_size":"portrait_sixteen_nine","num_images":"four")",
+       "fal-ai/qwen-image-edit-2511-multiple-angles",
+       R"({"image_urls":["fox"],"additional_prompt":"","image_size":"portrait_16_9","num_images":4,)"
+       R"("enable_safety_checker":false,"output_format":"png"})",
+       16,
+       "qwen_edit_2511_angles edit tall_nine_by_sixteen - 4 - - ",
+       {"m_fox imgsrc"}},
+      {"image/remove_background", R"(,"media_file_token":"m_fox")", "fal-ai/imageutils/rembg", R"({"image_url":"fox"})",
+       0, ""},
+
+      {"object/hunyuan_2.0_image_to_3d",
+       R"(,"media_file_token":"m_fox")",
+       "fal-ai/hunyuan3d/v2",
+       R"({"input_image_url":"fox","textured_mesh":true})",
+       0,
+       "hunyuan_3d_2p0 - - - - - - -",
+       {"m_fox imgref"}},
+      {"object/hunyuan_2.1_image_to_3d",
+       R"(,"media_file_token":"m_fox")",
+       "fal-ai/hunyuan3d-v21",
+       R"({"input_image_url":"fox","textured_mesh":true})",
+       0,
+       "hunyuan_3d_2p1 - - - - - - -",
+       {"m_fox imgref"}},
+      {"object/multi_function/hunyuan3d_v3",
+       R"(,"prompt":"a","image_media_token":"m_fox","face_count":5,"generate_type":"low_poly")",
+       "fal-ai/hunyuan3d-v3/sketch-to-3d",
+       R"({"prompt":"a","input_image_url":"fox","face_count":5,"generate_type":"LowPoly","enable_pbr":true})",
+       0,
+       "hunyuan_3d_3 - - - - - - a",
+       {"m_fox imgref"}},
+      {"object/multi_function/hunyuan3d_v3", R"(,"prompt":"a","polygon_type":"quadrilateral")",
+       "fal-ai/hunyuan3d-v3/text-to-3d", R"({"prompt":"a","polygon_type":"quadrilateral","enable_pbr":true})", 0,
+       "hunyuan_3d_3 - - - - - - a"},
+      {"object/multi_function/hunyuan3d_v3",
+       R"(,"prompt":" ","image_media_token":"m_fox","back_image_media_token":"m_owl","enable_pbr":false)",
+       "fal-ai/hunyuan3d-v3/image-to-3d",
+       R"({"input_image_url":"fox","back_image_url":"owl","enable_pbr":false})",
+       0,
+       "hunyuan_3d_3 - - - - - -  ",
+       {"m_fox imgref", "m_owl imgref"}},
   };
   std::string id;
   for (const auto& c : cases) {
@@ -158,20 +418,19 @@ TEST_F(GenerateTest, AsksFalForWhatTheClientWantsAndChargesForIt) {
     EXPECT_EQ(std::regex_replace(sent.body, std::regex(R"(https?://[^"]*/([a-z]+)\.png)"), "$1"), c.fal_input);
 
     auto job = must(json::read<Reply>(response.body)).inference_job_token;
-    EXPECT_EQ(
-        rows("token, maybe_external_third_party_id, product_category, inference_category, status, "
-             "maybe_creator_user_token, maybe_wallet_ledger_entry_token",
-             "generic_inference_jobs")
-            .back(),
-        fmt::format("{} {} {} pending {} -", job, id,
-                    c.path.starts_with("video") ? "fal_video video_generation" : "fal_image image_generation", ann));
-    EXPECT_EQ(rows("maybe_model_type, maybe_generation_mode, maybe_aspect_ratio, maybe_resolution, maybe_batch_count, "
-                   "maybe_generate_audio, maybe_duration_seconds, maybe_positive_prompt",
-                   "prompts")
+    EXPECT_EQ(rows("token, maybe_external_third_party_id, product_category, inference_category, status, "
+                   "maybe_creator_user_token, maybe_wallet_ledger_entry_token",
+                   "generic_inference_jobs")
                   .back(),
-              c.prompt);
+              fmt::format("{} {} {} pending {} -", job, id, categories(c.path), ann));
+    auto prompts = rows(
+        "maybe_model_type, maybe_generation_mode, maybe_aspect_ratio, maybe_resolution, maybe_batch_count, "
+        "maybe_generate_audio, maybe_duration_seconds, maybe_positive_prompt",
+        "prompts");
+    EXPECT_EQ(prompts, c.prompt.empty() ? std::vector<std::string>() : std::vector{c.prompt});
     EXPECT_EQ(rows("media_token, context_semantic_type", "prompt_context_items"), c.context);
-    must(Transactor(server.db).execute("DELETE FROM prompt_context_items"));
+    for (auto table : {"prompts", "prompt_context_items"})
+      must(Transactor(server.db).execute(fmt::format("DELETE FROM {}", table)));
   }
 }
 
@@ -219,6 +478,52 @@ TEST_F(GenerateTest, RefusesBeforeItCharges) {
               HasSubstr("invalid length 5, expected struct NanoBananaProMultiFunctionImageGenRequest with 6 elements"));
   EXPECT_EQ(balance(), 14);
   EXPECT_THAT(fal.requests(), IsEmpty());
+}
+
+TEST_F(GenerateTest, ServesAnybodyWhereItIsFree) {
+  fal.answer("POST", "/fal-ai/bytedance/seededit/v3/edit-image", accepted("fal_1"));
+  EXPECT_EQ(ask("image/edit/seededit_3", R"(,"image_media_token":"m_fox")", {}).status, 200);
+  EXPECT_THAT(rows("maybe_creator_user_token", "generic_inference_jobs"), ElementsAre("-"));
+
+  struct {
+    std::string_view path, fields;
+    std::string_view answer;
+  } cases[] = {
+      {"image/edit/qwen", R"(,"image_media_token":"m_fox")", "Unauthorized"},
+      {"image/edit/seededit_3", "", "missing field `image_media_token` at line 1"},
+      {"image/edit/seededit_3", R"(,"image_media_token":null)", "invalid type: null, expected a string"},
+      {"image/edit/seededit_3", R"(,"image_media_token":"m_gone")", "No media files found for provided tokens"},
+      {"object/multi_function/hunyuan3d_v3", R"(,"back_image_media_token":"m_fox")",
+       "Either prompt or image_media_token must be provided"},
+  };
+  for (const auto& c : cases) EXPECT_THAT(ask(c.path, c.fields, {}).body, HasSubstr(c.answer));
+}
+
+TEST_F(GenerateTest, SimulatesAFailedJob) {
+  for (auto prompt : {"Simulate_Zentile_Failure rule_bans_user_content please", "test_zentile_failure"})
+    EXPECT_EQ(ask("image/flux_1_dev_text_to_image", fmt::format(R"(,"prompt":"{}")", prompt), signed_in).status, 200);
+  EXPECT_THAT(rows("status, frontend_failure_category", "generic_inference_jobs"),
+              ElementsAre("complete_failure rule_bans_user_content", "complete_failure generation_failed"));
+  EXPECT_THAT(fal.requests(), IsEmpty());
+}
+
+TEST_F(GenerateTest, LeavesATrailForStaff) {
+  fal.answer("POST", "/fal-ai/bytedance/seedance/v1/pro/image-to-video", {.status = 500, .body = "busy"});
+  auto token = generate_random_uuid();
+  EXPECT_EQ(ask("video/seedance_1.0_pro_image_to_video", R"(,"media_file_token":"m_fox","duration":"ten_seconds")",
+                signed_in, token)
+                .status,
+            500);
+  EXPECT_THAT(rows("debug_log_type, maybe_log_level, maybe_creator_user_token, maybe_url, message", "debug_logs"),
+              ElementsAre(fmt::format("http_request info {} /v1/generate/video/seedance_1.0_pro_image_to_video "
+                                      R"({{"uuid_idempotency_token":"{}","media_file_token":"m_fox","prompt":null,)"
+                                      R"("resolution":null,"duration":"ten_seconds"}})",
+                                      ann, token),
+                          fmt::format("backend_failure error {} /v1/generate/video/seedance_1.0_pro_image_to_video "
+                                      R"(Seedance 1.0 Pro generation failed: FalError(Other("busy")))",
+                                      ann)));
+  auto events = rows("event_token", "debug_logs");
+  EXPECT_EQ(events[0], events[1]);
 }
 
 // Whoever can't get a result doesn't pay for it.

@@ -6,6 +6,14 @@ void Chosen::write_json(json::Writer& writer) const {
   writer.value(choices ? std::optional(std::string((*this)->word)) : std::nullopt);
 }
 
+const reflect::Type& detail::type_of_required_media() {
+  static const reflect::Type type{
+      .kind = reflect::Kind::Custom, .name = {}, .read_json = [](void* media, json::Reader& reader) {
+        return reader.value(static_cast<std::optional<MediaFileToken>*>(media)->emplace());
+      }};
+  return type;
+}
+
 static const reflect::Field& member_of(const RequestField& field) {
   return *std::ranges::find(reflect::type_of<GenerationRequest>().fields, field.name, &reflect::Field::name);
 }
@@ -15,6 +23,7 @@ const Chosen& choice_made(const GenerationRequest& request, const RequestField& 
 }
 
 RequestType::RequestType(std::string_view name, std::span<const RequestField> fields) {
+  fields_.push_back(member_of({"uuid_idempotency_token"}));
   for (const RequestField& field : fields) {
     fields_.push_back(member_of(field));
     fields_.back().key = field.key;

@@ -1,7 +1,7 @@
 #pragma once
 // What clients ask the generation endpoints for. Every endpoint has a record of its own: some of the fields below,
 // under its own keys, in its own order and with its own option words. A list of RequestField describes it, and the JSON
-// reader reads it (and names it in its messages) as if it were declared.
+// reader reads it, and names it in its messages, as if it were declared.
 #include "lib/reflect/type.h"
 #include "schema/public/enums/generation_options.h"
 #include "schema/public/tokens/tokens.h"
@@ -18,18 +18,14 @@ struct Choice {
   std::optional<CommonAspectRatio> aspect_ratio = {};
   std::optional<CommonResolution> resolution = {};
 
-  constexpr Choice(std::string_view word, uint8_t number) : word(word), number(number) {}
-  constexpr Choice(std::string_view word, std::string_view sent, uint8_t number = 0)
-      : word(word), sent(sent), number(number) {}
-  constexpr Choice(std::string_view word, std::string_view sent, std::optional<CommonAspectRatio> aspect_ratio,
+  constexpr Choice(std::string_view word, uint8_t number = 0) : word(word), number(number) {}
+  constexpr Choice(std::string_view word, std::string_view sent) : word(word), sent(sent) {}
+  constexpr Choice(std::string_view word, std::string_view sent, CommonAspectRatio aspect_ratio,
                    std::optional<CommonResolution> resolution = {})
       : word(word), sent(sent), aspect_ratio(aspect_ratio), resolution(resolution) {}
   constexpr Choice(std::string_view word, std::string_view sent, CommonResolution resolution)
       : word(word), sent(sent), resolution(resolution) {}
 };
-
-// "one" to "four", for every model that makes several images.
-inline constexpr Choice image_counts[] = {{"one", 1}, {"two", 2}, {"three", 3}, {"four", 4}};
 
 // A row of an option's choices, or none.
 struct Chosen {
@@ -41,15 +37,19 @@ struct Chosen {
   void write_json(json::Writer& writer) const;
 };
 
-// Providers know an option under the name that it has here.
+// Providers know options and media under the names that they have here.
 struct GenerationRequest {
   std::string uuid_idempotency_token;
   std::optional<std::string> prompt, negative_prompt;
   std::optional<std::vector<MediaFileToken>> images;
-  std::optional<MediaFileToken> start_frame, end_frame;
-  Chosen num_images, resolution, aspect_ratio, duration;
-  std::optional<bool> generate_audio;
+  std::optional<MediaFileToken> image, end_image, mask, back_image, left_image, right_image;  // a video's frames, too
+  Chosen num_images, image_size, aspect_ratio, resolution, duration, quality, background, input_fidelity, acceleration,
+      generate_type, polygon_type;
+  std::optional<bool> generate_audio, enable_pbr;
+  std::optional<double> horizontal_angle, vertical_angle, zoom;
+  std::optional<uint32_t> face_count;
   // What clients may send although it changes nothing.
+  Chosen unused_choice;
   std::optional<bool> unused_switch;
   std::optional<int64_t> unused_number;
 };
@@ -59,10 +59,12 @@ struct RequestField {
   std::string_view key = name;  // in the client's JSON
   std::span<const Choice> choices = {};
   std::string_view when_absent = {};  // the word of the choice that counts when the client makes none
-  reflect::TypeOf type = nullptr;     // of an option
+  reflect::TypeOf type = nullptr;     // where it isn't that of the member
 };
 
 namespace detail {
+const reflect::Type& type_of_required_media();
+
 template <const auto& choices>
 const reflect::Type& type_of_option() {
   static constexpr auto words = [] {
@@ -93,13 +95,34 @@ const reflect::Type& type_of_option() {
 // option<durations>("duration", "six_seconds"): a closed list of words, and the one that counts when the client gives
 // none of them.
 template <const auto& choices>
-constexpr RequestField option(std::string_view name, std::string_view when_absent = {}) {
-  return {.name = name, .choices = choices, .when_absent = when_absent, .type = &detail::type_of_option<choices>};
+constexpr RequestField option(std::string_view name, std::string_view when_absent = {}, std::string_view key = {}) {
+  return {.name = name,
+          .key = key.empty() ? name : key,
+          .choices = choices,
+          .when_absent = when_absent,
+          .type = &detail::type_of_option<choices>};
 }
+// Any other medium is the endpoint's business, which has its own message for a missing one.
+constexpr RequestField required_media(std::string_view name, std::string_view key) {
+  return {.name = name, .key = key, .type = &detail::type_of_required_media};
+}
+
+// What several models offer.
+inline constexpr Choice image_sizes[] = {
+    {"square", "square", CommonAspectRatio::Square},
+    {"square_hd", "square_hd", CommonAspectRatio::SquareHd},
+    {"portrait_four_three", "portrait_4_3", CommonAspectRatio::TallThreeByFour},
+    {"portrait_sixteen_nine", "portrait_16_9", CommonAspectRatio::TallNineBySixteen},
+    {"landscape_four_three", "landscape_4_3", CommonAspectRatio::WideFourByThree},
+    {"landscape_sixteen_nine", "landscape_16_9", CommonAspectRatio::WideSixteenByNine},
+};
+inline constexpr Choice image_counts[] = {{"one", 1}, {"two", 2}, {"three", 3}, {"four", 4}};
+inline constexpr RequestField num_images = option<image_counts>("num_images", "one");
 
 const Chosen& choice_made(const GenerationRequest& request, const RequestField& option);
 
-// The type of an endpoint's record. It points into itself, so it stays where it is.
+// The type of an endpoint's record, which begins with uuid_idempotency_token. It points into itself, so it stays where
+// it is.
 class RequestType {
  public:
   RequestType(std::string_view name, std::span<const RequestField> fields);

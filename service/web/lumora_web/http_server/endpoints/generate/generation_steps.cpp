@@ -1,32 +1,47 @@
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 
+#include "lib/deprecated/http_server_common/request.h"
+#include "lib/json/json.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
-#include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 namespace generation_steps {
 
+using mysql_queries::PromptContextItem;
+using enum PromptContextSemanticType;
+
 Result<void, CommonWebError> test_payment_failure(Generation& generation) {
   return payments_error_test(generation.request.prompt.value_or(""));
 }
 
 Result<void, CommonWebError> find_caller(Generation& generation) {
-  auto& [request, server, _] = generation.call;
-  auto user = server.session_checker.maybe_get_user_session(request);
+  auto& server = generation.call.server;
+  auto user = server.session_checker.maybe_get_user_session(generation.call.request);
   if (!user) {
     generation.log(LogLevel::Warn, "Session checker error: {}", user.error().debug());
-    return fail(CommonWebError(Error(user.error())));
+    return fail(CommonWebError(Error(user.error())));  // 500, whatever is wrong
   }
   generation.user = *std::move(user);
-  generation.visitor = server.visitor_cookies.get_avt_token_from_request(request);
+  generation.visitor = server.visitor_cookies.get_avt_token_from_request(generation.call.request);
   return {};
 }
 
 Result<void, CommonWebError> require_login(Generation& generation) {
-  if (!generation.user) return fail(CommonWebError::NotAuthorized);
+  if (!generation.user) return fail(CommonWebError(CommonWebError::NotAuthorized));
+  return {};
+}
+
+Result<void, CommonWebError> write_debug_log(Generation& generation) {
+  auto& request = generation.call.request;
+  generation.debug_log = {.maybe_creator_user_token = generation.user->user_token,
+                          .maybe_ip_address = get_request_ip(request),
+                          .maybe_url = request.target};
+  std::string body;
+  json::write_to(body, RequestType(generation.model.request_name, generation.model.fields), &generation.request);
+  generation.debug_log->write(generation.call.server.mysql, DebugLogType::HttpRequest, std::move(body));
   return {};
 }
 
@@ -35,12 +50,12 @@ Result<void, CommonWebError> check_token_format(Generation& generation) {
   return {};
 }
 
-static Result<void, CommonWebError> use_token(Generation& generation, std::string_view message) {
+static Result<void, CommonWebError> use_token(Generation& generation, std::string message) {
   auto inserted =
       mysql_queries::insert_idempotency_token(generation.call.server.mysql, generation.request.uuid_idempotency_token);
   if (inserted) return {};
   generation.log(LogLevel::Error, "Error inserting idempotency token: {}", inserted.error().debug());
-  return fail(CommonWebError::bad_input(std::string(message)));
+  return fail(CommonWebError::bad_input(std::move(message)));
 }
 Result<void, CommonWebError> use_token_else_repeated(Generation& generation) {
   return use_token(generation, "repeated idempotency token");
@@ -51,77 +66,85 @@ Result<void, CommonWebError> use_token_else_invalid(Generation& generation) {
 
 // ---- media ----
 
-static Result<std::optional<std::vector<std::string>>, CommonWebError> look_up(const Generation& generation,
-                                                                               const MediaFileTokens& tokens) {
+Result<void, CommonWebError> look_up_media(Generation& generation, std::vector<PromptContextItem> items) {
   auto& server = generation.call.server;
+  MediaFileTokens tokens;
+  for (const auto& item : items) tokens.push_back(item.media_token);
+  generation.context_items = std::move(items);
+  if (tokens.empty()) return {};
   generation.log(LogLevel::Info, "Looking up image media tokens: {}", debug(tokens));
-  return lookup_image_urls_as_optional_list(server.mysql, server.media_host, tokens);
+  generation.media = TRY(lookup_image_urls_as_map(server.mysql, server.media_host, tokens));
+  return {};
 }
 
 Result<void, CommonWebError> look_up_images(Generation& generation) {
-  const auto& images = generation.request.images;
-  if (!images) return {};
-  generation.image_urls = TRY(look_up(generation, *images));
-  for (const auto& image : *images)
-    generation.context_items.push_back({image, PromptContextSemanticType::ImageReference});
-  return {};
+  auto& images = generation.request.images;
+  if (images && images->empty()) images.reset();
+  std::vector<PromptContextItem> items;
+  for (const auto& image : images.value_or(MediaFileTokens{})) items.push_back({image, ImageReference});
+  return look_up_media(generation, std::move(items));
 }
 
 Result<void, CommonWebError> look_up_frames(Generation& generation) {
-  using enum PromptContextSemanticType;
-  const auto& [start, end] = std::tie(generation.request.start_frame, generation.request.end_frame);
-  if (end && !start) return fail(CommonWebError::bad_input("Media for end frame not found."));
-  if (!start) return {};
-  generation.context_items = {{*start, VideoStartFrame}};
-  MediaFileTokens tokens{*start};
-  if (end) {
-    generation.context_items.push_back({*end, VideoEndFrame});
-    tokens.push_back(*end);
-  }
-  auto urls = TRY(look_up(generation, tokens));
-  generation.start_frame_url = urls->front();
-  if (end) generation.end_frame_url = urls->back();
-  return {};
+  const auto& [first, last] = std::tie(generation.request.image, generation.request.end_image);
+  if (last && !first) return fail(CommonWebError::bad_input("Media for end frame not found."));
+  std::vector<PromptContextItem> items;
+  if (first) items.push_back({*first, VideoStartFrame});
+  if (last) items.push_back({*last, VideoEndFrame});
+  return look_up_media(generation, std::move(items));
 }
 
-Result<void, CommonWebError> require_start_frame(Generation& generation) {
-  if (generation.request.start_frame) return {};
+Result<void, CommonWebError> require_image(Generation& generation) {
+  if (generation.request.image) return {};
   generation.log(LogLevel::Warn, "No media file token provided");
   return fail(CommonWebError::bad_input("No media file token provided"));
 }
 
-static Result<std::string, CommonWebError> picture_url(const Generation& generation, MediaFileType type,
-                                                       const mysql_queries::MediaFileLocation& location) {
-  using enum MediaFileType;
-  if (type != Image && type != Jpg && type != Png)
-    return fail(CommonWebError::bad_input("Media file must be a JPG or PNG image"));
-  return generation.call.server.media_host.url(location.bucket_path().full_object_path());
+static Result<void, CommonWebError> require_picture(MediaFileType type) {
+  if (type == MediaFileType::Image || type == MediaFileType::Jpg || type == MediaFileType::Png) return {};
+  return fail(CommonWebError::bad_input("Media file must be a JPG or PNG image"));
 }
 
-Result<void, CommonWebError> look_up_start_picture(Generation& generation) {
-  const MediaFileToken& token = *generation.request.start_frame;
-  auto file = mysql_queries::get_media_file(generation.call.server.mysql, token, false);
+Result<void, CommonWebError> look_up_image(Generation& generation) {
+  auto& server = generation.call.server;
+  const MediaFileToken& token = *generation.request.image;
+  auto file = mysql_queries::get_media_file(server.mysql, token, false);
   if (!file) {
     generation.log(LogLevel::Warn, "Error looking up media_file: {}", debug(file.error()));
     return fail(CommonWebError(file.error()));
   }
   if (!*file) {
     generation.log(LogLevel::Warn, "MediaFile not found: {}", debug(token));
-    return fail(CommonWebError::NotFound);
+    return fail(CommonWebError(CommonWebError::NotFound));
   }
-  generation.start_frame_url = TRY(picture_url(generation, (*file)->media_type, (*file)->location));
+  TRY(require_picture((*file)->media_type));
+  generation.media[token] = server.media_host.url((*file)->location.bucket_path().full_object_path());
   return {};
 }
 
-Result<void, CommonWebError> look_up_frame_pictures(Generation& generation) {
-  const GenerationRequest& request = generation.request;
-  MediaFileTokens tokens{*request.start_frame};
-  if (request.end_frame) tokens.push_back(*request.end_frame);
-  for (const auto& file : TRY(fetch_all_required_media_files(generation.call.server.mysql, tokens))) {
-    auto url = TRY(picture_url(generation, file.media_type, file.location));
-    (file.token == *request.start_frame ? generation.start_frame_url : generation.end_frame_url) = std::move(url);
+Result<void, CommonWebError> fetch_media(Generation& generation, const MediaFileTokens& tokens, bool must_be_pictures) {
+  auto& server = generation.call.server;
+  for (const auto& file : TRY(fetch_all_required_media_files(server.mysql, tokens))) {
+    if (must_be_pictures) TRY(require_picture(file.media_type));
+    generation.media[file.token] = server.media_host.url(file.location.bucket_path().full_object_path());
   }
   return {};
+}
+
+Result<void, CommonWebError> require_and_look_up_images(Generation& generation) {
+  const auto& images = generation.request.images;
+  if (!images) {
+    generation.log(LogLevel::Warn, "No image media tokens provided");
+    return fail(CommonWebError::bad_input("No image media tokens provided"));
+  }
+  for (const auto& image : *images) generation.context_items.push_back({image, ImageReference});
+  return fetch_media(generation, *images);
+}
+
+Result<void, CommonWebError> look_up_first_and_last(Generation& generation) {
+  MediaFileTokens tokens{*generation.request.image};
+  if (const auto& last = generation.request.end_image) tokens.push_back(*last);
+  return fetch_media(generation, tokens, true);
 }
 
 Result<void, CommonWebError> trim_prompt(Generation& generation) {

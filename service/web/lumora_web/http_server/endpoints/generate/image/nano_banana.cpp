@@ -2,6 +2,8 @@
 #include "api_clients/fal_client/fal_models.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 
+using enum CommonGenerationMode;
+
 static constexpr Choice aspect_ratios[] = {
     {"auto", "auto", CommonAspectRatio::Auto},
     {"one_by_one", "1:1", CommonAspectRatio::Square},
@@ -29,16 +31,19 @@ static constexpr GenerationMode::Substitute square_for_auto{"aspect_ratio", "aut
 static const GenerationModel nano_banana{
     .type = CommonModelType::NanoBanana,
     .request_name = "NanoBananaMultiFunctionImageGenRequest",
-    .fields = {{"uuid_idempotency_token"},
-               {"prompt"},
+    .fields = {{"prompt"},
                {"images", "image_media_tokens"},
-               option<image_counts>("num_images", "one"),
+               num_images,
                option<aspect_ratios>("aspect_ratio", "one_by_one")},
     .first_steps = generation_steps::multi_function_image,
-    .modes = {{Images, "nano banana edit image", fal_models::gemini_25_flash_edit,
-               "enqueue_gemini_25_flash_edit_webhook ", CommonGenerationMode::Edit},
-              {NoMedia, "nano banana text-to-image", fal_models::gemini_25_flash_text_to_image,
-               "enqueue_gemini_25_flash_text_to_image_webhook", CommonGenerationMode::Text, square_for_auto}},
+    .modes = {{needs::Images, "nano banana edit image", fal_models::gemini_25_flash_edit,
+               "enqueue_gemini_25_flash_edit_webhook ", Edit},
+              {needs::Nothing,
+               "nano banana text-to-image",
+               fal_models::gemini_25_flash_text_to_image,
+               "enqueue_gemini_25_flash_text_to_image_webhook",
+               Text,
+               {square_for_auto}}},
     .credits = [](const FalInput& input) { return 4 * *input.get_number("num_images"); },
 };
 http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return generate(call, nano_banana); }
@@ -46,17 +51,20 @@ http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return
 static const GenerationModel nano_banana_2{
     .type = CommonModelType::NanoBanana2,
     .request_name = "NanaBanana2MultiFunctionImageGenRequest",  // "Nana": clients see it in messages
-    .fields = {{"uuid_idempotency_token"},
-               {"prompt"},
+    .fields = {{"prompt"},
                {"images", "image_media_tokens"},
-               option<image_counts>("num_images", "one"),
+               num_images,
                option<resolutions_of_2>("resolution", "one_k"),
                option<aspect_ratios>("aspect_ratio", "one_by_one")},
     .first_steps = generation_steps::multi_function_image,
-    .modes = {{Images, "nano banana 2 edit image", fal_models::nano_banana_2_edit_image,
-               "enqueue_nano_banana_2_edit_image_webhook", CommonGenerationMode::Edit},
-              {NoMedia, "nano banana 2 text-to-image", fal_models::nano_banana_2_text_to_image,
-               "enqueue_nano_banana_2_text_to_image_webhook", CommonGenerationMode::Text, square_for_auto}},
+    .modes = {{needs::Images, "nano banana 2 edit image", fal_models::nano_banana_2_edit_image,
+               "enqueue_nano_banana_2_edit_image_webhook", Edit},
+              {needs::Nothing,
+               "nano banana 2 text-to-image",
+               fal_models::nano_banana_2_text_to_image,
+               "enqueue_nano_banana_2_text_to_image_webhook",
+               Text,
+               {square_for_auto}}},
     .credits = price_of_fal_model,
 };
 http::Response nano_banana_2_multi_function_image_gen_handler(Call& call) { return generate(call, nano_banana_2); }
@@ -64,17 +72,20 @@ http::Response nano_banana_2_multi_function_image_gen_handler(Call& call) { retu
 static const GenerationModel nano_banana_pro{
     .type = CommonModelType::NanoBananaPro,
     .request_name = "NanoBananaProMultiFunctionImageGenRequest",
-    .fields = {{"uuid_idempotency_token"},
-               {"prompt"},
+    .fields = {{"prompt"},
                {"images", "image_media_tokens"},
-               option<image_counts>("num_images", "one"),
+               num_images,
                option<resolutions>("resolution", "one_k"),
                option<aspect_ratios>("aspect_ratio", "one_by_one")},
     .first_steps = generation_steps::multi_function_image,
-    .modes = {{Images, "nano banana pro edit image", fal_models::nano_banana_pro_edit_image,
-               "enqueue_nano_banana_pro_image_edit_webhook", CommonGenerationMode::Edit},
-              {NoMedia, "nano banana pro text-to-image", fal_models::nano_banana_pro_text_to_image,
-               "enqueue_nano_banana_pro_text_to_image_webhook", CommonGenerationMode::Text, square_for_auto}},
+    .modes = {{needs::Images, "nano banana pro edit image", fal_models::nano_banana_pro_edit_image,
+               "enqueue_nano_banana_pro_image_edit_webhook", Edit},
+              {needs::Nothing,
+               "nano banana pro text-to-image",
+               fal_models::nano_banana_pro_text_to_image,
+               "enqueue_nano_banana_pro_text_to_image_webhook",
+               Text,
+               {square_for_auto}}},
     .credits = price_of_fal_model,
 };
 http::Response nano_banana_pro_multi_function_image_gen_handler(Call& call) { return generate(call, nano_banana_pro); }

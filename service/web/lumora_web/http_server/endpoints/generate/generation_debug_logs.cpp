@@ -1,0 +1,18 @@
+#include "service/web/lumora_web/http_server/endpoints/generate/generation_debug_logs.h"
+
+#include "lib/log/log.h"
+
+static std::string_view name_of(DebugLogType type) {
+  switch (type) {
+    case DebugLogType::HttpRequest: return "HTTP request";
+    case DebugLogType::BackendFailure: return "generation failure";
+    default: return to_str(type);
+  }
+}
+
+void GenerationDebugLog::write(Transactor db, DebugLogType type, std::string message) const {
+  auto level = type == DebugLogType::BackendFailure ? DebugLogLevel::Error : DebugLogLevel::Info;
+  auto written = mysql_queries::insert_debug_log(
+      db, {event_token, type, level, maybe_creator_user_token, maybe_ip_address, maybe_url, std::move(message)});
+  if (!written) log_warn("Failed to insert {} debug log: {}", name_of(type), debug(written.error()));
+}

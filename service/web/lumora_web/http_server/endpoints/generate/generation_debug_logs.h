@@ -1,0 +1,14 @@
+#pragma once
+// The trail of a generation that staff can read: its request, what a provider was asked, its failure.
+#include "schema/database/mysql_queries/queries/debug_logs/debug_logs.h"
+
+// What all rows of one request share.
+struct GenerationDebugLog {
+  DebugLogEventToken event_token = DebugLogEventToken::generate();
+  std::optional<UserToken> maybe_creator_user_token;
+  std::optional<std::string> maybe_ip_address;
+  std::optional<std::string> maybe_url;
+
+  // A row that can't be written is only missing.
+  void write(Transactor db, DebugLogType type, std::string message) const;
+};
