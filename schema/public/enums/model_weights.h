@@ -27,6 +27,13 @@ enum class VocoderType : uint8_t { Hifigan, HifiganSuperres, HifiganRocketVc };
 constexpr auto words_of(VocoderType) { return words("hifigan", "hifigan-superres", "hifigan_rocket_vc"); }
 inline std::string column_error(VocoderType value, std::string_view text) { return invalid_value_for(value, text); }
 
+// Vocoders that come with the older voices, while the above are uploaded.
+namespace pretrained {
+enum class VocoderType : uint8_t { HifiGanSuperResolution, WaveGlow };
+constexpr auto words_of(VocoderType) { return words("hifigan-superres", "waveglow"); }
+inline std::string column_error(VocoderType value, std::string_view text) { return invalid_value_for(value, text); }
+}  // namespace pretrained
+
 namespace model_categories {
 enum class ModelType : uint8_t { Tts, W2l };
 constexpr auto words_of(ModelType) { return words("tts", "w2l"); }

@@ -1,26 +1,9 @@
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
 
+#include "schema/database/mysql_queries/conditions.h"
 #include "schema/database/mysql_queries/queries/media_files/select_media_files.h"
 
 namespace mysql_queries {
-
-// Conditions on `m` that begin with "AND", and their values.
-struct Conditions {
-  std::string sql;
-  mysql::Parameters values;
-
-  void add(std::string_view condition) { sql += fmt::format(" AND {}", condition); }
-  void add(std::string_view condition, mysql::Parameter value) {
-    add(condition);
-    values.push_back(std::move(value));
-  }
-  template <class T>
-  void add_any_of(std::string_view column, const std::set<T>& accepted) {
-    if (accepted.empty()) return;
-    add(fmt::format("{} IN ({})", column, mysql::placeholders(accepted.size())));
-    values.insert(values.end(), accepted.begin(), accepted.end());
-  }
-};
 
 static void add_filters(Conditions& conditions, const MediaFileFilters& filters) {
   conditions.add_any_of("m.media_type", filters.media_types);
@@ -48,7 +31,7 @@ static Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, std:
         LIMIT ? OFFSET ?
       ) AS page ON page.id = m.id
       ORDER BY {4})",
-                         select_media_files<Record>(), source, media_file_is_live, conditions.sql, order);
+                         select_media_files<Record>(), source, row_is_live, conditions.sql, order);
   return db.fetch_all<Record>(sql, std::move(conditions.values));
 }
 
@@ -63,7 +46,7 @@ static Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, std:
 static Result<uint64_t, DatabaseError> count_files(Transactor db, std::string_view source,
                                                    const Conditions& conditions) {
   return db.fetch_one<uint64_t>(
-      fmt::format("SELECT COUNT(*) FROM media_files AS m {} WHERE {}{}", source, media_file_is_live, conditions.sql),
+      fmt::format("SELECT COUNT(*) FROM media_files AS m {} WHERE {}{}", source, row_is_live, conditions.sql),
       conditions.values);
 }
 
@@ -163,7 +146,7 @@ Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transa
 Result<std::vector<MediaFile>, DatabaseError> list_batch_generated_redux_media_files(Transactor db,
                                                                                      const BatchGenerationToken& batch,
                                                                                      bool include_deleted) {
-  auto live = include_deleted ? "" : fmt::format(" AND {}", media_file_is_live);
+  auto live = include_deleted ? "" : fmt::format(" AND {}", row_is_live);
   return db.fetch_all<MediaFile>(
       fmt::format("{}WHERE m.maybe_batch_token = ?{} ORDER BY m.id", select_media_files<MediaFile>(), live), batch);
 }
@@ -175,7 +158,7 @@ Result<std::vector<MediaFile>, DatabaseError> list_media_files_by_source_job(Tra
       WHERE m.maybe_source_job_token = ? AND m.maybe_creator_user_token = ? AND {} AND NOT m.is_intermediate_system_file
       ORDER BY m.id
       LIMIT ?)",
-                                             select_media_files<MediaFile>(), media_file_is_live),
+                                             select_media_files<MediaFile>(), row_is_live),
                                  job, creator, limit);
 }
 

@@ -2,11 +2,7 @@
 
 namespace mysql_queries {
 
-// Fields that aren't columns of media_files itself.
-struct Source {
-  std::string_view field, column;
-};
-static constexpr Source sources[] = {
+static constexpr RecordSource::Field fields[] = {
     {"maybe_creator_user_token", "creator.token"},
     {"maybe_creator_username", "creator.username"},
     {"maybe_creator_display_name", "creator.display_name"},
@@ -35,10 +31,7 @@ static constexpr Source sources[] = {
     {"maybe_model_weight_creator_gravatar_hash", "weight_creator.email_gravatar_hash"},
 };
 
-struct Join {
-  std::string_view alias, sql;
-};
-static constexpr Join joins[] = {
+static constexpr RecordSource::Join joins[] = {
     {"creator", "users AS creator ON creator.token = m.maybe_creator_user_token"},
     {"cover_image", "media_files AS cover_image ON cover_image.token = m.maybe_cover_image_media_file_token"},
     {"stats", "entity_stats AS stats ON stats.entity_type = 'media_file' AND stats.entity_token = m.token"},
@@ -52,27 +45,8 @@ static constexpr Join joins[] = {
     {"weight_creator", "users AS weight_creator ON weight_creator.token = weight.creator_user_token"},
 };
 
-static void add_columns(const reflect::Type& record, std::string& columns) {
-  for (const reflect::Field& field : record.fields) {
-    if (field.type().kind == reflect::Kind::Record) {
-      add_columns(field.type(), columns);
-      continue;
-    }
-    if (!columns.empty()) columns += ", ";
-    auto source = std::ranges::find(sources, field.name, &Source::field);
-    columns += source == std::end(sources) ? fmt::format("m.{}", field.name)
-                                           : fmt::format("{} AS {}", source->column, field.name);
-  }
-}
-
 std::string select_media_files(const reflect::Type& record) {
-  std::string columns;
-  add_columns(record, columns);
-  auto sql = fmt::format("SELECT {} FROM media_files AS m ", columns);
-  for (const Join& join : joins)
-    if (columns.find(fmt::format(" {}.", join.alias)) != columns.npos)
-      sql += fmt::format("LEFT OUTER JOIN {} ", join.sql);
-  return sql;
+  return select_records({"media_files", fields, joins}, record);
 }
 
 }  // namespace mysql_queries

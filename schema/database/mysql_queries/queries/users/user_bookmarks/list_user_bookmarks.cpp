@@ -1,3 +1,4 @@
+#include "schema/database/mysql_queries/conditions.h"
 #include "schema/database/mysql_queries/pages.h"
 #include "schema/database/mysql_queries/queries/users/user_bookmarks/user_bookmarks.h"
 
@@ -113,34 +114,21 @@ static std::string_view description_of(MediaFileType type) {
   return "media file";
 }
 
-struct Condition {
-  std::string sql;
-  mysql::Parameters parameters;
-
-  template <class T>
-  void add(std::string_view column, const std::optional<T>& wanted) {
-    if (!wanted) return;
-    sql += fmt::format(" AND {} = ?", column);
-    parameters.emplace_back(*wanted);
-  }
-};
-
 Result<UserBookmarkPage, DatabaseError> list_user_bookmarks_by_maybe_entity_type(Transactor db,
                                                                                  const UserBookmarkFilter& filter) {
-  Condition condition{std::string(bookmarks_and_entities), {filter.username}};
-  condition.add("f.entity_type", filter.maybe_entity_type);
-  condition.add("model_weights.weights_type", filter.maybe_weights_type);
-  condition.add("model_weights.weights_category", filter.maybe_weights_category);
-  condition.add("media_files.media_type", filter.maybe_media_file_type);
+  Conditions condition{std::string(bookmarks_and_entities), {filter.username}};
+  condition.add_equal("f.entity_type", filter.maybe_entity_type);
+  condition.add_equal("model_weights.weights_type", filter.maybe_weights_type);
+  condition.add_equal("model_weights.weights_category", filter.maybe_weights_category);
+  condition.add_equal("media_files.media_type", filter.maybe_media_file_type);
 
-  UserBookmarkPage page{TRY(db.fetch_one<uint64_t>("SELECT COUNT(f.id)" + condition.sql, condition.parameters)), {}};
+  UserBookmarkPage page{TRY(db.fetch_one<uint64_t>("SELECT COUNT(f.id)" + condition.sql, condition.values)), {}};
   auto order = filter.sort_ascending ? "ASC" : "DESC";
-  condition.parameters.insert(condition.parameters.end(),
-                              {filter.page_size, page_offset(filter.page_size, filter.page_index)});
+  condition.values.insert(condition.values.end(), {filter.page_size, page_offset(filter.page_size, filter.page_index)});
   page.bookmarks =
       TRY(db.fetch_all<UserBookmark>(fmt::format("SELECT {}{} ORDER BY f.created_at {}, f.id {} LIMIT ? OFFSET ?",
                                                  bookmark_columns, condition.sql, order, order),
-                                     condition.parameters));
+                                     condition.values));
   for (auto& bookmark : page.bookmarks)
     if (bookmark.entity_type == UserBookmarkEntityType::MediaFile && bookmark.maybe_media_file_type)
       bookmark.maybe_descriptive_text = description_of(*bookmark.maybe_media_file_type);

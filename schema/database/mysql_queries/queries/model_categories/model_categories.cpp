@@ -1,0 +1,70 @@
+#include "schema/database/mysql_queries/queries/model_categories/model_categories.h"
+
+#include "schema/database/mysql_queries/conditions.h"
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/select_records.h"
+
+namespace mysql_queries {
+
+static constexpr RecordSource::Field fields[] = {
+    {"category_token", "m.token"},
+    {"creator_user_token", "creator.token"},
+    {"creator_username", "creator.username"},
+    {"creator_display_name", "creator.display_name"},
+    {"creator_gravatar_hash", "creator.email_gravatar_hash"},
+};
+static constexpr RecordSource::Join joins[] = {
+    {"creator", "users AS creator ON creator.token = m.creator_user_token"},
+};
+
+static std::string select_categories() { return select_records<ModelCategory>({"model_categories", fields, joins}); }
+
+Result<std::optional<ModelCategory>, DatabaseError> get_category_by_token(Transactor db, std::string_view token) {
+  return log_failure(
+      LogLevel::Warn, "category query error",
+      db.fetch_optional<ModelCategory>(select_categories() + "WHERE m.token = ? AND creator.token IS NOT NULL", token));
+}
+
+static void add(Conditions& conditions, Including including, std::string_view excluded, std::string_view ordinary) {
+  if (including == Including::Exclude) conditions.add(ordinary);
+  if (including == Including::Only) conditions.add(excluded);
+}
+
+Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db, const ModelCategoryFilter& filter) {
+  Conditions conditions{select_categories() + "WHERE TRUE", {}};
+  conditions.add_equal("m.model_type", filter.maybe_model_type);
+  add(conditions, filter.deleted, "m.deleted_at IS NOT NULL", "m.deleted_at IS NULL");
+  add(conditions, filter.unapproved, "m.is_mod_approved IS NOT TRUE", "m.is_mod_approved IS TRUE");
+  return db.fetch_all<ModelCategory>(conditions.sql, std::move(conditions.values));
+}
+
+Result<void, DatabaseError> update_model_category(Transactor db, std::string_view token,
+                                                  const ModelCategoryChange& change) {
+  TRY(db.execute(R"(
+      UPDATE model_categories
+      SET
+        name = ?,
+        maybe_dropdown_name = ?,
+        can_directly_have_models = ?,
+        can_have_subcategories = ?,
+        can_only_mods_apply = ?,
+        maybe_super_category_token = ?,
+        is_mod_approved = ?,
+        maybe_mod_user_token = ?,
+        maybe_mod_comments = ?,
+        version = version + 1
+      WHERE token = ?
+      LIMIT 1)",
+                 change.name, change.maybe_dropdown_name, change.can_directly_have_models,
+                 change.can_have_subcategories, change.can_only_mods_apply, change.maybe_super_category_token,
+                 change.is_mod_approved, change.maybe_mod_user_token, change.maybe_mod_comments, token));
+  return {};
+}
+
+Result<void, DatabaseError> toggle_model_category_soft_delete(Transactor db, std::string_view token, bool is_deleted) {
+  TRY(db.execute("UPDATE model_categories SET deleted_at = IF(?, CURRENT_TIMESTAMP, NULL) WHERE token = ? LIMIT 1",
+                 is_deleted, token));
+  return {};
+}
+
+}  // namespace mysql_queries

@@ -1,0 +1,60 @@
+#pragma once
+// Categories of the older voices. Staff approve them before everybody sees them.
+#include "lib/mysql/mysql.h"
+#include "schema/public/enums/model_weights.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+struct ModelCategory {
+  std::string category_token;
+  std::string model_type;
+  std::optional<std::string> maybe_super_category_token;
+  bool can_directly_have_models;
+  bool can_have_subcategories;
+  bool can_only_mods_apply;
+  std::string name;
+  std::optional<std::string> maybe_dropdown_name;
+  std::optional<std::string> creator_user_token;  // absent, like the next three, when the creator is gone
+  std::optional<std::string> creator_username;
+  std::optional<std::string> creator_display_name;
+  std::optional<std::string> creator_gravatar_hash;
+  std::string creator_ip_address_creation;
+  std::string creator_ip_address_last_update;
+  std::optional<bool> is_mod_approved;  // absent until somebody reviews it
+  std::optional<std::string> maybe_mod_comments;
+  std::optional<std::string> maybe_mod_user_token;
+  DateTime created_at;
+  DateTime updated_at;
+  std::optional<DateTime> deleted_at;
+};
+// In whatever state it is, but none whose creator is gone.
+Result<std::optional<ModelCategory>, DatabaseError> get_category_by_token(Transactor db, std::string_view token);
+
+enum class Including : uint8_t { Exclude, Include, Only };
+constexpr auto words_of(Including) { return words("exclude", "include", "only"); }
+struct ModelCategoryFilter {
+  std::optional<model_categories::ModelType> maybe_model_type;
+  Including deleted = Including::Exclude;
+  Including unapproved = Including::Exclude;
+};
+// In no particular order.
+Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db, const ModelCategoryFilter& filter);
+
+struct ModelCategoryChange {
+  std::string name;
+  std::optional<std::string> maybe_dropdown_name;
+  bool can_directly_have_models;
+  bool can_have_subcategories;
+  bool can_only_mods_apply;
+  std::optional<std::string> maybe_super_category_token;
+  std::optional<bool> is_mod_approved;
+  std::optional<std::string> maybe_mod_user_token;
+  std::optional<std::string> maybe_mod_comments;
+};
+// These do nothing when there is no such category.
+Result<void, DatabaseError> update_model_category(Transactor db, std::string_view token,
+                                                  const ModelCategoryChange& change);
+Result<void, DatabaseError> toggle_model_category_soft_delete(Transactor db, std::string_view token, bool is_deleted);
+
+}  // namespace mysql_queries

@@ -1,0 +1,66 @@
+#include "schema/database/mysql_queries/conditions.h"
+#include "schema/database/mysql_queries/in_list.h"
+#include "schema/database/mysql_queries/queries/model_weights/model_weights.h"
+#include "schema/database/mysql_queries/queries/model_weights/select_model_weights.h"
+
+namespace mysql_queries {
+
+static Conditions conditions_of(const ModelWeightFilter& filter) {
+  Conditions conditions{fmt::format("WHERE {}", row_is_live), {}};
+  conditions.add_equal("creator.username", filter.maybe_creator_username);
+  conditions.add_equal("m.weights_type", filter.maybe_weights_type);
+  conditions.add_equal("m.weights_category", filter.maybe_weights_category);
+  if (!filter.include_non_public) conditions.add("m.creator_set_visibility = 'public'");
+  return conditions;
+}
+
+Result<std::vector<ListedModelWeight>, DatabaseError> list_available_weights(Transactor db,
+                                                                             const ModelWeightFilter& filter,
+                                                                             const KeysetPage& page) {
+  auto wanted = page;
+  if (!page.maybe_cursor_id) wanted.cursor_is_reversed = false;  // there is nothing before the first page
+  auto conditions = conditions_of(filter);
+  conditions.add(wanted.condition(), wanted.cursor_id());
+  conditions.values.emplace_back(wanted.limit);
+  auto weights = TRY(db.fetch_all<ListedModelWeight>(select_records<ListedModelWeight>(model_weights) + conditions.sql,
+                                                     std::move(conditions.values)));
+  if (page.cursor_is_reversed) std::ranges::reverse(weights);
+  return weights;
+}
+
+Result<WeightsByUserPage, DatabaseError> list_weights_by_creator_username(Transactor db,
+                                                                          const ModelWeightFilter& filter,
+                                                                          const OffsetPage& page) {
+  auto conditions = conditions_of(filter);
+  uint64_t count = TRY(db.fetch_one<uint64_t>(
+      "SELECT COUNT(*) FROM model_weights AS m JOIN users AS creator ON creator.token = m.creator_user_token " +
+          conditions.sql,
+      conditions.values));
+  auto order = page.sort_ascending ? "ASC" : "DESC";
+  conditions.sql += fmt::format(" ORDER BY m.created_at {0}, m.id {0} LIMIT ? OFFSET ?", order);
+  conditions.values.insert(conditions.values.end(), {page.limit, page.offset});
+  auto records = TRY(db.fetch_all<RetrievedModelWeight>(
+      select_records<RetrievedModelWeight>(model_weights) + conditions.sql, std::move(conditions.values)));
+  return WeightsByUserPage{std::move(records), count / std::max<uint64_t>(page.limit, 1)};
+}
+
+Result<std::vector<RetrievedModelWeight>, DatabaseError> list_weights_by_tokens(
+    Transactor db, const std::vector<ModelWeightToken>& tokens, bool can_see_deleted) {
+  return fetch_in<RetrievedModelWeight>(
+      db,
+      fmt::format("{}WHERE m.creator_set_visibility = 'public'{} AND m.token IN ({{}})",
+                  select_records<RetrievedModelWeight>(model_weights),
+                  can_see_deleted ? "" : fmt::format(" AND {}", row_is_live)),
+      {}, tokens);
+}
+
+Result<std::vector<ModelWeightForTts>, DatabaseError> list_model_weights_for_text_to_speech(Transactor db) {
+  return db.fetch_all<ModelWeightForTts>(fmt::format(
+      "{}WHERE m.weights_type = 'tt2' AND {}", select_records<ModelWeightForTts>(voice_model_weights), row_is_live));
+}
+
+Result<std::vector<ModelWeightInfoLite>, DatabaseError> list_model_weight_info_lite(Transactor db) {
+  return db.fetch_all<ModelWeightInfoLite>("SELECT token, weights_type FROM model_weights");
+}
+
+}  // namespace mysql_queries

@@ -1,0 +1,26 @@
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/tts/select_tts_models.h"
+#include "schema/database/mysql_queries/queries/tts/tts_models.h"
+
+namespace mysql_queries {
+
+struct TtsModelRow {
+  TtsModelRecord record;
+  TtsModelModeratorFields moderator_fields;
+};
+
+Result<std::optional<TtsModelRecord>, DatabaseError> get_tts_model_by_token(Transactor db, std::string_view token,
+                                                                            bool can_see_deleted) {
+  auto live = can_see_deleted ? "" : fmt::format(" AND {}", row_is_live);
+  auto statement = fmt::format("{}WHERE m.token = ?{}", select_records<TtsModelRow>(tts_models), live);
+  auto row =
+      TRY(log_failure(LogLevel::Warn, "tts model query error", db.fetch_optional<TtsModelRow>(statement, token)));
+  if (!row) {
+    log_warn("tts model not found: {}", token);
+    return std::nullopt;
+  }
+  row->record.maybe_moderator_fields = std::move(row->moderator_fields);
+  return std::move(row->record);
+}
+
+}  // namespace mysql_queries

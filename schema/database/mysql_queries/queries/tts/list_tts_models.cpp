@@ -1,0 +1,70 @@
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/tts/select_tts_models.h"
+#include "schema/database/mysql_queries/queries/tts/tts_models.h"
+
+namespace mysql_queries {
+
+Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(Transactor db) {
+  log_info("listing tts models for everyone; mod-approved only");
+  return log_failure(LogLevel::Warn, "tts model list query error",
+                     db.fetch_all<TtsModelRecordForList>(
+                         fmt::format("{}WHERE NOT m.is_locked_from_use AND {}",
+                                     select_records<TtsModelRecordForList>(listed_tts_models), row_is_live)));
+}
+
+const std::string& TtsModelForListMigrationWrapper::token() const {
+  auto older = std::get_if<TtsModelRecordForList>(this);
+  return older ? older->model_token : std::get<ModelWeightForTts>(*this).token.text;
+}
+
+const std::string& TtsModelForListMigrationWrapper::title() const {
+  return std::visit([](const auto& voice) -> const std::string& { return voice.title; }, *this);
+}
+
+// ---- trends ----
+
+Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Transactor db) {
+  return db.fetch_all<TrendingModel>(R"(
+      SELECT DISTINCT model_token, ietf_primary_language_subtag, window_name, numeric_value
+      FROM (
+        SELECT
+          m.token AS model_token,
+          m.ietf_primary_language_subtag,
+          t.window_name,
+          t.numeric_value,
+          ROW_NUMBER() OVER (
+            PARTITION BY m.ietf_primary_language_subtag, t.window_name
+            ORDER BY t.numeric_value DESC
+          ) AS place
+        FROM trending_model_analytics AS t
+        JOIN tts_models AS m ON m.token = t.model_token
+        WHERE t.model_type = 'tts'
+          AND t.window_name IN ('all_time', 'last_3_hours', 'last_3_days')
+          AND m.ietf_primary_language_subtag IN ('en', 'es', 'it', 'fr', 'de')
+      ) AS ranked
+      WHERE place <= IF(ietf_primary_language_subtag = 'en', 20, 10))");
+}
+
+// ---- categories ----
+
+struct CategoryAssignment {
+  std::string model_token, category_token;
+};
+
+Result<TtsModelCategoryMap, DatabaseError> fetch_and_build_tts_model_category_map(Transactor db) {
+  auto assignments = db.fetch_all<CategoryAssignment>(R"(
+      SELECT assignments.model_token, assignments.category_token
+      FROM tts_category_assignments AS assignments
+      JOIN tts_models AS tts ON assignments.model_token = tts.token
+      WHERE NOT tts.is_locked_from_use
+        AND tts.user_deleted_at IS NULL
+        AND tts.mod_deleted_at IS NULL
+        AND assignments.deleted_at IS NULL)");
+  TtsModelCategoryMap categories;
+  for (auto& [model, category] :
+       TRY(log_failure(LogLevel::Warn, "list tts model category assignments db error", std::move(assignments))))
+    categories[model].insert(std::move(category));
+  return categories;
+}
+
+}  // namespace mysql_queries

@@ -1,0 +1,141 @@
+#pragma once
+// The older voices. One whose creator is gone can't be found. Changes of a voice that doesn't exist do nothing.
+#include <set>
+#include <unordered_map>
+
+#include "schema/database/mysql_queries/queries/model_weights/model_weights.h"
+
+namespace mysql_queries {
+
+// ---- one voice ----
+
+// An uploaded vocoder. What is gone of it, or its creator, is empty.
+struct CustomVocoderFields {
+  std::string vocoder_token;
+  std::string vocoder_title;
+  std::string creator_user_token;
+  std::string creator_username;
+  std::string creator_display_name;
+  std::string creator_gravatar_hash;
+};
+struct TtsModelModeratorFields {
+  bool use_default_mel_multiply_factor;
+  std::optional<double> maybe_custom_mel_multiply_factor;
+  bool creator_is_banned;
+  std::string creator_ip_address_creation;
+  std::string creator_ip_address_last_update;
+  std::optional<DateTime> user_deleted_at;
+  std::optional<DateTime> mod_deleted_at;
+};
+// Voices are cached as this record's JSON.
+struct TtsModelRecord {
+  std::string model_token;
+  TtsModelType tts_model_type;
+  std::optional<std::string> text_pipeline_type;
+  std::string text_preprocessing_algorithm;
+  std::optional<CustomVocoderFields> maybe_custom_vocoder;
+  std::optional<pretrained::VocoderType> maybe_default_pretrained_vocoder;
+  std::string creator_user_token;
+  std::string creator_username;
+  std::string creator_display_name;
+  std::string creator_gravatar_hash;
+  std::string title;
+  std::string description_markdown;
+  std::string description_rendered_html;
+  std::string ietf_language_tag;
+  std::string ietf_primary_language_subtag;
+  bool is_front_page_featured;
+  bool is_twitch_featured;
+  std::optional<std::string> maybe_suggested_unique_bot_command;
+  uint32_t user_ratings_positive_count;
+  uint32_t user_ratings_negative_count;
+  uint32_t user_ratings_total_count;
+  Visibility creator_set_visibility;  // public when the stored one is unknown
+  bool is_locked_from_use;
+  bool is_locked_from_user_modification;
+  std::optional<ModelWeightToken> maybe_migration_new_model_weights_token;
+  DateTime created_at;
+  DateTime updated_at;
+  std::optional<TtsModelModeratorFields> maybe_moderator_fields;  // found for everybody, meant for staff
+};
+Result<std::optional<TtsModelRecord>, DatabaseError> get_tts_model_by_token(Transactor db, std::string_view token,
+                                                                            bool can_see_deleted);
+
+struct TtsModelDetails {
+  std::optional<pretrained::VocoderType> maybe_default_pretrained_vocoder;
+  std::optional<std::string> maybe_custom_vocoder_token;
+  std::optional<std::string> text_pipeline_type;
+  std::string title;
+  std::string description_markdown;
+  std::string description_rendered_html;
+  std::string ietf_language_tag;
+  std::string ietf_primary_language_subtag;
+  Visibility creator_set_visibility;
+};
+Result<void, DatabaseError> edit_tts_model_details(Transactor db, std::string_view token,
+                                                   const TtsModelDetails& details, std::string_view ip_address);
+Result<void, DatabaseError> edit_tts_model_details_as_mod(Transactor db, std::string_view token,
+                                                          const TtsModelDetails& details, const UserToken& moderator);
+
+struct TtsModelModeratorDetails {
+  std::optional<bool> is_public_listing_approved;
+  bool is_locked_from_user_modification;
+  bool is_locked_from_use;
+  std::optional<std::string> maybe_mod_comments;
+  bool is_front_page_featured;
+  bool is_twitch_featured;
+  std::optional<std::string> maybe_suggested_unique_bot_command;
+  bool use_default_mel_multiply_factor;
+  std::optional<double> maybe_custom_mel_multiply_factor;
+};
+Result<void, DatabaseError> edit_tts_model_moderator_details(Transactor db, std::string_view token,
+                                                             const TtsModelModeratorDetails& details,
+                                                             const UserToken& moderator);
+
+// ---- lists, in no particular order ----
+
+struct TtsModelRecordForList {
+  std::string model_token;
+  std::string tts_model_type;
+  std::string creator_user_token;
+  std::string creator_username;
+  std::string creator_display_name;
+  std::string creator_gravatar_hash;
+  std::string title;
+  std::string ietf_language_tag;
+  std::string ietf_primary_language_subtag;
+  bool is_locked_from_use;
+  bool is_front_page_featured;
+  bool is_twitch_featured;
+  std::optional<std::string> maybe_suggested_unique_bot_command;
+  uint32_t user_ratings_positive_count;
+  uint32_t user_ratings_negative_count;
+  uint32_t user_ratings_total_count;
+  Visibility creator_set_visibility;
+  DateTime created_at;
+  DateTime updated_at;
+};
+// Of everybody and of any visibility, but none that is deleted or locked from use.
+Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(Transactor db);
+
+// The list of voices shows older ones or those that are model weights by now.
+struct TtsModelForListMigrationWrapper : std::variant<TtsModelRecordForList, ModelWeightForTts> {
+  using variant::variant;
+  const std::string& token() const;
+  const std::string& title() const;
+};
+
+struct TrendingModel {
+  std::string model_token;
+  std::string ietf_primary_language_subtag;
+  WindowName window_name;
+  int64_t numeric_value;
+};
+// The best of each window: 20 English voices and 10 of each other language that has trends.
+Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Transactor db);
+
+// The categories of every voice that has any and is neither deleted nor locked from use.
+using TtsModelCategoryMap = std::unordered_map<std::string, std::set<std::string>>;
+Result<TtsModelCategoryMap, DatabaseError> fetch_and_build_tts_model_category_map(Transactor db);
+
+}  // namespace mysql_queries

@@ -1,0 +1,35 @@
+#include "schema/database/mysql_queries/select_records.h"
+
+namespace mysql_queries {
+
+static void add_columns(const RecordSource& source, const reflect::Type& record, std::string& columns) {
+  for (const reflect::Field& field : record.fields) {
+    if (field.type().kind == reflect::Kind::Record) {
+      add_columns(source, field.type(), columns);
+      continue;
+    }
+    if (!columns.empty()) columns += ", ";
+    auto found = std::ranges::find(source.fields, field.name, &RecordSource::Field::name);
+    columns += found == source.fields.end() ? fmt::format("m.{}", field.name)
+                                            : fmt::format("{} AS {}", found->column, field.name);
+  }
+}
+
+static bool is_used(std::string_view alias, std::string_view columns) {
+  auto use = fmt::format("{}.", alias);
+  for (size_t at = columns.find(use); at != columns.npos; at = columns.find(use, at + 1))
+    if (at == 0 || columns[at - 1] == ' ' || columns[at - 1] == '(') return true;
+  return false;
+}
+
+std::string select_records(const RecordSource& source, const reflect::Type& record) {
+  std::string columns;
+  add_columns(source, record, columns);
+  auto sql = fmt::format("SELECT {} FROM {} AS m ", columns, source.table);
+  for (const RecordSource::Join& join : source.joins)
+    if (is_used(join.alias, columns))
+      sql += fmt::format("{} {} ", join.is_required ? "JOIN" : "LEFT OUTER JOIN", join.sql);
+  return sql;
+}
+
+}  // namespace mysql_queries
