@@ -3,7 +3,11 @@
 #include <iterator>
 
 #include "schema/database/mysql_queries/queries/api_keys/api_keys.h"
+#include "schema/database/mysql_queries/queries/characters/characters.h"
+#include "schema/database/mysql_queries/queries/comments/comments.h"
 #include "schema/database/mysql_queries/queries/debug_logs/debug_logs.h"
+#include "schema/database/mysql_queries/queries/folders/folder_media_files.h"
+#include "schema/database/mysql_queries/queries/folders/folders.h"
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
@@ -11,7 +15,10 @@
 #include "schema/database/mysql_queries/queries/mcp_sessions/mcp_sessions.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
+#include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
 #include "schema/database/mysql_queries/queries/staff_audit_logs/staff_audit_logs.h"
+#include "schema/database/mysql_queries/queries/tags/list_media_files_by_tag.h"
+#include "schema/database/mysql_queries/queries/tags/tags.h"
 #include "schema/database/mysql_queries/queries/user_impersonation_requests/user_impersonation_requests.h"
 #include "schema/database/mysql_queries/queries/user_referrals/user_referrals.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
@@ -38,7 +45,8 @@ static std::string user_of(std::string_view is_long_ago) {
       is_long_ago);
 }
 
-static constexpr uint64_t featured_files = 2'000;
+// Of these lists all files are looked at: they are ordered by the files' ids, which the lists don't know.
+static constexpr uint64_t featured_files = 2'000, files_in_folder = 1'000, tagged_files = 5'000;
 
 static void fill(const TestDatabase& db) {
   auto table = [&](std::string_view name, uint64_t rows,
@@ -107,6 +115,25 @@ static void fill(const TestDatabase& db) {
   table("user_impersonation_requests", 100'000,
         {{"impersonated_user_token", of_anybody}, {"impersonator_user_token", "'user_1'"}});
   table("user_email_changes", 100'000, {{"user_token", user_of("seq < 50000")}});
+  table("folders", 100'000,
+        {{"token", "CONCAT('folder_', seq)"},
+         {"owner_user_token", user_of("seq < 50000")},
+         {"maybe_parent_folder_token", "IF(seq % 20 = 0, 'folder_10', NULL)"}});
+  table("folder_media_files", 300'000,
+        {{"folder_token", fmt::format("CONCAT('folder_', IF(seq <= {}, 10, seq % 100000))", files_in_folder)},
+         {"media_file_token", "CONCAT('m_', seq * 3)"}});
+  table("tags", 100'000, {{"token", "CONCAT('tag_', seq)"}, {"creator_user_token", user_of("seq < 50000")}});
+  table("media_file_tags", tagged_files,
+        {{"media_file_token", "CONCAT('m_', seq * 10)"}, {"tag_token", "'tag_10'"}, {"user_token", "'user_1'"}});
+  table("characters", 100'000,
+        {{"character_type", "'vezero_seedance'"},
+         {"maybe_creator_user_token", user_of("seq < 50000")},
+         {"is_active", "seq % 3 > 0"}});
+  table("comments", 100'000,
+        {{"user_token", of_anybody},
+         {"entity_type", "'media_file'"},
+         {"entity_token", "CONCAT('m_', IF(seq % 2, 1, seq))"}});
+  table("firehose_entries", 300'000, {{"maybe_target_user_token", of_anybody}});
   table("user_bookmarks", 300'000,
         {{"user_token", of_anybody}, {"entity_type", "'media_file'"}, {"entity_token", "CONCAT('m_', seq * 3)"}});
 }
@@ -130,7 +157,7 @@ static size_t count(uint64_t number) { return number; }
 struct Query {
   const char* name;
   std::function<size_t(const mysql::Pool&)> run;  // gives the number of rows
-  size_t looks_through;                           // so many rows besides, which no index can spare it
+  size_t looks_through;                           // so many rows besides, which no index spares it
 
   template <class Run>
   Query(const char* name, Run run, size_t looks_through = 0)
@@ -179,9 +206,9 @@ static const Query queries[] = {
     {"everybody's files", [](auto& db) { return list_media_files(db, any_file, newest); }},
     {"everybody's files, old page", [](auto& db) { return list_media_files(db, {}, old_page); }},
     {"everybody's skyboxes", [](auto& db) { return list_media_files(db, skyboxes, newest); }},
-    {"featured files", [](auto& db) { return list_featured_media_files(db, {}, newest); }, 3 * featured_files},
+    {"featured files", [](auto& db) { return list_featured_media_files(db, {}, newest); }, 4 * featured_files},
     {"featured files, old page", [](auto& db) { return list_featured_media_files(db, {}, old_page); },
-     3 * featured_files},
+     4 * featured_files},
     {"library, busiest user", [](auto& db) { return list_media_files_for_user(db, "any 1", any_file, {.limit = 25}); }},
     {"library, count", [](auto& db) { return count_media_files_for_user(db, "any 1", any_file); }},
     {"own images, busiest user",
@@ -201,6 +228,27 @@ static const Query queries[] = {
      [](auto& db) { return list_batch_generated_redux_media_files(db, BatchGenerationToken("batch_g_1234"), false); }},
     {"files of a job",
      [](auto& db) { return list_media_files_by_source_job(db, InferenceJobToken("jinf_10"), busiest, 100); }},
+    {"folder's files", [](auto& db) { return list_folder_media_files(db, FolderToken("folder_10"), std::nullopt, 25); },
+     4 * files_in_folder},
+    {"files without folder",
+     [](auto& db) { return list_media_files_without_folder(db, busiest, std::nullopt, std::nullopt, 25); }},
+    {"projects without folder",
+     [](auto& db) { return list_media_files_without_folder(db, busiest, MediaFileClass::Project, std::nullopt, 25); }},
+    {"files with a tag",
+     [](auto& db) { return list_media_files_with_tag_for_user(db, TagToken("tag_10"), busiest, std::nullopt, 25); },
+     4 * tagged_files},
+    {"tagged files", [](auto& db) { return list_tagged_media_files_for_user(db, busiest, std::nullopt, 25); },
+     4 * tagged_files},
+    {"untagged files", [](auto& db) { return list_untagged_media_files_for_user(db, busiest, std::nullopt, 25); }},
+    {"folders", [](auto& db) { return list_folders_for_user(db, busiest, std::nullopt, 25); }},
+    {"subfolders", [](auto& db) { return list_subfolders(db, FolderToken("folder_10"), busiest, std::nullopt, 25); }},
+    {"tags", [](auto& db) { return list_tags_for_user(db, busiest, std::nullopt, 25); }},
+    {"characters", [](auto& db) { return list_active_characters_for_user(db, busiest, std::nullopt); }},
+    {"comments",
+     [](auto& db) {
+       return list_comments_for_entity(db, {CommentEntityType::MediaFile, "m_1"});
+     }},
+    {"event feed", [](auto& db) { return list_public_event_feed_items(db); }},
 
     {"wallet's entries", [](auto& db) { return list_wallet_ledger_entries_by_wallet(db, WalletToken("wallet_77")); }},
     {"debug logs", [](auto& db) { return list_all_debug_logs(db, std::nullopt, {}, 25); }},

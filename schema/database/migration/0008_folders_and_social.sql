@@ -52,7 +52,8 @@ CREATE TABLE media_file_tags (
   tag_token        VARCHAR(32) NOT NULL,
   user_token       VARCHAR(32) NOT NULL,
   PRIMARY KEY (media_file_token, tag_token),
-  KEY tag_token (tag_token)
+  KEY tag_token (tag_token),
+  KEY user_token (user_token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
 CREATE TABLE user_bookmarks (

@@ -11,26 +11,31 @@ namespace mysql_queries {
 Result<std::vector<FolderMediaFileRow>, DatabaseError> list_folder_media_files(Transactor db, const FolderToken& folder,
                                                                                std::optional<uint64_t> maybe_cursor,
                                                                                uint32_t limit) {
-  return fetch_newest_media_files<FolderMediaFileRow>(db, R"(
-      JOIN folder_media_files AS folder_link ON folder_link.media_file_token = m.token
-      WHERE folder_link.folder_token = ?)",
-                                                      {folder}, maybe_cursor, limit);
+  Conditions conditions;
+  conditions.add("link.folder_token = ?", folder);
+  return fetch_media_file_page<FolderMediaFileRow>(
+      db,
+      {.joins = "JOIN folder_media_files AS link ON link.media_file_token = m.token",
+       .columns = ", link.created_at AS added_to_folder_at"},
+      std::move(conditions), KeysetPage{limit, maybe_cursor});
 }
 
 Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_folder(
     Transactor db, const UserToken& user, std::optional<MediaFileClass> maybe_media_class,
     std::optional<uint64_t> maybe_cursor, uint32_t limit) {
-  return fetch_newest_media_files<MediaFileListRow>(db, R"(
-      WHERE m.maybe_creator_user_token = ?
-        AND m.media_class = COALESCE(?, m.media_class)
-        AND NOT m.is_intermediate_system_file
-        AND NOT EXISTS (
+  Conditions conditions;
+  conditions.add("m.maybe_creator_user_token = ?", user);
+  conditions.add_equal("m.media_class", maybe_media_class);
+  conditions.add("NOT m.is_intermediate_system_file");
+  // With NOT EXISTS the server would first collect everybody's files that are in folders.
+  conditions.add(R"((
           SELECT 1
           FROM folder_media_files AS link
           JOIN folders ON folders.token = link.folder_token AND folders.maybe_deleted_at IS NULL
           WHERE link.media_file_token = m.token
-        ))",
-                                                    {user, maybe_media_class}, maybe_cursor, limit);
+          LIMIT 1
+        ) IS NULL)");
+  return fetch_media_file_page<MediaFileListRow>(db, {}, std::move(conditions), KeysetPage{limit, maybe_cursor});
 }
 
 // ---- changes ----

@@ -1,6 +1,5 @@
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
 
-#include "schema/database/mysql_queries/conditions.h"
 #include "schema/database/mysql_queries/queries/media_files/select_media_files.h"
 
 namespace mysql_queries {
@@ -15,34 +14,6 @@ static void add_filters(Conditions& conditions, const MediaFileFilters& filters)
   if (filters.viewer_scope == ViewerScope::Anyone) conditions.add("m.creator_set_visibility = 'public'");
 }
 
-// Finds the page first and joins the other tables for its rows only. `source` may name the index to use or join a table
-// that tells which files there are.
-template <class Record>
-static Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, std::string_view source,
-                                                             Conditions conditions, std::string_view order,
-                                                             uint64_t limit, uint64_t offset = 0) {
-  conditions.values.insert(conditions.values.end(), {limit, offset});
-  auto sql = fmt::format(R"({0}
-      INNER JOIN (
-        SELECT m.id
-        FROM media_files AS m {1}
-        WHERE {2}{3}
-        ORDER BY {4}
-        LIMIT ? OFFSET ?
-      ) AS page ON page.id = m.id
-      ORDER BY {4})",
-                         select_media_files<Record>(), source, row_is_live, conditions.sql, order);
-  return db.fetch_all<Record>(sql, std::move(conditions.values));
-}
-
-template <class Record>
-static Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, std::string_view source,
-                                                             Conditions conditions, const KeysetPage& page) {
-  conditions.add(page.is_ascending() ? "m.id > ?" : "m.id < ?", page.cursor_id());
-  return fetch_page<Record>(db, source, std::move(conditions), page.is_ascending() ? "m.id ASC" : "m.id DESC",
-                            page.limit);
-}
-
 static Result<uint64_t, DatabaseError> count_files(Transactor db, std::string_view source,
                                                    const Conditions& conditions) {
   return db.fetch_one<uint64_t>(
@@ -52,13 +23,14 @@ static Result<uint64_t, DatabaseError> count_files(Transactor db, std::string_vi
 
 // ---- everybody's files ----
 
-static Result<std::vector<MediaFileListItem>, DatabaseError> list_everybodys_files(Transactor db, std::string_view from,
+static Result<std::vector<MediaFileListItem>, DatabaseError> list_everybodys_files(Transactor db,
+                                                                                   std::string_view joins,
                                                                                    const MediaFileFilters& filters,
                                                                                    KeysetPage page) {
   if (!page.maybe_cursor_id) page.cursor_is_reversed = false;  // there is nothing before the first page
   Conditions conditions;
   add_filters(conditions, filters);
-  return fetch_page<MediaFileListItem>(db, from, std::move(conditions), page);
+  return fetch_media_file_page<MediaFileListItem>(db, {joins}, std::move(conditions), page);
 }
 
 Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files(Transactor db, const MediaFileFilters& filters,
@@ -77,10 +49,6 @@ Result<std::vector<MediaFileListItem>, DatabaseError> list_featured_media_files(
 
 // ---- one user's library ----
 
-static std::string_view by_age(const OffsetPage& page) {
-  return page.sort_ascending ? "m.created_at ASC, m.id ASC" : "m.created_at DESC, m.id DESC";
-}
-
 static Conditions files_of(std::string_view username, const MediaFileFilters& filters) {
   Conditions conditions;
   conditions.add("m.maybe_creator_user_token = (SELECT token FROM users WHERE username = ?)", username);
@@ -92,8 +60,8 @@ Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files_for_user(
                                                                                 std::string_view username,
                                                                                 const MediaFileFilters& filters,
                                                                                 const OffsetPage& page) {
-  return fetch_page<MediaFileListItem>(db, "FORCE INDEX (idx_creator_created_at)", files_of(username, filters),
-                                       by_age(page), page.limit, page.offset);
+  return fetch_media_file_page<MediaFileListItem>(db, {"FORCE INDEX (idx_creator_created_at)"},
+                                                  files_of(username, filters), page);
 }
 
 Result<uint64_t, DatabaseError> count_media_files_for_user(Transactor db, std::string_view username,
@@ -110,8 +78,8 @@ static Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_own_fil
   conditions.add("m.maybe_creator_user_token = ?", user);
   conditions.add("m.media_class = ?", media_class);
   conditions.add("NOT m.is_intermediate_system_file");
-  return fetch_page<SessionMediaFileListItem>(db, "FORCE INDEX (fk_maybe_creator_user_token)", std::move(conditions),
-                                              page);
+  return fetch_media_file_page<SessionMediaFileListItem>(db, {"FORCE INDEX (maybe_creator_user_token_media_class_id)"},
+                                                         std::move(conditions), page);
 }
 
 Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_project_media_files(
@@ -138,8 +106,7 @@ Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transa
   conditions.add("m.maybe_batch_token = ?", batch);
   if (viewer_scope == ViewerScope::Anyone) conditions.add("m.creator_set_visibility = 'public'");
   uint64_t count = TRY(count_files(db, "", conditions));
-  auto records =
-      TRY(fetch_page<MediaFileListItem>(db, "", std::move(conditions), by_age(page), page.limit, page.offset));
+  auto records = TRY(fetch_media_file_page<MediaFileListItem>(db, {}, std::move(conditions), page));
   return MediaFileBatchPage{std::move(records), count / std::max<uint64_t>(page.limit, 1) + 1};
 }
 

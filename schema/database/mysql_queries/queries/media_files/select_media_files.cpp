@@ -16,7 +16,7 @@ static constexpr RecordSource::Field fields[] = {
     {"maybe_ratings_negative_count", "stats.ratings_negative_count"},
     {"maybe_bookmark_count", "stats.bookmark_count"},
     {"is_featured", "featured.entity_token IS NOT NULL"},
-    {"added_to_folder_at", "folder_link.created_at"},
+    {"added_to_folder_at", "page.added_to_folder_at"},
     {"maybe_origin_model_title", "weight.title"},
     {"maybe_model_weights_token", "weight.token"},
     {"maybe_model_weights_title", "weight.title"},
@@ -47,6 +47,18 @@ static constexpr RecordSource::Join joins[] = {
 
 std::string select_media_files(const reflect::Type& record) {
   return select_records({"media_files", fields, joins}, record);
+}
+
+std::string media_file_page(std::string_view select, const MediaFileSource& source, std::string_view conditions,
+                            std::string_view order) {
+  return fmt::format(R"({}
+      INNER JOIN (
+        SELECT m.id{}
+        FROM media_files AS m {}
+        WHERE {}{}
+      ) AS page ON page.id = m.id
+      ORDER BY {})",
+                     select, source.columns, source.joins, row_is_live, conditions, order);
 }
 
 }  // namespace mysql_queries

@@ -2,7 +2,7 @@
 // The select of media_files for a record, and conditions for what follows:
 //
 //   db.fetch_all<MediaFile>(select_media_files<MediaFile>() + "WHERE m.token = ?", token)
-#include "lib/mysql/mysql.h"
+#include "schema/database/mysql_queries/conditions.h"
 #include "schema/database/mysql_queries/pages.h"
 #include "schema/database/mysql_queries/select_records.h"
 
@@ -16,17 +16,35 @@ const std::string& select_media_files() {
   return sql;
 }
 
-// Of the live files that a condition leaves, a page from the newest to older ones. The next page holds only smaller ids
-// than the cursor. `condition` may begin with joins and goes on from "WHERE".
+// ---- pages ----
+
+// Where the files of a page are sought.
+struct MediaFileSource {
+  std::string_view joins = {};    // tables that tell which files there are, or the index to use
+  std::string_view columns = {};  // of these tables, for fields of the record
+};
+std::string media_file_page(std::string_view select, const MediaFileSource& source, std::string_view conditions,
+                            std::string_view order);
+
+// A page of the live files that meet the conditions, by id or by age. It is found first, so that all else is joined for
+// its rows only.
 template <class Record>
-Result<std::vector<Record>, DatabaseError> fetch_newest_media_files(Transactor db, std::string_view condition,
-                                                                    mysql::Parameters values,
-                                                                    std::optional<uint64_t> maybe_cursor,
-                                                                    uint32_t limit) {
-  values.insert(values.end(), {cursor_or_newest(maybe_cursor), limit});
-  return db.fetch_all<Record>(fmt::format("{}{} AND {} AND m.id < ? ORDER BY m.id DESC LIMIT ?",
-                                          select_media_files<Record>(), condition, row_is_live),
-                              std::move(values));
+Result<std::vector<Record>, DatabaseError> fetch_media_file_page(Transactor db, const MediaFileSource& source,
+                                                                 Conditions conditions, const KeysetPage& page) {
+  conditions.add(page.condition(), page.cursor_id());
+  conditions.values.emplace_back(page.limit);
+  return db.fetch_all<Record>(media_file_page(select_media_files<Record>(), source, conditions.sql,
+                                              page.is_ascending() ? "m.id ASC" : "m.id DESC"),
+                              std::move(conditions.values));
+}
+template <class Record>
+Result<std::vector<Record>, DatabaseError> fetch_media_file_page(Transactor db, const MediaFileSource& source,
+                                                                 Conditions conditions, const OffsetPage& page) {
+  auto order = page.sort_ascending ? "m.created_at ASC, m.id ASC" : "m.created_at DESC, m.id DESC";
+  conditions.sql += fmt::format(" ORDER BY {} LIMIT ? OFFSET ?", order);
+  conditions.values.insert(conditions.values.end(), {page.limit, page.offset});
+  return db.fetch_all<Record>(media_file_page(select_media_files<Record>(), source, conditions.sql, order),
+                              std::move(conditions.values));
 }
 
 }  // namespace mysql_queries

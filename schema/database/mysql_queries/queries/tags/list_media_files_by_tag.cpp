@@ -4,38 +4,37 @@
 
 namespace mysql_queries {
 
-Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_with_tag_for_user(
-    Transactor db, const TagToken& tag, const UserToken& user, std::optional<uint64_t> maybe_cursor, uint32_t limit) {
-  return fetch_newest_media_files<MediaFileListRow>(db, R"(
-      JOIN media_file_tags AS tag_link ON tag_link.media_file_token = m.token
-      WHERE tag_link.tag_token = ?
-        AND tag_link.user_token = ?
-        AND m.maybe_creator_user_token = ?
-        AND NOT m.is_intermediate_system_file)",
-                                                    {tag, user, user}, maybe_cursor, limit);
-}
-
-static Result<std::vector<MediaFileListRow>, DatabaseError> list_own(Transactor db, const UserToken& user,
-                                                                     bool with_tags,
+static Result<std::vector<MediaFileListRow>, DatabaseError> list_own(Transactor db, const MediaFileSource& source,
+                                                                     Conditions conditions, const UserToken& user,
                                                                      std::optional<uint64_t> maybe_cursor,
                                                                      uint32_t limit) {
-  return fetch_newest_media_files<MediaFileListRow>(db,
-                                                    fmt::format(R"(
-      WHERE m.maybe_creator_user_token = ?
-        AND NOT m.is_intermediate_system_file
-        AND {} (SELECT 1 FROM media_file_tags AS tag_link WHERE tag_link.media_file_token = m.token))",
-                                                                with_tags ? "EXISTS" : "NOT EXISTS"),
-                                                    {user}, maybe_cursor, limit);
+  conditions.add("m.maybe_creator_user_token = ?", user);
+  conditions.add("NOT m.is_intermediate_system_file");
+  return fetch_media_file_page<MediaFileListRow>(db, source, std::move(conditions), KeysetPage{limit, maybe_cursor});
+}
+
+Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_with_tag_for_user(
+    Transactor db, const TagToken& tag, const UserToken& user, std::optional<uint64_t> maybe_cursor, uint32_t limit) {
+  Conditions conditions;
+  conditions.add("link.tag_token = ?", tag);
+  conditions.add("link.user_token = ?", user);
+  return list_own(db, {"JOIN media_file_tags AS link ON link.media_file_token = m.token"}, std::move(conditions), user,
+                  maybe_cursor, limit);
 }
 
 Result<std::vector<MediaFileListRow>, DatabaseError> list_tagged_media_files_for_user(
     Transactor db, const UserToken& user, std::optional<uint64_t> maybe_cursor, uint32_t limit) {
-  return list_own(db, user, true, maybe_cursor, limit);
+  Conditions conditions;
+  conditions.add("m.token IN (SELECT media_file_token FROM media_file_tags WHERE user_token = ?)", user);
+  return list_own(db, {}, std::move(conditions), user, maybe_cursor, limit);
 }
 
 Result<std::vector<MediaFileListRow>, DatabaseError> list_untagged_media_files_for_user(
     Transactor db, const UserToken& user, std::optional<uint64_t> maybe_cursor, uint32_t limit) {
-  return list_own(db, user, false, maybe_cursor, limit);
+  Conditions conditions;
+  // With NOT EXISTS the server would first collect everybody's tagged files.
+  conditions.add("(SELECT 1 FROM media_file_tags AS link WHERE link.media_file_token = m.token LIMIT 1) IS NULL");
+  return list_own(db, {}, std::move(conditions), user, maybe_cursor, limit);
 }
 
 }  // namespace mysql_queries
