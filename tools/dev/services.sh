@@ -77,9 +77,12 @@ prepare_mariadb() {
   mv "$data.new" "$data"
 }
 
+# In a shared folder for temporary tables each server that starts would delete those of the others.
 launch_mariadb() {
+  mkdir -p "$LOCAL_SERVICES_DIR/mariadb.tmp"
   launch mariadb mariadbd --defaults-file="$PWD/tools/dev/mariadb.cnf" --user="$(id -un)" --port="$1" \
-    --datadir="$LOCAL_SERVICES_DIR/mariadb" --socket="$LOCAL_SERVICES_DIR/mariadb.sock"
+    --datadir="$LOCAL_SERVICES_DIR/mariadb" --tmpdir="$LOCAL_SERVICES_DIR/mariadb.tmp" \
+    --socket="$LOCAL_SERVICES_DIR/mariadb.sock"
 }
 
 mariadb_answers() {
