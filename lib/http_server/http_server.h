@@ -1,5 +1,6 @@
 #pragma once
 // An HTTP/1.1 server whose handlers are plain functions: Response(Request&). Each connection is a task of its own.
+#include <any>
 #include <chrono>
 #include <filesystem>
 #include <functional>
@@ -72,7 +73,7 @@ struct Response {
   Headers headers;
   std::string body;
   std::shared_ptr<const std::filesystem::path> file;  // sent in place of the body
-  std::shared_ptr<const void> error;                  // whatever the handler failed with, for those around it
+  std::any error;                                     // whatever the handler failed with, for those around it
 };
 
 using Handler = std::function<Response(Request&)>;

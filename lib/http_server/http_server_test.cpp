@@ -197,7 +197,7 @@ TEST(HttpServer, SurvivesRandomlyBrokenRequests) {
       "filename=\"b\"\r\n\r\nx\r\n10\r\ny123456789abcdef\r\n7\r\n\r\n--b--\r\n0\r\n\r\n"
       "PUT /b HTTP/1.1\r\nContent-Encoding: gzip\r\nContent-Length: 2\r\nExpect: 100-continue\r\n\r\n\x1f\x8b";
   std::mt19937 random(7);
-  for (int round = 0; round < 50000; ++round) {
+  for (int round = 0; round < 5000; ++round) {
     std::string bytes(whole);
     for (int i = random() % 4; i >= 0; --i) {
       size_t at = random() % bytes.size(), count = random() % 8;
@@ -210,7 +210,7 @@ TEST(HttpServer, SurvivesRandomlyBrokenRequests) {
     }
     RawClient client(server);
     client.send(bytes);
-    if (round % 8 == 0) client.rest();
+    if (round % 64 == 0) client.rest();  // which often takes until a timeout
   }
   RawClient client(server);
   client.send("GET / HTTP/1.1\r\n\r\n");

@@ -127,7 +127,7 @@ TEST(Json, ChoiceIsTaggedWithItsAlternative) {
       {R"({"F":null})", "invalid type: null, expected a string at line 1 column 9"},
       {R"({"F":"a","Fr":{}})", "expected value at line 1 column 8"},
       {R"({"W":1})", "invalid type: integer `1`, expected unit at line 1 column 6"},
-      {"{}", "invalid type: map, expected variant identifier at line 1 column 1"},
+      {"{}", "expected value at line 1 column 2"},
   };
   for (auto [text, message] : wrong) {
     auto read = json::read<ImageSource>(text);

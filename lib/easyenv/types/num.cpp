@@ -15,6 +15,7 @@ Result<T, EnvError> get_env_num(const char* name, std::type_identity_t<T> defaul
   if (number) return *number;
   auto reason = variant_name(number.error());
   log_error("Can't parse value '{}'. Error: {}", debug(*value), reason);
+  log_error("Env var '{}' can't be used.", name);
   return fail(EnvError{EnvError::Kind::ParseError, fmt::format("Can't parse value: {}", reason)});
 }
 

@@ -5,27 +5,24 @@
 #include "lib/http_server/access_log.h"
 #include "lib/http_server/bind_or_exit.h"
 #include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/middleware/middleware.h"
 #include "service/web/lumora_web/http_server/routes/route_table.h"
-
-static http::Middleware default_headers(const ServerState& state) {
-  http::Headers headers{{"X-Backend-Hostname", state.hostname}, {"X-Build-Sha", state.build_sha}};
-  return [headers = std::move(headers)](http::Request& request, const http::Handler& next) {
-    auto response = next(request);
-    for (const auto& [name, value] : headers)
-      if (!response.headers.get(name)) response.headers.add(name, value);
-    return response;
-  };
-}
 
 http::Handler http_application(ServerState& state) {
   std::vector<http::Middleware> outermost_first{
+      trace_id(),
       http::compression(),
       http::access_log(R"([%{HOSTNAME}e] IP=[%{X-Forwarded-For}i] %{CF-Ray}i %{trace_id}xi "%r" %s %b "%{Referer}i" )"
                        R"("%{User-Agent}i" %T)",
                        {"/liveness", "/readiness"}),
+      banned_cidr_filter(state.cidr_bans),
       banned_ip_filter(state.ip_bans),
+      state.disabled_endpoint_filter,
+      pushback_filter(state.feature_flags),
+      error_alerting(state),
       default_headers(state),
       cors(build_cors_config(state.server_environment)),
+      request_metrics(state.metrics),
   };
   return http::wrap(std::move(outermost_first), endpoint_router(state));
 }

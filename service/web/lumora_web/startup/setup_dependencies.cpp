@@ -4,10 +4,13 @@
 #include "api_clients/rootly_client/rootly_client.h"
 #include "lib/easyenv/env.h"
 #include "lib/files/filesys/filesys.h"
+#include "lib/files/list_file.h"
 #include "lib/log/log.h"
+#include "lib/request_filters/disabled_endpoints.h"
 #include "lib/shared_env_var_config/shared_env_var_config.h"
 #include "lib/text/text.h"
 #include "lib/time/time.h"
+#include "lib/toml/read_toml_file.h"
 #include "service/web/lumora_web/startup/setup_providers.h"
 
 // Takes one connection and gives it back, so that a wrong address shows at once.
@@ -20,6 +23,12 @@ static Result<mysql::Pool> setup_mysql() {
   });
   TRY(pool.acquire());
   return pool;
+}
+
+static Result<JwtSigner> setup_cookie_signer() {
+  auto signer = JwtSigner::from_secret(TRY(get_env_string_required("COOKIE_SIGNING_SECRET")));
+  if (!signer) return fail("COOKIE_SIGNING_SECRET can't be used", signer.error());
+  return *std::move(signer);
 }
 
 static CookieSettings cookie_settings(const EnvConfig& config) {
@@ -61,6 +70,32 @@ static std::set<InternalApiKey> setup_internal_api_keys() {
   return keys;
 }
 
+// The server does without these tokens where their file can't be read.
+static StaticApiTokens read_static_api_tokens() {
+  auto path = get_env_string_or_default("STATIC_API_TOKENS_CONFIG_FILE", "./configs/static_api_tokens.toml");
+  auto tokens = read_toml_file_to_struct<StaticApiTokens>(path);
+  if (tokens) return *std::move(tokens);
+  log_error("Error reading static API tokens config file: {}", tokens.error().debug());
+  return {};
+}
+
+// People whom a list should keep out would come in without it, so one that can't be read ends start-up.
+template <class List>
+static Result<List> read_operators_list(const char* setting, std::string_view file,
+                                        Result<List> (*read)(const std::filesystem::path&)) {
+  auto path = get_env_string_or_default(setting, fmt::format("./includes/container_includes/{}", file));
+  auto list = read(path);
+  if (!list) return fail(fmt::format("{} can't be read from {}", setting, path), std::move(list.error()));
+  return list;
+}
+
+static Result<IpBanList> read_ip_bans() {
+  auto addresses = TRY(read_operators_list("BANNED_IP_ADDRESSES_FILE", "banned_ip_addresses.txt", read_list_file));
+  IpBanList bans;
+  bans.add_set("STATIC_IP_BAN_LIST", IpSet(addresses.begin(), addresses.end()));
+  return bans;
+}
+
 static std::optional<std::string> dashboard_id(const char* name) {
   std::string id(trim(get_env_string_optional(name).value_or("")));
   return id.empty() ? std::nullopt : std::optional(id);
@@ -91,14 +126,17 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .cookie_domain = get_env_string_or_default("COOKIE_DOMAIN", ""),
       .cookie_secure = get_env_bool_or_default("COOKIE_SECURE", true),
       .website_homepage_redirect = get_env_string_or_default("WEBSITE_HOMEPAGE_REDIRECT", "/"),
+      .community_chat_url = get_env_string_or_default("COMMUNITY_CHAT_URL", "https://discord.com"),
   };
-  auto cookie_signer = TRY(JwtSigner::from_secret(TRY(get_env_string_required("COOKIE_SIGNING_SECRET"))));
+  auto cookie_signer = TRY(setup_cookie_signer());
   HttpUserSessionManager session_cookies(cookie_signer, cookie_settings(env_config));
   AvtCookieManager visitor_cookies(std::move(cookie_signer), cookie_settings(env_config));
   SessionChecker session_checker(session_cookies, mysql, redis_cache);
   auto public_bucket = TRY(setup_public_bucket());
   auto media_host = TRY(MediaHost::from_settings(container.server_environment));
   auto sort_key_secret = TRY(get_env_string_required("SORT_KEY_SECRET"));
+  auto cidr_bans = TRY(read_operators_list("BANNED_CIDRS_FILE", "banned_cidrs.txt", read_cidr_file));
+  auto ip_bans = TRY(read_ip_bans());
   auto troll_bans = load_troll_user_token_bans();
 
   PagingFlags paging{.is_paging_enabled = env_enable_paging_default_false(),
@@ -106,6 +144,9 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   auto pager = build_pager("lumora-web", container.server_environment, container.hostname);
   auto feature_flags = TRY(StaticFeatureFlags::from_environment());
   auto rate_limiters = TRY(configure_redis_rate_limiters(redis_url));
+
+  auto disabled_endpoint_filter =
+      TRY(read_operators_list("DISABLED_ENDPOINTS_FILE", "disabled_endpoints.txt", read_disabled_endpoint_filter));
 
   std::unique_ptr<ServerState> state(new ServerState{
       .server_environment = container.server_environment,
@@ -126,10 +167,14 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .visitor_cookies = std::move(visitor_cookies),
       .session_checker = std::move(session_checker),
       .internal_api_keys = setup_internal_api_keys(),
+      .static_api_tokens = read_static_api_tokens(),
       .rate_limiters = std::move(rate_limiters),
+      .cidr_bans = std::move(cidr_bans),
+      .ip_bans = std::move(ip_bans),
       .troll_bans = std::move(troll_bans),
       .sort_key_crypto = SortKeyCrypto(sort_key_secret),
       .cursor_encoder = OpaqueCursorEncoderV2(sort_key_secret),
+      .disabled_endpoint_filter = std::move(disabled_endpoint_filter),
       .paging = paging,
       .pager = std::move(pager),
       .metrics = build_metrics(container.hostname),

@@ -13,6 +13,7 @@
 #include "lib/opaque_cursors/opaque_cursors.h"
 #include "lib/pager/pager.h"
 #include "lib/redis/redis.h"
+#include "lib/request_filters/cidr_ban_list.h"
 #include "lib/request_filters/ip_ban_list.h"
 #include "lib/session_cookies/http_user_session_manager.h"
 #include "service/web/lumora_web/http_server/bans/troll_user_ban_list.h"
@@ -22,12 +23,13 @@
 #include "service/web/lumora_web/http_server/session/internal_api_key.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
 #include "service/web/lumora_web/state/health_check_status.h"
+#include "service/web/lumora_web/state/static_api_tokens.h"
 #include "service/web/lumora_web/state/static_feature_flags.h"
 
 struct EnvConfig {
   std::string cookie_domain;
   bool cookie_secure = true;
-  std::string website_homepage_redirect;
+  std::string website_homepage_redirect, community_chat_url;
 };
 
 struct PagingFlags {
@@ -64,13 +66,16 @@ class ServerState {
   AvtCookieManager visitor_cookies;
   SessionChecker session_checker;
   std::set<InternalApiKey> internal_api_keys;
+  StaticApiTokens static_api_tokens;
   RedisRateLimiters rate_limiters;
-  IpBanList ip_bans = {};
+  CidrSet cidr_bans;
+  IpBanList ip_bans;
   TrollUserBanList troll_bans;
   SortKeyCrypto sort_key_crypto;
   OpaqueCursorEncoderV2 cursor_encoder;
 
   // Operation.
+  http::Middleware disabled_endpoint_filter;
   HealthCheckStatus database_health = {};
   PagingFlags paging;
   Pager pager;

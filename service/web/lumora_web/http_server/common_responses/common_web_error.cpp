@@ -94,7 +94,7 @@ http::Response CommonWebError::error_response() const {
     default: body = json::write(JsonErrorWithoutMessage{false, status, phrase});
   }
   auto response = json_response(std::move(body), status);
-  response.error = std::make_shared<CommonWebError>(*this);
+  response.error = *this;
   return response;
 }
 

@@ -1,5 +1,7 @@
 #include "service/web/lumora_web/http_server/routes/route_table.h"
 
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
 #define ROUTE(method, pattern, handler, others) http::Response handler(Call& call);
 #define MISSING(method, pattern, handler, others)
 #include "service/web/lumora_web/http_server/routes/routes.inc"
@@ -14,15 +16,21 @@ static constexpr EndpointRoute routes[] = {
 #include "service/web/lumora_web/http_server/routes/routes.inc"
 };
 
+// Whatever a handler ends with is an answer, which the layers around it can log, count and report.
+static http::Response run(http::Response (*handler)(Call&), Call call) {
+  try {
+    return handler(call);
+  } catch (const std::exception& error) {
+    return CommonWebError::from_error_with_message("exception in a handler", Error(error.what())).error_response();
+  }
+}
+
 std::span<const EndpointRoute> endpoint_routes() { return routes; }
 
 http::Router endpoint_router(ServerState& server) {
   http::Router router;
   auto with_state = [&server](http::Response (*handler)(Call&)) {
-    return [&server, handler](http::Request& request) {
-      Call call{request, server};
-      return handler(call);
-    };
+    return [&server, handler](http::Request& request) { return run(handler, {request, server}); };
   };
   for (const auto& route : routes)
     if (route.handler) router.add({route.method, route.pattern, with_state(route.handler), route.others});

@@ -1,0 +1,20 @@
+// For developers of front ends: the two kinds of answer to bad input, whenever they want them.
+#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+struct BadFieldMessage {
+  std::string field_name, message;
+  std::optional<uint64_t> max_length, min_length;
+};
+struct BadInputError {
+  std::vector<BadFieldMessage> fields;
+};
+
+http::Response dev_input_error_handler(Call&) {
+  return CommonWebError::bad_input_tailored(BadInputError{{{"username", "username is taken", 32, 3},
+                                                           {"email", "email is invalid", {}, {}},
+                                                           {"password", "password is too short", 128, 8}}})
+      .error_response();
+}
+
+http::Response dev_basic_input_error_handler(Call&) { return CommonWebError::bad_input("testing").error_response(); }

@@ -1,0 +1,56 @@
+#include <fmt/chrono.h>
+
+#include "lib/deprecated/http_server_common/request.h"
+#include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/middleware/middleware.h"
+
+static void add_request(NotificationDetails& alert, const ServerState& state, const http::Request& request) {
+  auto header = [&](std::string_view name) { return get_request_header_optional(request, name); };
+  alert.http_method = request.method;
+  alert.http_path = request.path;
+  alert.http_status_code = 500;
+  alert.http_host = header("Host");
+  alert.http_origin = header("Origin");
+  alert.http_referer = header("Referer");
+  alert.http_user_agent = header("User-Agent");
+  alert.zentile_version = header("x-zentile-version");
+  alert.request_ip_address = get_request_ip(request);
+  if (auto visitor = state.visitor_cookies.get_avt_token_from_request(request)) alert.avt_cookie_token = visitor->text;
+  if (auto session = state.session_cookies.decode_session_payload_from_request(request); session && *session) {
+    alert.session_token = (*session)->session_token;
+    alert.session_user_token = (*session)->user_token;
+  }
+}
+
+static NotificationDetails alert_for(const CommonWebError& error, const http::Request& request) {
+  Error cause = error.cause() ? *error.cause() : Error(error.display());
+  auto name = try_error_name(cause).value_or("UncaughtServerError");
+  NotificationDetails alert{.title = fmt::format("{} on {} {}", name, request.method, request.path), .error = cause};
+  if (!error.message().empty()) alert.extra_message = error.message();
+  return alert;
+}
+
+// For answers whose handler told no reason.
+static NotificationDetails alert_for_status(const http::Request& request) {
+  NotificationDetails alert{.title = fmt::format("[Legacy] HTTP 500: {} {}", request.method, request.path)};
+  alert.description = fmt::format(
+      "An untyped HTTP 500 response was returned (no typed error matched).\n\nEndpoint: {} {}\n"
+      "Time: {:%Y-%m-%d %H:%M:%S} UTC",
+      request.method, request.path, alert.created_at);
+  return alert;
+}
+
+http::Middleware error_alerting(const ServerState& state) {
+  bool is_on = state.paging.is_paging_enabled && state.paging.is_paging_for_500s_enabled;
+  return [&state, is_on](http::Request& request, const http::Handler& next) {
+    auto response = next(request);
+    if (response.status != 500) return response;
+    auto* error = std::any_cast<CommonWebError>(&response.error);
+    if (error) log_error("{} {} failed: {}", request.method, request.path, error->debug());
+    if (!is_on) return response;
+    auto alert = error ? alert_for(*error, request) : alert_for_status(request);
+    add_request(alert, state, request);
+    state.pager.enqueue_page(std::move(alert));
+    return response;
+  };
+}

@@ -1,0 +1,18 @@
+#pragma once
+// What this server puts around its endpoints, beside the filters of lib/. serve.cpp tells the order.
+#include "service/web/lumora_web/state/server_state.h"
+
+// Every request gets an id of its own, which its log lines and alerts carry.
+http::Middleware trace_id();
+
+// While the switch is on, all but health checks and callers with the bypass header get 429.
+http::Middleware pushback_filter(const StaticFeatureFlags& flags);
+
+// Logs why a request ended with a server error and pages people where that is switched on.
+http::Middleware error_alerting(const ServerState& state);
+
+// Tells the client which server answered, and the id of its request.
+http::Middleware default_headers(const ServerState& state);
+
+// One sample a request, by the pattern of its route.
+http::Middleware request_metrics(MetricsCollector metrics);

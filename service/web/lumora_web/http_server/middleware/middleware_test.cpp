@@ -1,0 +1,95 @@
+#include "service/web/lumora_web/http_server/middleware/middleware.h"
+
+#include <gmock/gmock.h>
+
+#include "service/web/lumora_web/testing/test_server.h"
+
+using testing::HasSubstr;
+
+TEST(PushbackFilter, LetsOnlyHealthChecksAndBypassesThrough) {
+  struct {
+    const char* path;
+    http::Headers headers;
+    int status;
+  } cases[] = {
+      {"/v1/app_state", {}, 429},
+      {"/", {}, 200},
+      {"/_status", {}, 200},
+      {"/_status/more", {}, 200},
+      {"/v1/app_state", {{"User-Agent", "kube-probe/1.27"}}, 200},
+      {"/v1/app_state", {{"User-Agent", "GoogleHC/1.0"}}, 200},
+      {"/v1/app_state", {{"User-Agent", "kube"}}, 429},
+      {"/v1/app_state", {{"User-Agent", "not GoogleHC"}}, 429},
+      {"/v1/app_state", {{"Skip-Loadshedder-Gates", ""}}, 200},
+      {"/v1/app_state", {{"Skip-Loadshedder-Gates", "\xe9"}}, 429},
+  };
+  auto answer = [](const StaticFeatureFlags& flags, http::Request request) {
+    return http::wrap({pushback_filter(flags)}, [](http::Request&) { return http::Response{}; })(request);
+  };
+  for (const auto& c : cases) {
+    http::Request request;
+    request.path = c.path;
+    request.headers = c.headers;
+    EXPECT_EQ(answer({.global_429_pushback_filter_enabled = true}, request).status, c.status) << c.path;
+    EXPECT_EQ(answer({}, request).status, 200);
+  }
+  EXPECT_EQ(answer({.global_429_pushback_filter_enabled = true}, {}).body,
+            R"({"success":false,"error_reason":"ERR429.67: too many requests"})");
+}
+
+class ErrorAlerting : public testing::Test {
+ protected:
+  // The alerts that these answers lead to, one after the other.
+  std::vector<NotificationDetails> alerts_for(std::vector<http::Response> answers) {
+    std::vector<NotificationDetails> alerts;
+    server.state->pager = Pager({}, [&](const PagerSettings&, const NotificationDetails& alert) -> Result<void> {
+      alerts.push_back(alert);
+      if (alert.title == "last") server.state->pager.shutdown_worker();
+      return {};
+    });
+    auto handler = http::wrap({error_alerting(*server.state)}, [&](http::Request&) {
+      auto answer = std::move(answers.front());
+      answers.erase(answers.begin());
+      return answer;
+    });
+    while (!answers.empty()) handler(request);
+    server.state->pager.enqueue_page({.title = "last"});
+    server.state->pager.run_worker();
+    alerts.pop_back();
+    return alerts;
+  }
+
+  TestServer server;
+  http::Request request;
+};
+
+TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
+  request.method = "GET";
+  request.path = "/v1/things";
+  request.headers = server.session_cookie(UserSessionToken("session_1"));
+  request.headers.add("Origin", "https://example.com");
+  Error cause("DatabaseError::PoolTimedOut");
+  std::vector<http::Response> answers{
+      CommonWebError::bad_input("title is too long").error_response(),
+      CommonWebError(CommonWebError::NotAuthorized).error_response(),
+      CommonWebError(cause).error_response(),
+      CommonWebError::from_error_with_message("while listing", cause).error_response(),
+      {.status = 500},
+      {.status = 503},
+  };
+  EXPECT_TRUE(alerts_for(answers).empty()) << "paging is off";
+
+  server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
+  auto alerts = alerts_for(answers);
+  ASSERT_EQ(alerts.size(), 3u);
+  EXPECT_EQ(alerts[0].title, "DatabaseError::PoolTimedOut on GET /v1/things");
+  EXPECT_EQ(alerts[0].extra_message, std::nullopt);
+  EXPECT_EQ(alerts[1].extra_message, "while listing");
+  EXPECT_EQ(alerts[2].title, "[Legacy] HTTP 500: GET /v1/things");
+  EXPECT_THAT(*alerts[2].description, HasSubstr("Endpoint: GET /v1/things\nTime: 20"));
+  for (const auto& alert : alerts) {
+    EXPECT_EQ(alert.http_status_code, 500);
+    EXPECT_EQ(alert.session_token, "session_1");
+    EXPECT_EQ(alert.http_origin, "https://example.com");
+  }
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// API tokens that operators have set down in a file, STATIC_API_TOKENS_CONFIG_FILE.
+struct StaticApiTokenConfig {
+  std::string api_token;
+};
+struct StaticApiTokens {
+  std::vector<StaticApiTokenConfig> api_tokens;
+};

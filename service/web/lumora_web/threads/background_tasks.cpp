@@ -1,0 +1,26 @@
+#include "service/web/lumora_web/threads/background_tasks.h"
+
+#include "lib/log/log.h"
+
+using namespace std::chrono_literals;
+
+// The loop is never destroyed: what its tasks wait for may still come and look for them when the process ends.
+BackgroundTasks::BackgroundTasks(const ServerState& state) : metrics_(state.metrics), loop_(*new runtime::Loop) {
+  loop_.spawn([&state] { expire_login_challenges_regularly(state); });
+  loop_.spawn([&state] { state.pager.run_worker(); });
+  loop_.spawn([&state] { check_database_health(state); });
+  loop_.spawn([&state] { poll_ip_bans(state); });
+  loop_.spawn([this] {
+    metrics_.run_worker();
+    metrics_sent_.unpark();
+  });
+  thread_ = std::thread([this] { loop_.run(); });
+}
+
+BackgroundTasks::~BackgroundTasks() {
+  log_info("Signaling metrics worker to drain before exit.");
+  metrics_.drain();
+  if (!metrics_sent_.park(runtime::after(12s))) log_warn("The last metrics could not be sent in time.");
+  loop_.abandon();
+  thread_.join();
+}

@@ -1,0 +1,23 @@
+#pragma once
+// What the server does beside answering requests, each task for as long as the process lives.
+#include <thread>
+
+#include "lib/runtime/runtime.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+class BackgroundTasks {
+ public:
+  explicit BackgroundTasks(const ServerState& state);
+  ~BackgroundTasks();  // sends the last metrics; everything else stops where it is
+
+ private:
+  MetricsCollector metrics_;
+  runtime::Parker metrics_sent_;
+  runtime::Loop& loop_;
+  std::thread thread_;
+};
+
+// The tasks. None of them returns.
+void expire_login_challenges_regularly(const ServerState& state);
+void check_database_health(const ServerState& state);
+void poll_ip_bans(const ServerState& state);

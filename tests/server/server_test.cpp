@@ -1,0 +1,168 @@
+#include "tests/server/server_process.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "lib/files/temporary_file.h"
+#include "lib/http_client/http_client.h"
+#include "tests/testing/stand_in.h"
+#include "tests/testing/test_database.h"
+
+using namespace std::chrono_literals;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+static std::string header(const http::ClientResponse& response, std::string_view name) {
+  return std::string(response.headers.get(name).value_or("none"));
+}
+
+// With lists of who is kept out and what is switched off, and stand-ins for the services that get alerts and figures.
+class ServerTest : public testing::Test {
+ protected:
+  ServerTest() {
+    alerts.answer("POST", "/v1/alerts", {.status = 201});
+    figures.answer("POST", "/api/v1/distribution_points", {.status = 202});
+    figures.answer("POST", "/api/v2/series", {.status = 202});
+  }
+
+  http::ClientResponse ask(std::string path, http::Headers headers = {}, std::string method = "GET") {
+    return must(http::fetch({.method = std::move(method), .url = server.url() + path, .headers = std::move(headers)}));
+  }
+
+  TestDatabase db;
+  StandIn alerts, figures;
+  TemporaryFile ranges = must(TemporaryFile::create("10.1.0.0/16\n")),
+                addresses = must(TemporaryFile::create("10.2.0.2")),
+                endpoints = must(TemporaryFile::create("GET /server_info"));
+  ServerProcess server{{{"MYSQL_URL", db.url()},
+                        {"BANNED_CIDRS_FILE", ranges.path()},
+                        {"BANNED_IP_ADDRESSES_FILE", addresses.path()},
+                        {"DISABLED_ENDPOINTS_FILE", endpoints.path()},
+                        {"ENABLE_PAGING", "true"},
+                        {"ENABLE_PAGING_FOR_500S", "true"},
+                        {"ROOTLY_API_KEY", "key"},
+                        {"ROOTLY_API_URL", alerts.url()},
+                        {"ENABLE_METRICS", "true"},
+                        {"DATADOG_API_KEY", "key"},
+                        {"DATADOG_API_URL", figures.url()}}};
+};
+
+TEST_F(ServerTest, EveryLayerAroundTheEndpointsDoesItsPart) {
+  // An ordinary request is known by one id in the answer, the access log and elsewhere.
+  auto page = ask("/", {{"User-Agent", "tester"}, {"X-Forwarded-For", "10.3.0.3"}});
+  auto trace_id = header(page, "x-trace-id");
+  EXPECT_THAT(trace_id, testing::MatchesRegex("trace_[0-9a-hjkmnp-tv-z]{26}"));
+  EXPECT_NE(trace_id, header(ask("/"), "x-trace-id"));
+  EXPECT_THAT(page.body, HasSubstr(header(page, "X-Backend-Hostname")));
+  EXPECT_NE(header(page, "X-Build-Sha"), "none");
+  EXPECT_EQ(header(page, "Cross-Origin-Opener-Policy"), "same-origin");
+  EXPECT_TRUE(server.wait_for_log("IP=[10.3.0.3] - " + trace_id + R"( "GET / HTTP/1.1" 200 )"));
+  EXPECT_THAT(server.log(), HasSubstr(R"("-" "tester" 0.)"));
+
+  // Who is kept out comes before what is switched off; neither gets as far as the id's header.
+  struct {
+    std::string ip;
+    int status;
+  } callers[] = {{"10.1.2.3", 403}, {"10.2.0.2", 403}, {"10.3.0.3", 503}};
+  for (const auto& [ip, status] : callers) {
+    auto refused = ask("/server_info", {{"X-Forwarded-For", ip}});
+    EXPECT_EQ(refused.status, status) << ip;
+    EXPECT_EQ(header(refused, "x-trace-id"), "none");
+    EXPECT_TRUE(server.wait_for_log(fmt::format(R"("GET /server_info HTTP/1.1" {} )", status)));
+  }
+
+  // Browsers of a web site that may call, and of one that may not.
+  http::Headers preflight{{"Origin", "http://localhost:3000"}, {"Access-Control-Request-Method", "GET"}};
+  EXPECT_EQ(header(ask("/v1/stats/queues", preflight, "OPTIONS"), "Access-Control-Allow-Origin"),
+            "http://localhost:3000");
+  preflight.set("Origin", "https://example.com");
+  EXPECT_EQ(header(ask("/v1/stats/queues", preflight, "OPTIONS"), "Access-Control-Allow-Origin"), "none");
+
+  // Long answers are compressed for those who can read that.
+  for (int i = 0; i < 20; ++i) {
+    auto token = fmt::format("TM:{:020}", i);
+    db.insert("tts_models", {{"token", token}, {"ietf_primary_language_subtag", "en"}});
+    for (auto window : {"all_time", "last_3_days"})
+      db.insert("trending_model_analytics", {{"model_token", token}, {"model_type", "tts"}, {"window_name", window}});
+  }
+  for (auto [accepted, encoding] : {std::pair("gzip", "gzip"), {"identity", "none"}})
+    EXPECT_EQ(header(ask("/v1/trending/tts_models", {{"Accept-Encoding", accepted}}), "Content-Encoding"), encoding);
+
+  EXPECT_EQ(ask("/nowhere").status, 404);
+  server.ask_to_stop();
+  EXPECT_EQ(server.wait(), 0);
+
+  // The last figures are sent before the end. They know routes, and only requests that came through to them.
+  auto sent = figures.requests();
+  ASSERT_FALSE(sent.empty());
+  std::string counted;
+  for (const auto& request : sent)
+    if (request.path == "/api/v2/series") counted += request.body;
+  EXPECT_THAT(counted, HasSubstr(R"("route:/v1/trending/tts_models","method:GET","status_code:200")"));
+  EXPECT_THAT(counted, HasSubstr(R"("route:unmatched","method:GET","status_code:404")"));
+  EXPECT_THAT(counted, Not(HasSubstr("OPTIONS")));
+  EXPECT_THAT(counted, Not(HasSubstr("server_info")));
+  EXPECT_TRUE(alerts.requests().empty());
+}
+
+TEST_F(ServerTest, PagesPeopleWhenARequestFails) {
+  Transactor mysql(db);
+  must(mysql.execute("RENAME TABLE trending_model_analytics TO renamed_for_a_while"));
+  auto failed = ask("/v1/trending/tts_models", {{"X-Forwarded-For", "10.3.0.3"}});
+  must(mysql.execute("RENAME TABLE renamed_for_a_while TO trending_model_analytics"));
+  EXPECT_EQ(failed.status, 500);
+  EXPECT_THAT(failed.body, Not(HasSubstr("trending_model_analytics")));
+  auto pages = alerts.wait_for_requests(1);
+  ASSERT_EQ(pages.size(), 1u);
+  EXPECT_THAT(pages[0].body, HasSubstr(" on GET /v1/trending/tts_models"));
+  EXPECT_THAT(pages[0].body, HasSubstr("trending_model_analytics' doesn't exist"));
+  EXPECT_THAT(pages[0].body, HasSubstr(header(failed, "x-trace-id")));
+  EXPECT_THAT(pages[0].body, HasSubstr("10.3.0.3"));
+  EXPECT_EQ(ask("/v1/trending/tts_models").body,
+            R"({"success":true,"top_trending":{},"top_trending_by_language_code":{}})");
+}
+
+TEST_F(ServerTest, AnswersEveryRequestThatItHasWhenItIsToldToStop) {
+  constexpr int count = 100;
+  auto lock = must(db.pool().acquire());
+  must(Transactor(lock).execute("LOCK TABLES trending_model_analytics WRITE"));
+  std::atomic<int> answered = 0;
+  std::vector<std::thread> clients;
+  for (int i = 0; i < count; ++i)
+    clients.emplace_back([&] { answered += ask("/v1/trending/tts_models").status == 200; });
+  runtime::sleep_for(500ms);
+  server.ask_to_stop();
+  runtime::sleep_for(500ms);
+  EXPECT_EQ(answered, 0);
+  must(Transactor(lock).execute("UNLOCK TABLES"));
+  for (auto& client : clients) client.join();
+  EXPECT_EQ(answered, count);
+  EXPECT_EQ(server.wait(), 0);
+}
+
+TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
+  StandIn other;
+  auto taken = other.url().substr(std::string_view("http://").size());
+  struct {
+    std::string name, value, message;
+  } cases[] = {
+      {"SERVER_ENVIRONMENT", "staging", "couldn't parse environment"},
+      {"SERVER_ENVIRONMENT", "production",
+       "present:\n\n    ---> \"COOKIE_SIGNING_SECRET\""},  // nothing secret is built in
+      {"COOKIE_SIGNING_SECRET", "", "COOKIE_SIGNING_SECRET can't be used"},
+      {"MYSQL_URL", "mysql://lumora:wrong@127.0.0.1:1/lumora", "127.0.0.1"},
+      {"NUM_WORKERS", "many", "'NUM_WORKERS' can't be used"},
+      {"LIMITER_LOGGED_IN_MAX_REQUESTS", "-1", "'LIMITER_LOGGED_IN_MAX_REQUESTS' can't be used"},
+      {"BANNED_CIDRS_FILE", "/nowhere", "BANNED_CIDRS_FILE can't be read from /nowhere"},
+      {"DISABLED_ENDPOINTS_FILE", "README.md", "DISABLED_ENDPOINTS_FILE can't be read from README.md"},
+      {"BIND_ADDRESS", "127.0.0.1:99999", "FATAL: Failed to bind to address '127.0.0.1:99999'"},
+      {"BIND_ADDRESS", taken, "Address already in use"},
+  };
+  for (const auto& c : cases) {
+    auto ended = start_in_vain({{c.name, c.value}});
+    EXPECT_EQ(ended.status(), "exit status: 1") << c.name;
+    EXPECT_THAT(ended.error_output, HasSubstr(c.message));
+  }
+}
