@@ -12,13 +12,14 @@ static Columns with_defaults(Columns columns, Columns defaults) {
 
 UserToken make_user(const TestDatabase& db, UserRow user) {
   static std::atomic<int> last{0};
-  auto token = UserToken::generate();
-  if (user.username.empty()) user.username = fmt::format("user_{}", ++last);
+  if (user.username.empty()) user.username = fmt::format("nobody_{}", ++last);
   if (user.email_address.empty()) user.email_address = user.username + "@example.com";
+  UserToken token("user_" + user.username);
   db.insert("users", with_defaults(std::move(user.columns), {{"token", token},
                                                              {"username", user.username},
-                                                             {"display_name", user.username},
+                                                             {"display_name", "Ms " + user.username},
                                                              {"email_address", user.email_address},
+                                                             {"email_gravatar_hash", "hash_" + user.username},
                                                              {"user_role_slug", user.role}}));
   return token;
 }

@@ -9,8 +9,9 @@
 
 using Columns = std::vector<std::pair<std::string_view, mysql::Parameter>>;
 
+// For "ann": token "user_ann", display name "Ms ann", gravatar hash "hash_ann".
 struct UserRow {
-  std::string username;       // "user_1", "user_2" and so on
+  std::string username;       // "nobody_1", "nobody_2" and so on
   std::string email_address;  // USERNAME@example.com
   std::string role = "user";  // also "mod" and "admin", or one that the test inserts
   Columns columns;            // any others

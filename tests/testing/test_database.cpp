@@ -160,12 +160,3 @@ void TestDatabase::insert_many(std::string_view table, uint64_t count,
   must(Transactor(pool()).execute(
       fmt::format("INSERT INTO {} ({}) SELECT {} FROM seq_1_to_{}", table, names, values, count)));
 }
-
-void TestDatabase::insert_user(const std::string& name) const {
-  insert("users", {{"token", "user_" + name},
-                   {"username", name},
-                   {"display_name", "Ms " + name},
-                   {"email_gravatar_hash", "hash_" + name},
-                   {"email_address", name + "@example.org"},
-                   {"user_role_slug", "user"}});
-}

@@ -28,8 +28,6 @@ class TestDatabase {
                    std::vector<std::pair<std::string_view, std::string>> columns) const;
 
   struct Database;
-  // For "ann": token "user_ann", username "ann", display name "Ms ann", gravatar hash "hash_ann", ann@example.org.
-  void insert_user(const std::string& name) const;
 
  private:
   std::unique_ptr<Database> database_;

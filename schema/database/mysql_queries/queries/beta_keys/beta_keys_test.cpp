@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -15,7 +15,7 @@ const UserToken mod("user_mod"), ann("user_ann"), ben("user_ben");
 class BetaKeysTest : public testing::Test {
  protected:
   BetaKeysTest() {
-    for (auto name : {"mod", "ann", "ben"}) db.insert_user(name);
+    for (auto name : {"mod", "ann", "ben"}) make_user(db, {.username = name});
   }
   void add(std::vector<std::string> values, std::optional<UserToken> referrer = {}, UserToken creator = mod) {
     must(insert_batch_of_beta_keys(db, {.creator_user_token = creator,

@@ -21,7 +21,7 @@ class CommentsTest : public testing::Test {
     return must(list_comments_for_entity(db, entity));
   }
   TestDatabase db;
-  UserToken ann = make_user(db, {.username = "ann", .columns = {{"email_gravatar_hash", "ann_hash"}}});
+  UserToken ann = make_user(db, {.username = "ann"});
 };
 
 TEST_F(CommentsTest, TheFiftyNewestOfAnEntityAreListed) {
@@ -33,7 +33,7 @@ TEST_F(CommentsTest, TheFiftyNewestOfAnEntityAreListed) {
   EXPECT_EQ(comments[0].comment_markdown, "50");
   EXPECT_EQ(comments[0].comment_rendered_html, "<p>50</p>");
   EXPECT_EQ(comments[0].username, "ann");
-  EXPECT_EQ(comments[0].user_gravatar_hash, "ann_hash");
+  EXPECT_EQ(comments[0].user_gravatar_hash, "hash_ann");
   EXPECT_EQ(comments[0].creator_ip_address, "10.0.0.1");
   EXPECT_EQ(comments[0].editor_ip_address, "10.0.0.1");
   EXPECT_EQ(comments[49].comment_markdown, "1");

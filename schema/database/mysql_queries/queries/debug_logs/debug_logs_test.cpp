@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -30,7 +30,7 @@ class DebugLogsTest : public testing::Test {
 };
 
 TEST_F(DebugLogsTest, AddressesAreCutAndTheMessageIsKeptWhole) {
-  db.insert_user("ann");
+  make_user(db, {.username = "ann"});
   std::string address, message(300'000, 'x');
   for (int i = 0; i < 300; ++i) address += "é";
   must(insert_debug_log(db, {.debug_log_type = DebugLogType::HttpRequest,

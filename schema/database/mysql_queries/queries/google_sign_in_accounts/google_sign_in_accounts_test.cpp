@@ -2,14 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
 
 TEST(GoogleSignInAccounts, SubjectHasOneAccount) {
   TestDatabase db;
-  db.insert_user("ann");
+  make_user(db, {.username = "ann"});
   GoogleSignInClaims claims{.subject = "1234",
                             .email_address = "Ann@Example.org",
                             .is_email_verified = true,

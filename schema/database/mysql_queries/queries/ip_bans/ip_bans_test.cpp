@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -38,7 +38,7 @@ TEST(IpBans, ActiveOnesAreListedWithTheNamesOfTheirUsers) {
 
 TEST(IpBans, LatestModeratorAnswersForTheBan) {
   TestDatabase db;
-  for (auto name : {"mod", "chief"}) db.insert_user(name);
+  for (auto name : {"mod", "chief"}) make_user(db, {.username = name});
   must(upsert_ip_ban(db, {"10.0.0.1", std::nullopt, UserToken("user_mod"), "spam"}));
   must(Transactor(db).execute("UPDATE ip_address_bans SET expires_at = NOW()"));
   must(toggle_ip_ban(db, "10.0.0.1", UserToken("user_chief"), true));

@@ -30,8 +30,7 @@ class ModelWeightsTest : public testing::Test {
     return token;
   }
   TestDatabase db;
-  UserToken ann =
-      make_user(db, {.username = "ann", .columns = {{"display_name", "Ann"}, {"email_gravatar_hash", "ann_hash"}}});
+  UserToken ann = make_user(db, {.username = "ann"});
 };
 
 template <class Weight>
@@ -72,7 +71,7 @@ constexpr std::string_view head =
     R"({"token":"weight_1","title":"A weight","weights_type":"tt2","weights_category":"text_to_speech",)"
     R"("maybe_description_markdown":"*hi*","maybe_description_rendered_html":"<i>hi</i>",)";
 constexpr std::string_view source =
-    R"("creator_username":"ann","creator_display_name":"Ann","creator_gravatar_hash":"ann_hash",)"
+    R"("creator_username":"ann","creator_display_name":"Ms ann","creator_gravatar_hash":"hash_ann",)"
     R"("creator_ip_address":"10.0.0.1","creator_set_visibility":"hidden","maybe_last_update_user_token":"user_mod",)"
     R"("original_download_url":"https://example.com/x","original_filename":"x.bin","file_size_bytes":5000000000,)"
     R"("file_checksum_sha2":"sha","public_bucket_hash":"hash","maybe_public_bucket_prefix":"prefix_",)"

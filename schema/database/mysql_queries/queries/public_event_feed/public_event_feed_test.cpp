@@ -9,7 +9,7 @@ namespace {
 
 TEST(PublicEventFeed, ShowsTheNewestEventsWithTheirUsers) {
   TestDatabase db;
-  auto ann = make_user(db, {.username = "ann", .columns = {{"email_gravatar_hash", "ann_hash"}}});
+  auto ann = make_user(db, {.username = "ann"});
   must(publish_firehose_event(db, {FirehoseEventType::UserSignUp, ann.text, ann.text, ann.text}));
   for (int i = 0; i < 23; ++i) must(publish_firehose_event(db, {FirehoseEventType::MediaUploaded}));
   must(publish_firehose_event(db, {.event_type = FirehoseEventType::CommentCreated,
@@ -21,7 +21,7 @@ TEST(PublicEventFeed, ShowsTheNewestEventsWithTheirUsers) {
   EXPECT_EQ(events[0].event_type, "comment_created");
   EXPECT_EQ(events[0].maybe_target_user_token, ann.text);
   EXPECT_EQ(events[0].maybe_target_username, "ann");
-  EXPECT_EQ(events[0].maybe_target_user_gravatar_hash, "ann_hash");
+  EXPECT_EQ(events[0].maybe_target_user_gravatar_hash, "hash_ann");
   EXPECT_EQ(events[0].maybe_target_entity_token, std::nullopt);
   EXPECT_EQ(events[1].maybe_target_username, std::nullopt);
   EXPECT_EQ(events[24].maybe_target_entity_token, ann.text);

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -12,8 +12,8 @@ using testing::SizeIs;
 
 TEST(StaffAuditLogs, AreListedNewestFirstWithTheNamesThereAre) {
   TestDatabase db;
-  db.insert_user("mod");
-  db.insert_user("ann");
+  make_user(db, {.username = "mod"});
+  make_user(db, {.username = "ann"});
   auto log = [&](std::optional<std::string> entity, const char* staff) {
     return must(insert_staff_audit_log(db, {.audit_action = StaffAuditAction::BanUser,
                                             .maybe_entity_type = StaffAuditEntityType::User,

@@ -29,13 +29,13 @@ class TtsTest : public testing::Test {
     db.insert("tts_models", std::move(columns));
   }
   TestDatabase db;
-  UserToken ann = make_user(db, {.username = "ann", .columns = {{"email_gravatar_hash", "ann_hash"}}});
+  UserToken ann = make_user(db, {.username = "ann"});
 };
 
 // ---- voices ----
 
 TEST_F(TtsTest, RecordOfAVoiceIsCachedAsJson) {
-  auto ben = make_user(db, {.username = "ben", .columns = {{"email_gravatar_hash", "ben_hash"}}});
+  auto ben = make_user(db, {.username = "ben"});
   db.insert("vocoder_models", {{"token", "VM:1"}, {"title", "A \"vocoder\""}, {"creator_user_token", ben}});
   voice("TM:1", {{"text_preprocessing_algorithm", "basic"},
                  {"maybe_custom_vocoder_token", "VM:1"},
@@ -61,9 +61,9 @@ TEST_F(TtsTest, RecordOfAVoiceIsCachedAsJson) {
       R"({{"model_token":"TM:1","tts_model_type":"vits","text_pipeline_type":null,)"
       R"("text_preprocessing_algorithm":"basic","maybe_custom_vocoder":{{"vocoder_token":"VM:1",)"
       R"("vocoder_title":"A \"vocoder\"","creator_user_token":"{}","creator_username":"ben",)"
-      R"("creator_display_name":"ben","creator_gravatar_hash":"ben_hash"}},)"
+      R"("creator_display_name":"Ms ben","creator_gravatar_hash":"hash_ben"}},)"
       R"("maybe_default_pretrained_vocoder":"hifigan-superres","creator_user_token":"{}","creator_username":"ann",)"
-      R"("creator_display_name":"ann","creator_gravatar_hash":"ann_hash","title":"A voice",)"
+      R"("creator_display_name":"Ms ann","creator_gravatar_hash":"hash_ann","title":"A voice",)"
       R"("description_markdown":"*hi*","description_rendered_html":"<i>hi</i>","ietf_language_tag":"en-GB",)"
       R"("ietf_primary_language_subtag":"en","is_front_page_featured":false,"is_twitch_featured":true,)"
       R"("maybe_suggested_unique_bot_command":null,"user_ratings_positive_count":1,"user_ratings_negative_count":2,)"

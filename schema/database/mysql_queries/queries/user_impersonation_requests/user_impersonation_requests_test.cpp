@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -13,7 +13,7 @@ using testing::SizeIs;
 class UserImpersonationRequestsTest : public testing::Test {
  protected:
   UserImpersonationRequestsTest() {
-    for (auto name : {"mod", "ann", "ben"}) db.insert_user(name);
+    for (auto name : {"mod", "ann", "ben"}) make_user(db, {.username = name});
   }
   template <class Body>
   auto in_transaction(Body&& body) {

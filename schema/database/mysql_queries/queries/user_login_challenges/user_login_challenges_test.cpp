@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -19,7 +19,7 @@ class UserLoginChallengesTest : public testing::Test {
                                .device_token_sha256 = device_digest,
                                .confirmation_code = "ABCDEFGH",
                                .ip_address = "10.0.0.1"}));
-    db.insert_user("ann");
+    make_user(db, {.username = "ann"});
   }
   LoginChallenge challenge() { return must(lock_by_device(db, device_digest)).value(); }
   void run_out() { must(Transactor(db).execute("UPDATE user_login_challenges SET expires_at = NOW()")); }

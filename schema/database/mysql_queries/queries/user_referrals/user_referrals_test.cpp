@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -18,7 +18,7 @@ std::vector<std::string> invited(const std::vector<UserReferralListItem>& referr
 
 TEST(UserReferrals, AreListedNewestFirst) {
   TestDatabase db;
-  for (auto name : {"ann", "ben", "one", "two", "three", "four"}) db.insert_user(name);
+  for (auto name : {"ann", "ben", "one", "two", "three", "four"}) make_user(db, {.username = name});
   auto refer = [&](const char* who, const char* by) {
     must(insert_user_referral(db, {.invited_user_token = UserToken(who),
                                    .referrer_user_token = UserToken(by),
@@ -41,7 +41,7 @@ TEST(UserReferrals, AreListedNewestFirst) {
   EXPECT_THAT(must(list_user_referrals_for_user(db, "nobody", {}, 2)), IsEmpty());
 
   EXPECT_EQ(all[2].invited_display_name, "Ms two");
-  EXPECT_EQ(all[2].invited_email_address, "two@example.org");
+  EXPECT_EQ(all[2].invited_email_address, "two@example.com");
   EXPECT_EQ(all[2].referrer_user_token.text, "user_ben");
   EXPECT_EQ(all[2].referrer_username, "ben");
   EXPECT_EQ(all[2].referrer_display_name, "Ms ben");

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -77,7 +77,7 @@ TEST_F(UserSpendEventsTest, PaymentReportedTwiceIsKeptOnce) {
 }
 
 TEST_F(UserSpendEventsTest, SpendersAreRankedByWhatIsLeftAfterRefunds) {
-  for (auto name : {"ann", "ben", "cem"}) db.insert_user(name);
+  for (auto name : {"ann", "ben", "cem"}) make_user(db, {.username = name});
   payment("user_ann", 1000, {{"maybe_credits_granted", 7}});
   payment("user_ann", 500);
   payment("user_ann", -1000);
@@ -109,7 +109,7 @@ TEST_F(UserSpendEventsTest, SpendersAreRankedByWhatIsLeftAfterRefunds) {
 }
 
 TEST_F(UserSpendEventsTest, EventsAreListedNewestPaymentFirst) {
-  db.insert_user("ann");
+  make_user(db, {.username = "ann"});
   payment("user_ann", 1);
   payment("user_ann", 2);
   payment("user_ann", 3, {{"payment_occurred_at", day + std::chrono::hours(1)}, {"is_production", false}});

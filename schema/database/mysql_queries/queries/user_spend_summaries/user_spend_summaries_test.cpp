@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -59,7 +59,7 @@ TEST(UserSpendSummaries, TopUsersAreOrderedByTheWindow) {
                                                          {"lifetime", "lifetime_net_spend_usd_cents"}};
   for (const auto& [window, column] : windows) {
     std::string name = fmt::format("best_{}", window);
-    db.insert_user(name);
+    make_user(db, {.username = name});
     db.insert("user_spend_summaries",
               {{"user_token", "user_" + name}, {"payments_namespace", "zentile"}, {column, 100}});
   }
@@ -78,7 +78,7 @@ TEST(UserSpendSummaries, TopUsersAreOrderedByTheWindow) {
 TEST(UserSpendSummaries, CandidatesHaveAScore) {
   TestDatabase db;
   auto summary = [&](const std::string& name, std::optional<int> score, const char* payments_namespace = "zentile") {
-    db.insert_user(name);
+    make_user(db, {.username = name});
     db.insert("user_spend_summaries", {{"user_token", "user_" + name},
                                        {"payments_namespace", payments_namespace},
                                        {"maybe_reengagement_score", score},

@@ -116,7 +116,7 @@ TEST_F(UsersTest, LoginFindsEveryAccount) {
   for (const auto& user : {must(lookup_user_for_login_by_username(db, "ann")),
                            must(lookup_user_for_login_by_email(db, "ann@example.com"))}) {
     ASSERT_TRUE(user);
-    EXPECT_EQ(debug(*user), fmt::format("UserRecordForLogin {{ token: {}, username: \"ann\", display_name: \"ann\", "
+    EXPECT_EQ(debug(*user), fmt::format("UserRecordForLogin {{ token: {}, username: \"ann\", display_name: \"Ms ann\", "
                                         "username_is_not_customized: false, email_address: \"ann@example.com\", "
                                         "password_hash: \"*\", password_version: 3000000000, is_banned: true, "
                                         "maybe_feature_flags: Some(\"\") }}",
@@ -134,7 +134,7 @@ TEST_F(UsersTest, FindsAccountsByNameAndToken) {
   EXPECT_EQ(must(get_user_token_by_username(db, "gone")), gone);
   EXPECT_EQ(must(get_user_token_by_username(db, " ann")), std::nullopt);
   EXPECT_EQ(debug(must(get_username_by_user_token(db, ann))),
-            "Some(UserNames { username: \"ann\", display_name: \"ann\", username_is_generated: true, "
+            "Some(UserNames { username: \"ann\", display_name: \"Ms ann\", username_is_generated: true, "
             "username_is_not_customized: false })");
   EXPECT_FALSE(must(get_username_by_user_token(db, gone)));
 

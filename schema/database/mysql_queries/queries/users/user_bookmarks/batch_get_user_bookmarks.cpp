@@ -1,4 +1,5 @@
-#include "schema/database/mysql_queries/queries/users/for_entities.h"
+#include "schema/database/mysql_queries/in_list.h"
+#include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user_bookmarks/user_bookmarks.h"
 
 namespace mysql_queries {
@@ -11,9 +12,12 @@ struct StoredBookmark {
 
 Result<std::vector<BatchUserBookmark>, DatabaseError> batch_get_user_bookmarks(
     Transactor db, const UserToken& user, const std::set<std::string>& entity_tokens) {
-  auto rows = TRY(fetch_for_entities<StoredBookmark>(
-      db, "SELECT token, entity_type, entity_token, deleted_at AS maybe_deleted_at FROM user_bookmarks", user,
-      entity_tokens));
+  auto found = fetch_in<StoredBookmark>(db, R"(
+      SELECT token, entity_type, entity_token, deleted_at AS maybe_deleted_at
+      FROM user_bookmarks
+      WHERE user_token = ? AND entity_token IN ({}))",
+                                        {user}, entity_tokens);
+  auto rows = TRY(log_failure(LogLevel::Error, "error querying", std::move(found)));
   std::vector<BatchUserBookmark> bookmarks;
   for (auto& row : rows)  // one unknown word must not hide the other bookmarks
     bookmarks.push_back(

@@ -28,7 +28,7 @@ class UserBookmarksTest : public testing::Test {
   }
 
   TestDatabase db;
-  UserToken ann = make_user(db, {.username = "ann", .columns = {{"email_gravatar_hash", "ann_hash"}}});
+  UserToken ann = make_user(db, {.username = "ann"});
   UserToken ben = make_user(db, {.username = "ben"});
   UserBookmarkEntityToken file{MediaFile, "m_1"};
 };
@@ -49,7 +49,7 @@ TEST_F(UserBookmarksTest, OnlyTheOwnerRemovesOneAndMakingItAgainRevivesIt) {
   EXPECT_EQ(bookmarks[0].username, "ben");
   EXPECT_EQ(bookmarks[1].token, token);
   EXPECT_EQ(bookmarks[1].user_token, ann);
-  EXPECT_EQ(bookmarks[1].user_gravatar_hash, "ann_hash");
+  EXPECT_EQ(bookmarks[1].user_gravatar_hash, "hash_ann");
 }
 
 TEST_F(UserBookmarksTest, ChangesOfOneEntityWaitForEachOther) {
@@ -130,7 +130,7 @@ TEST_F(UserBookmarksTest, ListDescribesWhatIsBookmarked) {
     return texts;
   };
   auto all = list({.sort_ascending = true});
-  EXPECT_THAT(described(all), ElementsAre("video media file", "A weight", "A voice", "Hello", "ben", "Another voice",
+  EXPECT_THAT(described(all), ElementsAre("video media file", "A weight", "A voice", "Hello", "Ms ben", "Another voice",
                                           "A third voice", "-", "-"));
   EXPECT_EQ(all.total_count, 9);
   const auto& video = all.bookmarks[0];
@@ -145,7 +145,7 @@ TEST_F(UserBookmarksTest, ListDescribesWhatIsBookmarked) {
   auto page = list({.page_size = 2, .page_index = 1});
   EXPECT_THAT(described(page), ElementsAre("A third voice", "Another voice"));
   EXPECT_EQ(page.total_count, 9);
-  EXPECT_THAT(described(list({.maybe_entity_type = User})), ElementsAre("ben"));
+  EXPECT_THAT(described(list({.maybe_entity_type = User})), ElementsAre("Ms ben"));
   EXPECT_THAT(described(list({.maybe_weights_type = WeightsType::LoRA})), ElementsAre("A weight"));
   EXPECT_THAT(described(list({.maybe_weights_category = WeightsCategory::Vocoder})), IsEmpty());
   EXPECT_THAT(described(list({.maybe_media_file_type = MediaFileType::Webm})), ElementsAre("video media file"));

@@ -12,10 +12,8 @@ using testing::IsEmpty;
 
 TEST(UserEmailChanges, AreListedNewestFirstWithWhoeverMadeThem) {
   TestDatabase db;
-  auto ann =
-      make_user(db, {.username = "ann", .columns = {{"display_name", "Ann"}, {"email_gravatar_hash", "ann_hash"}}});
-  auto mod =
-      make_user(db, {.username = "mod", .columns = {{"display_name", "Mod"}, {"email_gravatar_hash", "mod_hash"}}});
+  auto ann = make_user(db, {.username = "ann"});
+  auto mod = make_user(db, {.username = "mod"});
   auto change = [&](std::string to, const UserToken& user, std::optional<UserToken> changer) {
     must(insert_user_email_change(db, {user, "old@example.com", to, "10.0.0.1", changer}));
   };
@@ -42,12 +40,12 @@ TEST(UserEmailChanges, AreListedNewestFirstWithWhoeverMadeThem) {
   EXPECT_EQ(older[0].old_email, "old@example.com");
   EXPECT_EQ(older[0].ip_address, "10.0.0.1");
   EXPECT_EQ(debug(older[0].user),
-            fmt::format("UserEmailChangeUser {{ user_token: {}, username: \"ann\", display_name: \"Ann\", "
-                        "gravatar_hash: \"ann_hash\" }}",
+            fmt::format("UserEmailChangeUser {{ user_token: {}, username: \"ann\", display_name: \"Ms ann\", "
+                        "gravatar_hash: \"hash_ann\" }}",
                         debug(ann)));
   EXPECT_EQ(debug(older[0].maybe_changed_by_user),
-            fmt::format("Some(UserEmailChangeUser {{ user_token: {}, username: \"mod\", display_name: \"Mod\", "
-                        "gravatar_hash: \"mod_hash\" }})",
+            fmt::format("Some(UserEmailChangeUser {{ user_token: {}, username: \"mod\", display_name: \"Ms mod\", "
+                        "gravatar_hash: \"hash_mod\" }})",
                         debug(mod)));
   EXPECT_THAT(list(older[0].id, 2), IsEmpty());
 }

@@ -159,7 +159,7 @@ TEST_F(UserSessionsTest, EveryCredentialLeadsToItsOwner) {
   };
   auto expected = [&](std::string_view credentials) {
     return fmt::format(
-        "Some(ApiOrWebSessionUserRecord {{ user_token: {}, username: \"ann\", display_name: \"ann\", "
+        "Some(ApiOrWebSessionUserRecord {{ user_token: {}, username: \"ann\", display_name: \"Ms ann\", "
         "email_address: \"ann@example.com\", user_role_slug: \"helper\", is_banned: true, can_ban_users: true, "
         "maybe_feature_flags: Some(\"api_key\"), {} }})",
         debug(ann), credentials);
