@@ -15,17 +15,22 @@
 #include "schema/database/mysql_queries/queries/mcp_sessions/mcp_sessions.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
+#include "schema/database/mysql_queries/queries/model_weights/model_weights.h"
+#include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
 #include "schema/database/mysql_queries/queries/staff_audit_logs/staff_audit_logs.h"
 #include "schema/database/mysql_queries/queries/tags/list_media_files_by_tag.h"
 #include "schema/database/mysql_queries/queries/tags/tags.h"
 #include "schema/database/mysql_queries/queries/user_impersonation_requests/user_impersonation_requests.h"
 #include "schema/database/mysql_queries/queries/user_referrals/user_referrals.h"
+#include "schema/database/mysql_queries/queries/user_spend_events/user_spend_events.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
 #include "schema/database/mysql_queries/queries/users/user_bookmarks/user_bookmarks.h"
 #include "schema/database/mysql_queries/queries/users/user_email_changes/user_email_changes.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
+#include "schema/database/mysql_queries/queries/users/user_subscriptions/user_subscriptions.h"
 #include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
+#include "schema/database/mysql_queries/queries/wallets/wallets.h"
 #include "tests/testing/test_database.h"
 
 using namespace mysql_queries;
@@ -103,6 +108,24 @@ static void fill(const TestDatabase& db) {
         {{"wallet_token", "CONCAT('wallet_', IF(seq % 1000 = 0, 1, seq % 100000))"},
          {"entry_type", "'deduct_banked'"},
          {"maybe_entity_ref", "CONCAT('jinf_', seq * 2)"}});
+  table("wallets", 100'000, {{"owner_user_token", of_anybody}, {"wallet_namespace", "'zentile'"}});
+  table("user_subscriptions", 100'000,
+        {{"user_token", of_anybody},
+         {"subscription_namespace", "'zentile'"},
+         {"subscription_expires_at", "NOW() + INTERVAL 1 DAY"}});
+  table("user_spend_events", 300'000,
+        {{"payments_namespace", "'zentile'"},
+         {"maybe_user_token", of_anybody},
+         {"payment_occurred_at", "NOW() - INTERVAL seq MINUTE"}});
+  table("prompt_context_items", 500'000,
+        {{"prompt_token", "CONCAT('prompt_', seq DIV 2)"},
+         {"media_token", "CONCAT('m_', seq)"},
+         {"context_semantic_type", "'imgref'"}});
+  table("model_weights", 100'000,
+        {{"weights_type", "IF(seq % 1000 = 0, 'comfy_ui', 'tt2')"},
+         {"weights_category", "'text_to_speech'"},
+         {"creator_user_token", user_of("seq < 50000")},
+         {"creator_set_visibility", "'public'"}});
   table("debug_logs", 300'000,
         {{"event_token", "CONCAT('dbg_', seq DIV 3)"},
          {"debug_log_type", "'http_request'"},
@@ -187,6 +210,11 @@ static const Query queries[] = {
     {"MCP session",
      [](auto& db) { return get_api_or_web_session_user_by_mcp_private_session_token(db, "session 1234"); }},
 
+    {"primary wallet",
+     [](auto& db) { return find_primary_wallet_token_for_owner(db, anybody, PaymentsNamespace::Zentile); }},
+    {"subscription",
+     [](auto& db) { return find_subscription_for_owner_user(db, anybody, PaymentsNamespace::Zentile); }},
+
     {"job status", [](auto& db) { return get_inference_job_status(db, InferenceJobToken("jinf_1234")); }},
     {"status of three jobs",
      [](auto& db) {
@@ -243,6 +271,18 @@ static const Query queries[] = {
     {"folders", [](auto& db) { return list_folders_for_user(db, busiest, std::nullopt, 25); }},
     {"subfolders", [](auto& db) { return list_subfolders(db, FolderToken("folder_10"), busiest, std::nullopt, 25); }},
     {"tags", [](auto& db) { return list_tags_for_user(db, busiest, std::nullopt, 25); }},
+    {"prompt's files", [](auto& db) { return list_prompt_context_items(db, PromptToken("prompt_1234")); }},
+    {"model weights", [](auto& db) { return list_available_weights(db, {}, newest); }},
+    {"model weights of a type",
+     [](auto& db) { return list_available_weights(db, {.maybe_weights_type = WeightsType::ComfyUi}, newest); }},
+    {"bookmarks",
+     [](auto& db) -> Result<uint64_t, DatabaseError> {
+       return TRY(list_user_bookmarks_by_maybe_entity_type(db, {.username = "any 77"})).bookmarks.size();
+     }},
+    {"bookmarks of a file",
+     [](auto& db) {
+       return list_user_bookmarks_for_entity(db, {UserBookmarkEntityType::MediaFile, "m_3"});
+     }},
     {"characters", [](auto& db) { return list_active_characters_for_user(db, busiest, std::nullopt); }},
     {"comments",
      [](auto& db) {
@@ -251,9 +291,14 @@ static const Query queries[] = {
     {"event feed", [](auto& db) { return list_public_event_feed_items(db); }},
 
     {"wallet's entries", [](auto& db) { return list_wallet_ledger_entries_by_wallet(db, WalletToken("wallet_77")); }},
+    {"payments", [](auto& db) { return list_user_spend_events_for_moderation(db, std::nullopt, 25, 0); }},
     {"debug logs", [](auto& db) { return list_all_debug_logs(db, std::nullopt, {}, 25); }},
     {"debug logs, one level",
      [](auto& db) { return list_all_debug_logs(db, std::nullopt, {DebugLogLevel::Error}, 25); }},
+    {"debug logs, two levels",
+     [](auto& db) {
+       return list_all_debug_logs(db, std::nullopt, {DebugLogLevel::Error, DebugLogLevel::Info}, 25);
+     }},
     {"debug logs of a user", [](auto& db) { return list_debug_logs_for_user(db, busiest, std::nullopt, 25); }},
     {"debug logs of an event",
      [](auto& db) { return list_debug_logs_for_token(db, DebugLogEventToken("dbg_1234"), 25); }},

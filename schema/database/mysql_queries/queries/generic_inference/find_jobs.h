@@ -32,7 +32,7 @@ Result<std::optional<BeebleJobDetails>, DatabaseError> get_inference_job_by_beeb
 struct UserJobForModerationResult {
   JobStatusPlus job_status;
   std::optional<std::string> job_failure_reason;
-  std::optional<int32_t> credits_delta;
+  std::optional<int64_t> credits_delta;
   std::optional<WalletLedgerEntryToken> maybe_linked_refund_ledger_token;
   std::optional<MediaFileToken> on_success_result_media_token;
   InferenceJobToken job_token;

@@ -263,6 +263,19 @@ TEST_F(MediaFilesTest, ThumbnailsNeedNoKnownType) {
   EXPECT_FALSE(lookup_media_file_for_cover_check(db, odd));
 }
 
+TEST_F(MediaFilesTest, CoverCheckTellsWhoseFileItIsAndWhatItShows) {
+  auto file = insert_file(
+      "file", {{"media_class", "video"}, {"media_type", "mp4"}, {"maybe_cover_image_media_file_token", "m_cover"}});
+  auto found = must(lookup_media_file_for_cover_check(db, file));
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->maybe_creator_user_token, ann);
+  EXPECT_EQ(found->media_class, MediaFileClass::Video);
+  EXPECT_EQ(found->media_type, MediaFileType::Mp4);
+  EXPECT_EQ(found->maybe_cover_image_media_file_token, MediaFileToken("m_cover"));
+  must(delete_media_file_as_user(db, file));
+  EXPECT_FALSE(must(lookup_media_file_for_cover_check(db, file)));
+}
+
 // ---- edits ----
 
 TEST_F(MediaFilesTest, EditsChangeTheirColumnsOfOneFile) {
