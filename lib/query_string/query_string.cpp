@@ -75,21 +75,23 @@ static void* list_in(const Type& type, void* value) {
   return const_cast<void*>(type.get(value));
 }
 
+static Result<void, ReadError> read_field(std::string_view given, const reflect::Field& field, void* place,
+                                          bool is_given_again) {
+  const Type& type = field.type();
+  if (!is_given_again) return read_value(given, type, place);
+  void* list = list_in(type, place);
+  if (!list) return refuse(fmt::format("duplicate field `{}`", field.key));
+  return read_value(given, type.kind == Kind::List ? type : type.element(), list);
+}
+
 Result<void, ReadError> read_into(std::string_view text, const Type& record, void* value) {
   std::vector<bool> seen(record.fields.size());
   for (const auto& [key, given] : http::parse_query(text)) {
     for (size_t i = 0; i < record.fields.size(); ++i) {
       const auto& field = record.fields[i];
       if (field.key != key && (field.alias.empty() || field.alias != key)) continue;
-      const Type& type = field.type();
-      void* place = static_cast<char*>(value) + field.offset;
-      if (!seen[i]) {
-        TRY(read_value(given, type, place));
-      } else if (void* list = list_in(type, place)) {
-        TRY(read_value(given, type.kind == Kind::List ? type : type.element(), list));
-      } else {
-        return refuse(fmt::format("duplicate field `{}`", field.key));
-      }
+      auto read = read_field(given, field, static_cast<char*>(value) + field.offset, seen[i]);
+      if (!read) return fail(ReadError{std::move(read.error().message), std::string(field.key)});
       seen[i] = true;
       break;
     }

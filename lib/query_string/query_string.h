@@ -10,6 +10,7 @@ namespace query_string {
 
 struct ReadError {
   std::string message;
+  std::string key = {};  // whose value can't be read
   std::string display() const { return message; }
 };
 

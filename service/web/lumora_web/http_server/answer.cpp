@@ -14,9 +14,16 @@ bool Arguments::path_value(const reflect::Type& type, void* into) {
   return read || refuse(404, read.error().message);
 }
 
-bool Arguments::query(const reflect::Type& type, void* into, int status_when_refused) {
+bool Arguments::query(const reflect::Type& type, void* into) {
   auto read = query_string::read_into(call_.request.query, type, into);
-  return read || refuse(status_when_refused, "Query deserialize error: " + read.error().message);
+  return read || refuse(400, "Query deserialize error: " + read.error().message);
+}
+
+bool Arguments::repeated_query(const reflect::Type& type, void* into) {
+  auto read = query_string::read_into(call_.request.query, type, into);
+  if (read) return true;
+  const auto& key = read.error().key;
+  return refuse(422, "Query deserialization failed" + (key.empty() ? key : "\n at path: " + key));
 }
 
 // "application/json; charset=utf-8" and "application/problem+json" are JSON.

@@ -40,7 +40,7 @@ struct Query {
   const T* operator->() const { return &value; }
   const T& operator*() const { return value; }
 };
-// A query in which keys may repeat; what does not fit answers 422.
+// The same for endpoints that answer 422 to a query that does not fit.
 template <class T>
 struct RepeatedQuery : Query<T> {};
 
@@ -57,9 +57,9 @@ class Arguments {
     if constexpr (requires { [](PathValue<decltype(argument.value)>&) {}(argument); })
       taken = path_value(reflect::type_of<decltype(argument.value)>(), &argument.value);
     else if constexpr (requires { [](RepeatedQuery<decltype(argument.value)>&) {}(argument); })
-      taken = query(reflect::type_of<decltype(argument.value)>(), &argument.value, 422);
+      taken = repeated_query(reflect::type_of<decltype(argument.value)>(), &argument.value);
     else if constexpr (requires { [](Query<decltype(argument.value)>&) {}(argument); })
-      taken = query(reflect::type_of<decltype(argument.value)>(), &argument.value, 400);
+      taken = query(reflect::type_of<decltype(argument.value)>(), &argument.value);
     else taken = json_body(reflect::type_of<T>(), &argument);
     return taken ? std::optional<T>(std::move(argument)) : std::nullopt;
   }
@@ -71,7 +71,8 @@ class Arguments {
 
  private:
   bool path_value(const reflect::Type& type, void* into);
-  bool query(const reflect::Type& type, void* into, int status_when_refused);
+  bool query(const reflect::Type& type, void* into);
+  bool repeated_query(const reflect::Type& type, void* into);
   bool refuse(int status, std::string text);
 
   Call& call_;
