@@ -462,7 +462,7 @@ TEST_F(GenericInferenceTest, SessionSeesItsRecentJobs) {
     return tokens;
   };
   using enum JobStatusPlus;
-  EXPECT_THAT(tokens(list_session_jobs(db, ann, {})), UnorderedElementsAre(pending, dead));
+  EXPECT_THAT(tokens(list_session_jobs(db, ann, {})), ElementsAre(dead, pending));
   EXPECT_THAT(tokens(list_session_jobs(db, ann, {.include_statuses = {Pending, Started}})), ElementsAre(pending));
   EXPECT_THAT(tokens(list_session_jobs(db, ann, {.exclude_statuses = {Pending, Started}})), ElementsAre(dead));
   EXPECT_THAT(tokens(list_session_jobs(db, visitor, {})), ElementsAre(signed_out));

@@ -195,6 +195,7 @@ static Result<std::vector<GenericInferenceJobStatus>, DatabaseError> list_jobs_o
   };
   only("IN", filter.include_statuses);
   only("NOT IN", filter.exclude_statuses);
+  which += " ORDER BY jobs.id DESC";
   return fetch_jobs(db, which, std::move(values));
 }
 

@@ -65,7 +65,7 @@ struct SessionJobsFilter {
   std::set<JobStatusPlus> include_statuses;  // empty: all
   std::set<JobStatusPlus> exclude_statuses;
 };
-// The newest 100 jobs of the last 36 hours without those that were dismissed or filtered out, in no particular order. A
+// The newest 100 jobs of the last 36 hours without those that were dismissed or filtered out, the newest first. A
 // visitor sees only jobs made while signed out.
 Result<std::vector<GenericInferenceJobStatus>, DatabaseError> list_session_jobs(Transactor db, const UserToken& user,
                                                                                 const SessionJobsFilter& filter);

@@ -1,0 +1,51 @@
+#include "lib/caching/redis_caching/redis_keys.h"
+#include "lib/log/log.h"
+#include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/common_responses/job_status.h"
+#include "service/web/lumora_web/http_server/web_utils/job_keepalives.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+struct GetInferenceJobStatusSuccessResponse {
+  bool success = true;
+  JobStatusPayload state;
+};
+
+// What the worker says about its progress. "1" only marks that the job is under way.
+static Result<std::optional<std::string>, CommonWebError> extra_status(const redis::Pool& redis,
+                                                                       const InferenceJobToken& job) {
+  auto reply = redis.command("GET", RedisKeys::generic_inference_extra_status_info(job.text));
+  if (!reply && reply.error().kind != redis::RedisError::Kind::Refused) {
+    log_error("Redis pool error: {}", reply.error().display());
+    return fail(reply.error());
+  }
+  if (!reply) {
+    log_error("redis error: {}", reply.error().display());
+    return std::nullopt;
+  }
+  auto text = std::move(*reply).text();
+  return text == "1" ? std::nullopt : text;
+}
+
+static Result<GetInferenceJobStatusSuccessResponse, CommonWebError> get_inference_job_status(
+    Call& call, PathToken<InferenceJobToken> token) {
+  auto text = trim(token->text);
+  if (text == "None" || text == "undefined") return fail(CommonWebError::NotFound);
+  if (text == "synthetic_too_many_requests") return fail(CommonWebError::TooManyRequests);
+
+  auto job = mysql_queries::get_inference_job_status(call.server.mysql, token);
+  if (!job) {
+    log_error("Job query error for token {}: {}", *token, job.error().display());
+    return fail(job.error());
+  }
+  if (!*job) return fail(CommonWebError::NotFound);
+  auto maybe_extra_status = TRY(extra_status(call.server.redis, token));
+  if ((*job)->is_keepalive_required) write_job_keepalives(call.server.redis, {token->text});
+
+  GetInferenceJobStatusSuccessResponse response{.state = job_status_payload(**job, call.server.media_host)};
+  response.state.status.maybe_extra_status_description = std::move(maybe_extra_status);
+  return response;
+}
+
+http::Response get_inference_job_status_handler(Call& call) { return answer(call, get_inference_job_status); }
