@@ -1,0 +1,202 @@
+#include "service/web/lumora_web/http_server/common_responses/media_file_info.h"
+
+#include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/common_responses/user_details.h"
+
+using namespace mysql_queries;
+using bucket_paths::MediaFileBucketPath;
+
+// ---- what is made from a row ----
+
+static MaybeCoverPath cover_path(const std::optional<std::string>& hash, const std::optional<std::string>& prefix,
+                                 const std::optional<std::string>& extension) {
+  return hash ? std::optional(MediaFileBucketPath::from_object_hash(*hash, prefix, extension)) : std::nullopt;
+}
+
+static MaybeCoverPath cover_path(const MediaFileCoverImage& cover) {
+  return cover_path(cover.maybe_file_cover_image_public_bucket_hash, cover.maybe_file_cover_image_public_bucket_prefix,
+                    cover.maybe_file_cover_image_public_bucket_extension);
+}
+
+static std::optional<UserDetailsLight> user_details(const MediaFileCreator& creator) {
+  return UserDetailsLight::from_optional_db_fields(creator.maybe_creator_user_token, creator.maybe_creator_username,
+                                                   creator.maybe_creator_display_name,
+                                                   creator.maybe_creator_gravatar_hash);
+}
+
+static SimpleEntityStats entity_stats(const MediaFileStats& stats) {
+  return {stats.maybe_ratings_positive_count.value_or(0), stats.maybe_bookmark_count.value_or(0)};
+}
+
+static std::optional<std::string> engine_extension(MediaFileType type) {
+  switch (type) {
+    case MediaFileType::Bvh: return ".bvh";
+    case MediaFileType::Glb: return ".glb";
+    case MediaFileType::Gltf: return ".gltf";
+    case MediaFileType::SceneRon: return ".scn.ron";
+    default: return std::nullopt;
+  }
+}
+
+struct MediaFileModelDetails {
+  MediaFileOriginModelType model_type;
+  reflect::OmitEmpty<std::string> token, title;
+};
+
+struct MediaFileOriginDetails {
+  MediaFileOriginCategory origin_category;
+  MediaFileOriginProductCategory product_category;
+  std::optional<MediaFileModelDetails> maybe_model;
+};
+
+static MediaFileOriginDetails origin_details(const MediaFileListItem& file) {
+  MediaFileOriginDetails origin{file.origin_category, file.origin_product_category, {}};
+  bool has_token = file.maybe_origin_model_token.has_value(), has_title = file.maybe_origin_model_title.has_value();
+  if (file.maybe_origin_model_type && has_token == has_title) {
+    origin.maybe_model.emplace(*file.maybe_origin_model_type);
+    if (has_token) origin.maybe_model->token = *file.maybe_origin_model_token;
+    if (has_title) origin.maybe_model->title = *file.maybe_origin_model_title;
+  }
+  return origin;
+}
+
+struct MediaFileModelInfo {
+  ModelWeightToken weight_token;
+  WeightsType weight_type;
+  WeightsCategory weight_category;
+  std::string title;
+  std::optional<std::string> maybe_cover_image_public_bucket_path;
+  std::optional<UserDetailsLight> maybe_weight_creator;
+};
+
+static std::optional<MediaFileModelInfo> model_info(const MediaFileModelWeight& weight) {
+  if (!weight.maybe_model_weights_token) return std::nullopt;
+  auto cover =
+      cover_path(weight.maybe_model_cover_image_public_bucket_hash, weight.maybe_model_cover_image_public_bucket_prefix,
+                 weight.maybe_model_cover_image_public_bucket_extension);
+  return MediaFileModelInfo{
+      .weight_token = *weight.maybe_model_weights_token,
+      .weight_type = weight.maybe_model_weights_type.value_or(WeightsType::Tt2),
+      .weight_category = weight.maybe_model_weights_category.value_or(WeightsCategory::TextToSpeech),
+      .title = weight.maybe_model_weights_title.value_or("model"),
+      .maybe_cover_image_public_bucket_path = cover ? std::optional(cover->full_object_path()) : std::nullopt,
+      .maybe_weight_creator = UserDetailsLight::from_optional_db_fields(
+          weight.maybe_model_weight_creator_user_token, weight.maybe_model_weight_creator_username,
+          weight.maybe_model_weight_creator_display_name, weight.maybe_model_weight_creator_gravatar_hash)};
+}
+
+struct MediaFileLivePortraitDetails {
+  MediaFileToken source_media_file_token, face_driver_media_file_token;
+};
+
+static std::optional<MediaFileLivePortraitDetails> live_portrait_details(const IfReadable<MediaFileExtraInfo>& info) {
+  auto* portrait = info ? std::get_if<LivePortraitVideoExtraInfo>(&*info) : nullptr;
+  if (!portrait || !portrait->p || !portrait->d) return std::nullopt;
+  return MediaFileLivePortraitDetails{*portrait->p, *portrait->d};
+}
+
+static std::optional<StyleTransferName> style_name(const IfReadable<PromptInnerPayload>& prompt_args) {
+  return prompt_args && prompt_args->style_name ? to_style_name(*prompt_args->style_name) : std::nullopt;
+}
+
+struct MediaFileModeratorFields {
+  std::optional<MediaFileToken> maybe_style_transfer_source_media_file_token;
+};
+
+// ---- what replies call it ----
+
+template <class Row>
+struct MediaFileInfo<Row>::Shown {
+  const Row& file;
+  const MediaHost& host;
+  const MediaFileView& view;
+  std::string path;
+};
+
+template <class Row>
+auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Write> {
+  std::map<std::string_view, Write> all;
+  auto add = [&]<class Make>(std::string_view name, Make) {
+    all[name] = [](const Shown& shown, json::Writer& json) { json.value(Make()(shown)); };
+  };
+
+  add("public_bucket_path", [](const Shown& shown) { return shown.path; });
+  add("public_bucket_url", [](const Shown& shown) { return shown.host.url(shown.path); });
+  add("media_links", [](const Shown& shown) {
+    const auto& file = shown.file;
+    return MediaLinks::from_rooted_path(shown.host, shown.path,
+                                        {file.created_at, file.location.maybe_thumbnail_version});
+  });
+  add("cover_image", [](const Shown& shown) {
+    return LegacyCoverImageDetails::from_maybe_media_path(shown.host, cover_path(shown.file.cover_image),
+                                                          default_cover(shown.file.token));
+  });
+  add("cover_image/compact", [](const Shown& shown) {
+    return MediaFileCoverImageDetails{
+        CoverImageLinks::from_maybe_media_path(shown.host, cover_path(shown.file.cover_image)),
+        default_cover(shown.file.token)};
+  });
+  add("maybe_engine_extension", [](const Shown& shown) { return engine_extension(shown.file.media_type); });
+  if constexpr (requires(Row file) { file.creator; })
+    for (auto name : {"maybe_creator", "maybe_creator_user"})
+      add(name, [](const Shown& shown) { return user_details(shown.file.creator); });
+  if constexpr (requires(Row file) { file.stats; })
+    add("stats", [](const Shown& shown) { return entity_stats(shown.file.stats); });
+  if constexpr (requires(Row file) { file.maybe_origin_model_title; })
+    add("origin", [](const Shown& shown) { return origin_details(shown.file); });
+  if constexpr (requires(Row file) { file.maybe_prompt_args; }) {
+    add("maybe_style_name", [](const Shown& shown) { return style_name(shown.file.maybe_prompt_args); });
+    add("used_face_detailer", [](const Shown& shown) {
+      return shown.file.maybe_prompt_args && shown.file.maybe_prompt_args->face_detailer.value_or(false);
+    });
+    add("used_upscaler", [](const Shown& shown) {
+      return shown.file.maybe_prompt_args && shown.file.maybe_prompt_args->used_upscaler.value_or(false);
+    });
+  }
+  if constexpr (requires(Row file) { file.maybe_origin_filename; })
+    add("maybe_original_filename", [](const Shown& shown) { return shown.file.maybe_origin_filename; });
+  if constexpr (std::same_as<Row, MediaFile>) {
+    add("maybe_model_weight_info", [](const Shown& shown) { return model_info(shown.file.model_weight); });
+    add("maybe_live_portrait_details",
+        [](const Shown& shown) { return live_portrait_details(shown.file.extra_media_file_info); });
+    add("is_emulated_media_file", [](const Shown& shown) { return shown.view.maybe_older_result_path.has_value(); });
+    add("maybe_moderator_fields", [](const Shown& shown) {
+      MediaFileModeratorFields fields{shown.file.maybe_style_transfer_source_media_file_token};
+      return shown.view.by_moderator ? std::optional(fields) : std::nullopt;
+    });
+  }
+  return all;
+}
+
+template <class Row>
+MediaFileInfo<Row>::MediaFileInfo(std::string_view names) {
+  static const auto made = made_from_row();
+  const auto& columns = reflect::type_of<Row>().fields;
+  std::istringstream in{std::string(names)};
+  for (std::string name; in >> name;) {
+    Field field{.key = fmt::format("{}\"{}\":", fields_.empty() ? '{' : ',', name.substr(0, name.find('/')))};
+    auto column = std::ranges::find(columns, name, &reflect::Field::name);
+    if (auto found = made.find(name); found != made.end()) field.write = found->second;
+    else if (column != columns.end()) field.column = &*column;
+    else log_error("A media file has nothing that is called {}", name), std::abort();
+    fields_.push_back(std::move(field));
+  }
+}
+
+template <class Row>
+json::Raw MediaFileInfo<Row>::of(const Row& file, const MediaHost& host, const MediaFileView& view) const {
+  Shown shown{file, host, view, view.maybe_older_result_path.value_or(file.location.bucket_path().full_object_path())};
+  json::Raw info{""};
+  json::Writer json(info.text);
+  for (const Field& field : fields_) {
+    json.raw(field.key);
+    if (field.write) field.write(shown, json);
+    else json::write_to(info.text, field.column->type(), reinterpret_cast<const char*>(&file) + field.column->offset);
+  }
+  json.raw("}");
+  return info;
+}
+
+template class MediaFileInfo<MediaFile>;
+template class MediaFileInfo<MediaFileListItem>;
+template class MediaFileInfo<SessionMediaFileListItem>;

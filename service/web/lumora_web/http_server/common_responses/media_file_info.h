@@ -1,0 +1,46 @@
+#pragma once
+// Media files in replies. Each reply shows other things of them in an order of its own, and just names these:
+//
+//   static const MediaFileInfo<MediaFileListItem> entry("token media_class media_links cover_image/compact ...");
+//   reply.results = entry.of_all(rows, call.server.media_host);
+//
+// A name is that of a column in the row or of something made from the row (see media_file_info.cpp); what follows a
+// slash tells forms of the same thing apart. An unknown name is a mistake in the program and ends it at its start.
+#include "lib/json/json.h"
+#include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
+#include "service/web/lumora_web/http_server/common_responses/media_links.h"
+
+// How one file is shown when it isn't as usual.
+struct MediaFileView {
+  bool by_moderator = false;
+  std::optional<std::string> maybe_older_result_path = {};  // the file stands for a result of the older voices
+};
+
+template <class Row>
+class MediaFileInfo {
+ public:
+  explicit MediaFileInfo(std::string_view names);
+
+  json::Raw of(const Row& file, const MediaHost& host, const MediaFileView& view = {}) const;
+  std::vector<json::Raw> of_all(const std::vector<Row>& files, const MediaHost& host) const {
+    std::vector<json::Raw> all;
+    for (const Row& file : files) all.push_back(of(file, host));
+    return all;
+  }
+
+ private:
+  struct Shown;  // a file on its way into a reply
+  using Write = void (*)(const Shown& file, json::Writer& json);
+  struct Field {
+    std::string key;  // with what stands around it in JSON
+    Write write = nullptr;
+    const reflect::Field* column = nullptr;  // where there is nothing to make
+  };
+  static std::map<std::string_view, Write> made_from_row();
+
+  std::vector<Field> fields_;
+};
+
+struct SimpleEntityStats {
+  uint32_t positive_rating_count = 0, bookmark_count = 0;
+};
