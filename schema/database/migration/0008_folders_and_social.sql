@@ -70,7 +70,7 @@ CREATE TABLE user_bookmarks (
   UNIQUE KEY token (token),
   UNIQUE KEY user_token_entity_token_entity_type (user_token, entity_token, entity_type),
   KEY entity_type_entity_token_id (entity_type, entity_token, id),
-  KEY user_token_created_at (user_token, created_at)
+  KEY user_token_deleted_at_created_at (user_token, deleted_at, created_at)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
 -- Withdrawn ratings stay as "neutral".

@@ -3,9 +3,13 @@
 // need. A table says once where the fields come from that aren't columns of its own; the query adds its conditions:
 //
 //   db.fetch_all<MediaFile>(select_records<MediaFile>(media_files) + "WHERE m.token = ?", token)
-#include "lib/reflect/type.h"
+#include "schema/database/mysql_queries/conditions.h"
+#include "schema/database/mysql_queries/pages.h"
 
 namespace mysql_queries {
+
+// For the condition of a read that shows nothing deleted.
+inline constexpr std::string_view row_is_live = "m.user_deleted_at IS NULL AND m.mod_deleted_at IS NULL";
 
 struct RecordSource {
   struct Field {
@@ -18,6 +22,7 @@ struct RecordSource {
   std::string_view table;
   std::span<const Field> fields;
   std::span<const Join> joins;
+  std::string_view is_live = row_is_live;
 };
 
 std::string select_records(const RecordSource& source, const reflect::Type& record);
@@ -27,7 +32,40 @@ std::string select_records(const RecordSource& source) {
   return select_records(source, reflect::type_of<Record>());
 }
 
-// For the condition of a read that shows nothing deleted.
-inline constexpr std::string_view row_is_live = "m.user_deleted_at IS NULL AND m.mod_deleted_at IS NULL";
+// ---- pages of the live rows that meet some conditions, by id or by age ----
+
+// Where the rows are sought.
+struct PageSource {
+  std::string_view joins = {};    // tables that tell which rows there are, or the index to use
+  std::string_view columns = {};  // of these tables, for fields of the record
+};
+
+// Finds the page first, so that all else is joined for its rows only.
+std::string select_page(const RecordSource& source, const reflect::Type& record, const PageSource& sought,
+                        std::string_view conditions, std::string_view order);
+
+template <class Record>
+Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, const RecordSource& source,
+                                                      const PageSource& sought, Conditions conditions,
+                                                      const KeysetPage& page) {
+  conditions.add(page.condition(), page.cursor_id());
+  conditions.values.emplace_back(page.limit);
+  auto sql = select_page(source, reflect::type_of<Record>(), sought, conditions.sql,
+                         page.is_ascending() ? "m.id ASC" : "m.id DESC");
+  return db.fetch_all<Record>(sql, std::move(conditions.values));
+}
+template <class Record>
+Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, const RecordSource& source,
+                                                      const PageSource& sought, Conditions conditions,
+                                                      const OffsetPage& page) {
+  auto order = page.sort_ascending ? "m.created_at ASC, m.id ASC" : "m.created_at DESC, m.id DESC";
+  conditions.sql += fmt::format(" ORDER BY {} LIMIT ? OFFSET ?", order);
+  conditions.values.insert(conditions.values.end(), {page.limit, page.offset});
+  return db.fetch_all<Record>(select_page(source, reflect::type_of<Record>(), sought, conditions.sql, order),
+                              std::move(conditions.values));
+}
+// On all pages.
+Result<uint64_t, DatabaseError> count_rows(Transactor db, const RecordSource& source, const PageSource& sought,
+                                           const Conditions& conditions);
 
 }  // namespace mysql_queries

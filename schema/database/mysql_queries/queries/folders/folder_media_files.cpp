@@ -13,11 +13,10 @@ Result<std::vector<FolderMediaFileRow>, DatabaseError> list_folder_media_files(T
                                                                                uint32_t limit) {
   Conditions conditions;
   conditions.add("link.folder_token = ?", folder);
-  return fetch_media_file_page<FolderMediaFileRow>(
-      db,
-      {.joins = "JOIN folder_media_files AS link ON link.media_file_token = m.token",
-       .columns = ", link.created_at AS added_to_folder_at"},
-      std::move(conditions), KeysetPage{limit, maybe_cursor});
+  return fetch_page<FolderMediaFileRow>(db, media_files,
+                                        {.joins = "JOIN folder_media_files AS link ON link.media_file_token = m.token",
+                                         .columns = ", link.created_at AS added_to_folder_at"},
+                                        std::move(conditions), KeysetPage{limit, maybe_cursor});
 }
 
 Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_folder(
@@ -35,7 +34,7 @@ Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_fo
           WHERE link.media_file_token = m.token
           LIMIT 1
         ) IS NULL)");
-  return fetch_media_file_page<MediaFileListRow>(db, {}, std::move(conditions), KeysetPage{limit, maybe_cursor});
+  return fetch_page<MediaFileListRow>(db, media_files, {}, std::move(conditions), KeysetPage{limit, maybe_cursor});
 }
 
 // ---- changes ----

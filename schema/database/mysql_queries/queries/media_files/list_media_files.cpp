@@ -14,13 +14,6 @@ static void add_filters(Conditions& conditions, const MediaFileFilters& filters)
   if (filters.viewer_scope == ViewerScope::Anyone) conditions.add("m.creator_set_visibility = 'public'");
 }
 
-static Result<uint64_t, DatabaseError> count_files(Transactor db, std::string_view source,
-                                                   const Conditions& conditions) {
-  return db.fetch_one<uint64_t>(
-      fmt::format("SELECT COUNT(*) FROM media_files AS m {} WHERE {}{}", source, row_is_live, conditions.sql),
-      conditions.values);
-}
-
 // ---- everybody's files ----
 
 static Result<std::vector<MediaFileListItem>, DatabaseError> list_everybodys_files(Transactor db,
@@ -30,7 +23,7 @@ static Result<std::vector<MediaFileListItem>, DatabaseError> list_everybodys_fil
   if (!page.maybe_cursor_id) page.cursor_is_reversed = false;  // there is nothing before the first page
   Conditions conditions;
   add_filters(conditions, filters);
-  return fetch_media_file_page<MediaFileListItem>(db, {joins}, std::move(conditions), page);
+  return fetch_page<MediaFileListItem>(db, media_files, {joins}, std::move(conditions), page);
 }
 
 Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files(Transactor db, const MediaFileFilters& filters,
@@ -60,13 +53,13 @@ Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files_for_user(
                                                                                 std::string_view username,
                                                                                 const MediaFileFilters& filters,
                                                                                 const OffsetPage& page) {
-  return fetch_media_file_page<MediaFileListItem>(db, {"FORCE INDEX (idx_creator_created_at)"},
-                                                  files_of(username, filters), page);
+  return fetch_page<MediaFileListItem>(db, media_files, {"FORCE INDEX (idx_creator_created_at)"},
+                                       files_of(username, filters), page);
 }
 
 Result<uint64_t, DatabaseError> count_media_files_for_user(Transactor db, std::string_view username,
                                                            const MediaFileFilters& filters) {
-  return count_files(db, "FORCE INDEX (fk_maybe_creator_user_token)", files_of(username, filters));
+  return count_rows(db, media_files, {"FORCE INDEX (fk_maybe_creator_user_token)"}, files_of(username, filters));
 }
 
 // ---- the signed-in user's own files ----
@@ -78,8 +71,8 @@ static Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_own_fil
   conditions.add("m.maybe_creator_user_token = ?", user);
   conditions.add("m.media_class = ?", media_class);
   conditions.add("NOT m.is_intermediate_system_file");
-  return fetch_media_file_page<SessionMediaFileListItem>(db, {"FORCE INDEX (maybe_creator_user_token_media_class_id)"},
-                                                         std::move(conditions), page);
+  return fetch_page<SessionMediaFileListItem>(
+      db, media_files, {"FORCE INDEX (maybe_creator_user_token_media_class_id)"}, std::move(conditions), page);
 }
 
 Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_project_media_files(
@@ -105,8 +98,8 @@ Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transa
   Conditions conditions;
   conditions.add("m.maybe_batch_token = ?", batch);
   if (viewer_scope == ViewerScope::Anyone) conditions.add("m.creator_set_visibility = 'public'");
-  uint64_t count = TRY(count_files(db, "", conditions));
-  auto records = TRY(fetch_media_file_page<MediaFileListItem>(db, {}, std::move(conditions), page));
+  uint64_t count = TRY(count_rows(db, media_files, {}, conditions));
+  auto records = TRY(fetch_page<MediaFileListItem>(db, media_files, {}, std::move(conditions), page));
   return MediaFileBatchPage{std::move(records), count / std::max<uint64_t>(page.limit, 1) + 1};
 }
 

@@ -45,20 +45,6 @@ static constexpr RecordSource::Join joins[] = {
     {"weight_creator", "users AS weight_creator ON weight_creator.token = weight.creator_user_token"},
 };
 
-std::string select_media_files(const reflect::Type& record) {
-  return select_records({"media_files", fields, joins}, record);
-}
-
-std::string media_file_page(std::string_view select, const MediaFileSource& source, std::string_view conditions,
-                            std::string_view order) {
-  return fmt::format(R"({}
-      INNER JOIN (
-        SELECT m.id{}
-        FROM media_files AS m {}
-        WHERE {}{}
-      ) AS page ON page.id = m.id
-      ORDER BY {})",
-                     select, source.columns, source.joins, row_is_live, conditions, order);
-}
+const RecordSource media_files{"media_files", fields, joins};
 
 }  // namespace mysql_queries

@@ -1,4 +1,3 @@
-#include "schema/database/mysql_queries/conditions.h"
 #include "schema/database/mysql_queries/in_list.h"
 #include "schema/database/mysql_queries/queries/model_weights/model_weights.h"
 #include "schema/database/mysql_queries/queries/model_weights/select_model_weights.h"
@@ -6,8 +5,10 @@
 namespace mysql_queries {
 
 static Conditions conditions_of(const ModelWeightFilter& filter) {
-  Conditions conditions{fmt::format("WHERE {}", row_is_live), {}};
-  conditions.add_equal("creator.username", filter.maybe_creator_username);
+  Conditions conditions;
+  if (filter.maybe_creator_username)
+    conditions.add("m.creator_user_token = (SELECT token FROM users WHERE username = ?)",
+                   *filter.maybe_creator_username);
   conditions.add_equal("m.weights_type", filter.maybe_weights_type);
   conditions.add_equal("m.weights_category", filter.maybe_weights_category);
   if (!filter.include_non_public) conditions.add("m.creator_set_visibility = 'public'");
@@ -19,11 +20,7 @@ Result<std::vector<ListedModelWeight>, DatabaseError> list_available_weights(Tra
                                                                              const KeysetPage& page) {
   auto wanted = page;
   if (!page.maybe_cursor_id) wanted.cursor_is_reversed = false;  // there is nothing before the first page
-  auto conditions = conditions_of(filter);
-  conditions.add(wanted.condition(), wanted.cursor_id());
-  conditions.values.emplace_back(wanted.limit);
-  auto weights = TRY(db.fetch_all<ListedModelWeight>(select_records<ListedModelWeight>(model_weights) + conditions.sql,
-                                                     std::move(conditions.values)));
+  auto weights = TRY(fetch_page<ListedModelWeight>(db, model_weights, {}, conditions_of(filter), wanted));
   if (page.cursor_is_reversed) std::ranges::reverse(weights);
   return weights;
 }
@@ -32,15 +29,8 @@ Result<WeightsByUserPage, DatabaseError> list_weights_by_creator_username(Transa
                                                                           const ModelWeightFilter& filter,
                                                                           const OffsetPage& page) {
   auto conditions = conditions_of(filter);
-  uint64_t count = TRY(db.fetch_one<uint64_t>(
-      "SELECT COUNT(*) FROM model_weights AS m JOIN users AS creator ON creator.token = m.creator_user_token " +
-          conditions.sql,
-      conditions.values));
-  auto order = page.sort_ascending ? "ASC" : "DESC";
-  conditions.sql += fmt::format(" ORDER BY m.created_at {0}, m.id {0} LIMIT ? OFFSET ?", order);
-  conditions.values.insert(conditions.values.end(), {page.limit, page.offset});
-  auto records = TRY(db.fetch_all<RetrievedModelWeight>(
-      select_records<RetrievedModelWeight>(model_weights) + conditions.sql, std::move(conditions.values)));
+  uint64_t count = TRY(count_rows(db, model_weights, {}, conditions));
+  auto records = TRY(fetch_page<RetrievedModelWeight>(db, model_weights, {}, std::move(conditions), page));
   return WeightsByUserPage{std::move(records), count / std::max<uint64_t>(page.limit, 1)};
 }
 

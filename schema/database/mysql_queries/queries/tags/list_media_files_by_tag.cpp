@@ -4,13 +4,13 @@
 
 namespace mysql_queries {
 
-static Result<std::vector<MediaFileListRow>, DatabaseError> list_own(Transactor db, const MediaFileSource& source,
+static Result<std::vector<MediaFileListRow>, DatabaseError> list_own(Transactor db, const PageSource& source,
                                                                      Conditions conditions, const UserToken& user,
                                                                      std::optional<uint64_t> maybe_cursor,
                                                                      uint32_t limit) {
   conditions.add("m.maybe_creator_user_token = ?", user);
   conditions.add("NOT m.is_intermediate_system_file");
-  return fetch_media_file_page<MediaFileListRow>(db, source, std::move(conditions), KeysetPage{limit, maybe_cursor});
+  return fetch_page<MediaFileListRow>(db, media_files, source, std::move(conditions), KeysetPage{limit, maybe_cursor});
 }
 
 Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_with_tag_for_user(

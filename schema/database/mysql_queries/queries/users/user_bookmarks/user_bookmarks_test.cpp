@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <latch>
+#include <thread>
+
+#include "schema/database/mysql_queries/queries/entity_stats/entity_stats.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -75,6 +79,25 @@ TEST_F(UserBookmarksTest, ChangesOfOneEntityWaitForEachOther) {
   auto transaction = must(db.pool().begin());
   EXPECT_FALSE(must(get_user_bookmark_transactional_locking(transaction, {MediaFile, "m_none"})));
   EXPECT_FALSE(must(get_user_bookmark_transactional_locking(transaction, UserBookmarkToken("ub_none"))));
+}
+
+TEST_F(UserBookmarksTest, FirstBookmarksOfAnEntityAtOnceAreAllCounted) {
+  constexpr int users = 16;
+  {
+    std::latch start(users);
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < users; ++i)
+      threads.emplace_back([&, user = UserToken(fmt::format("user_{}", i))] {
+        start.arrive_and_wait();
+        in_transaction([&](auto& transaction) -> Result<void, DatabaseError> {
+          TRY(get_user_bookmark_transactional_locking(transaction, file));
+          TRY(upsert_user_bookmark(transaction, UserBookmarkToken::generate(), user, file));
+          return upsert_entity_stats_on_bookmark_event(transaction, *counted_entity(file), BookmarkEvent::Created);
+        });
+      });
+  }
+  EXPECT_EQ(must(get_total_bookmark_count_for_entity(db, file)), users);
+  EXPECT_EQ(must(Transactor(db).fetch_one<int>("SELECT bookmark_count FROM entity_stats")), users);
 }
 
 TEST_F(UserBookmarksTest, BatchTellsDeletedAndUnknownOnesToo) {
