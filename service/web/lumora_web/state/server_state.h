@@ -23,6 +23,7 @@
 #include "service/web/lumora_web/http_server/session/internal_api_key.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
 #include "service/web/lumora_web/state/health_check_status.h"
+#include "service/web/lumora_web/state/model_token_to_info_cache.h"
 #include "service/web/lumora_web/state/static_api_tokens.h"
 #include "service/web/lumora_web/state/static_feature_flags.h"
 
@@ -59,6 +60,7 @@ class ServerState {
   std::optional<BucketClient> partner_video_bucket;
   elasticsearch::Client elasticsearch;
   ScopedTempDirCreator temp_dirs;
+  ModelTokenToInfoCache model_token_to_info = {};
   std::optional<std::string> media_cdn_override = {};  // the base of media links, in place of the environment's own
 
   // Callers.

@@ -10,6 +10,7 @@ BackgroundTasks::BackgroundTasks(const ServerState& state) : metrics_(state.metr
   loop_.spawn([&state] { state.pager.run_worker(); });
   loop_.spawn([&state] { check_database_health(state); });
   loop_.spawn([&state] { poll_ip_bans(state); });
+  loop_.spawn([&state] { poll_model_token_info(state); });
   loop_.spawn([this] {
     metrics_.run_worker();
     metrics_sent_.unpark();

@@ -21,3 +21,4 @@ class BackgroundTasks {
 void expire_login_challenges_regularly(const ServerState& state);
 void check_database_health(const ServerState& state);
 void poll_ip_bans(const ServerState& state);
+void poll_model_token_info(const ServerState& state);

@@ -1,0 +1,33 @@
+#pragma once
+// What kind of model each token stands for, without asking the database. A task beside the requests keeps it up to date.
+#include <memory>
+#include <mutex>
+#include <shared_mutex>
+#include <string>
+#include <unordered_map>
+#include <variant>
+
+#include "schema/public/enums/model_weights.h"
+
+using ModelInfo = std::variant<WeightsType, VoiceConversionModelType>;
+
+class ModelTokenToInfoCache {
+ public:
+  void add(std::unordered_map<std::string, ModelInfo> models) const {  // beside those that are there
+    std::unique_lock lock(shared_->mutex);
+    models.merge(shared_->models);
+    shared_->models = std::move(models);
+  }
+  std::optional<ModelInfo> find(const std::string& model_token) const {
+    std::shared_lock lock(shared_->mutex);
+    auto found = shared_->models.find(model_token);
+    return found == shared_->models.end() ? std::nullopt : std::optional(found->second);
+  }
+
+ private:
+  struct Shared {
+    std::shared_mutex mutex;
+    std::unordered_map<std::string, ModelInfo> models;
+  };
+  std::shared_ptr<Shared> shared_ = std::make_shared<Shared>();
+};
