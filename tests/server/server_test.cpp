@@ -8,6 +8,7 @@
 #include "lib/http_client/http_client.h"
 #include "tests/testing/stand_in.h"
 #include "tests/testing/test_database.h"
+#include "tests/testing/test_service.h"
 
 using namespace std::chrono_literals;
 using testing::ContainsRegex;
@@ -140,6 +141,30 @@ TEST_F(ServerTest, AnswersEveryRequestThatItHasWhenItIsToldToStop) {
   for (auto& client : clients) client.join();
   EXPECT_EQ(answered, count);
   EXPECT_EQ(server.wait(), 0);
+}
+
+TEST(ServerHealth, FollowsTheDatabase) {
+  TestService mariadb("mariadb");
+  StandIn alerts;
+  alerts.answer("POST", "/v1/alerts", {.status = 201});
+  ServerProcess server({{"MYSQL_URL", mariadb.url()},
+                        {"MYSQL_ACQUIRE_TIMEOUT_SECONDS", "1"},
+                        {"HEALTH_CHECK_INTERVAL_SECS", "1"},
+                        {"ENABLE_PAGING", "true"},
+                        {"ROOTLY_API_KEY", "key"},
+                        {"ROOTLY_API_URL", alerts.url()}});
+  auto comes_to = [&](int status) {
+    for (auto deadline = runtime::after(20s); runtime::Clock::now() < deadline; runtime::sleep_for(100ms))
+      if (must(http::fetch({.url = server.url() + "/_status"})).status == status) return true;
+    return false;
+  };
+  EXPECT_TRUE(comes_to(200));
+  auto alerts_before = alerts.requests().size();  // the first look may have come too early
+  mariadb.stop();
+  EXPECT_TRUE(comes_to(500));
+  EXPECT_GT(alerts.wait_for_requests(alerts_before + 1).size(), alerts_before);
+  mariadb.start();
+  EXPECT_TRUE(comes_to(200));
 }
 
 TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {

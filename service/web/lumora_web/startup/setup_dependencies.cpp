@@ -128,6 +128,8 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .website_homepage_redirect = get_env_string_or_default("WEBSITE_HOMEPAGE_REDIRECT", "/"),
       .community_chat_url = get_env_string_or_default("COMMUNITY_CHAT_URL", "https://discord.com"),
   };
+  auto url_redirector =
+      TRY(ThirdPartyUrlRedirector::from_setting(get_env_string_or_default("FRONT_ENDS_BY_API_HOST", "")));
   auto cookie_signer = TRY(setup_cookie_signer());
   HttpUserSessionManager session_cookies(cookie_signer, cookie_settings(env_config));
   AvtCookieManager visitor_cookies(std::move(cookie_signer), cookie_settings(env_config));
@@ -154,6 +156,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .build_sha = read_build_sha(),
       .started_at = utc_now(),
       .env_config = env_config,
+      .url_redirector = std::move(url_redirector),
       .feature_flags = std::move(feature_flags),
       .mysql = std::move(mysql),
       .redis = std::move(redis),

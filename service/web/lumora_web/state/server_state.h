@@ -6,6 +6,7 @@
 #include "api_clients/provider_settings.h"
 #include "lib/bootstrap/server_environment.h"
 #include "lib/caching/redis_caching/redis_ttl_cache.h"
+#include "lib/domains/third_party_url_redirector.h"
 #include "lib/elasticsearch/elasticsearch.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/metrics/metrics.h"
@@ -49,6 +50,7 @@ class ServerState {
   std::string hostname, build_sha;
   DateTime started_at;
   EnvConfig env_config;
+  ThirdPartyUrlRedirector url_redirector;
   StaticFeatureFlags feature_flags;
 
   // Stores.

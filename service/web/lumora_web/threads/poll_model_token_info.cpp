@@ -27,8 +27,8 @@ void poll_model_token_info(const ServerState& state) {
   auto interval = get_env_duration_seconds_or_default("POLL_MODEL_TOKEN_INTERVAL_SECS", 600s);
   runtime::sleep_for(startup);
   for (;;) {
-    bool taken = take_over(state, "model weight", list_model_weight_info_lite(state.mysql),
-                           &ModelWeightInfoLite::weights_type);
+    bool taken =
+        take_over(state, "model weight", list_model_weight_info_lite(state.mysql), &ModelWeightInfoLite::weights_type);
     if (taken) {
       runtime::sleep_for(between);
       taken = take_over(state, "voice conversion model", list_voice_conversion_model_info_lite(state.mysql),
