@@ -6,20 +6,7 @@
 #include "lib/files/images/image_info.h"
 #include "lib/files/media/decode_basic_audio_info.h"
 #include "lib/files/videos/get_mp4_info.h"
-#include "lib/process/process.h"
-
-// The bytes of a file that ffmpeg makes: the ending chooses the container.
-static std::string make_media(std::vector<std::string> inputs_and_options, std::string_view ending) {
-  auto path = fmt::format("{}/media_info_{}.{}", testing::TempDir(), getpid(), ending);
-  process::Command command{.arguments = {"ffmpeg", "-y", "-v", "error"}};
-  for (auto& argument : inputs_and_options) command.arguments.push_back(std::move(argument));
-  command.arguments.push_back(path);
-  auto made = process::run(command);
-  EXPECT_TRUE(made && made->is_success()) << made->error_output;
-  auto bytes = filesys::file_read_bytes(path);
-  std::filesystem::remove(path);
-  return bytes.value_or("");
-}
+#include "tests/testing/media.h"
 
 static std::string make_audio(std::vector<std::string> options, std::string_view ending) {
   std::vector<std::string> arguments = {"-f", "lavfi", "-i", "sine=duration=3.3"};
@@ -83,7 +70,7 @@ TEST(Mp4Info, TakesTheLongestVideoTrack) {
 TEST(ImageInfo, DecodesWholeImagesOfTrustedFormats) {
   for (auto [ending, mime_type] : {std::pair("png", "image/png"), std::pair("jpg", "image/jpeg"),
                                    std::pair("gif", "image/gif"), std::pair("webp", "image/webp")}) {
-    auto bytes = make_media({"-f", "lavfi", "-i", "testsrc=size=80x60:rate=1:duration=1", "-frames:v", "1"}, ending);
+    auto bytes = make_picture(ending);
     auto info = ImageInfo::decode_image_from_bytes(bytes);
     ASSERT_TRUE(info) << ending << info.error().display();
     EXPECT_EQ(info->width, 80);
@@ -92,6 +79,17 @@ TEST(ImageInfo, DecodesWholeImagesOfTrustedFormats) {
     auto cut = ImageInfo::decode_image_from_bytes(std::string_view(bytes).substr(0, bytes.size() * 2 / 3));
     ASSERT_FALSE(cut) << ending;
     EXPECT_EQ(cut.error().kind, ImageInfoError::Kind::ImageError);
+
+    auto file = TemporaryFile::create(bytes).value(),
+         half = TemporaryFile::create(bytes.substr(0, bytes.size() / 2)).value();
+    auto file_info = ImageInfo::decode_image_from_file(file.path());
+    ASSERT_TRUE(file_info) << ending << file_info.error().display();
+    EXPECT_EQ(file_info->height, 60);
+    EXPECT_EQ(file_info->mimetype_info.mime_type, mime_type);
+    EXPECT_FALSE(ImageInfo::decode_image_from_file(half.path())) << ending;
+    auto png_file = webp_file_to_png_file(file.path());
+    ASSERT_TRUE(png_file) << png_file.error().display();
+    EXPECT_EQ(ImageInfo::decode_image_from_file(png_file->path())->mimetype_info.mime_type, "image/png");
 
     auto png = webp_bytes_to_png_bytes(bytes);
     ASSERT_TRUE(png) << png.error().display();

@@ -10,21 +10,24 @@ static Error io_error(const std::filesystem::path& path, std::error_code code) {
   return Error(fmt::format("{}: {}", path_to_string(path), code.message()));
 }
 
-Result<std::string> file_read_bytes(const std::filesystem::path& path) {
+Result<std::string> file_read_start(const std::filesystem::path& path, size_t most) {
   return runtime::offload([&]() -> Result<std::string> {
     std::unique_ptr<FILE, decltype(&fclose)> file(fopen(path.c_str(), "rbe"), fclose);
     std::string bytes;
     char buffer[8192];
     while (file) {
-      size_t got = fread(buffer, 1, sizeof buffer, file.get());
+      size_t wanted = std::min(sizeof buffer, most - bytes.size());
+      size_t got = fread(buffer, 1, wanted, file.get());
       bytes.append(buffer, got);
-      if (got == sizeof buffer) continue;
+      if (got == wanted && wanted != 0) continue;
       if (ferror(file.get())) break;
       return bytes;
     }
     return fail(io_error(path, std::error_code(errno, std::generic_category())));
   });
 }
+
+Result<std::string> file_read_bytes(const std::filesystem::path& path) { return file_read_start(path, SIZE_MAX); }
 
 Result<uint64_t> file_size(const std::filesystem::path& path) {
   std::error_code code;

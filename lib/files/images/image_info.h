@@ -1,5 +1,6 @@
 #pragma once
 #include "lib/file_types/sniff.h"
+#include "lib/files/temporary_file.h"
 #include "lib/result/result.h"
 
 struct ImageInfoError {
@@ -14,6 +15,7 @@ struct ImageInfo {
 
   // Decodes the whole image: one that is cut off or damaged is an error.
   static Result<ImageInfo, ImageInfoError> decode_image_from_bytes(std::string_view bytes);
+  static Result<ImageInfo, ImageInfoError> decode_image_from_file(const std::filesystem::path& file);
 };
 
 struct ImagesError {
@@ -22,3 +24,4 @@ struct ImagesError {
 };
 // Takes any image, not only WebP.
 Result<std::string, ImagesError> webp_bytes_to_png_bytes(std::string_view bytes);
+Result<TemporaryFile, ImagesError> webp_file_to_png_file(const std::filesystem::path& file);

@@ -25,7 +25,8 @@ static Result<void> check_required_fields(const InsertMediaFileGenericArgs& file
 }
 
 Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transaction, const MediaFileBucketPath& path,
-                                                    InsertMediaFileGenericArgs file, IdCategory numbered_as) {
+                                                    InsertMediaFileGenericArgs file,
+                                                    std::optional<IdCategory> numbered_as) {
   TRY(check_required_fields(file));
   if (file.maybe_generation_provider) {
     file.is_user_upload = false;
@@ -33,11 +34,11 @@ Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transact
       file.origin_category = MediaFileOriginCategory::InferenceThirdParty;
   }
   MediaFileRow row{MediaFileToken::generate(), path.object_hash, path.maybe_prefix, path.maybe_suffix};
-  if (const auto& user = file.maybe_creator_user_token) {
+  if (const auto& user = file.maybe_creator_user_token; user && numbered_as) {
     row.maybe_creator_file_synthetic_id =
         TRY(transactional_increment_generic_synthetic_id(transaction, *user, IdCategory::MediaFile));
     row.maybe_creator_category_synthetic_id =
-        TRY(transactional_increment_generic_synthetic_id(transaction, *user, numbered_as));
+        TRY(transactional_increment_generic_synthetic_id(transaction, *user, *numbered_as));
   }
   row.file = std::move(file);
   uint64_t id = TRY(Transactor(transaction).insert("media_files", row)).last_insert_id;
@@ -45,7 +46,8 @@ Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transact
 }
 
 Result<InsertedMediaFile> insert_media_file_generic(const mysql::Pool& pool, const MediaFileBucketPath& path,
-                                                    InsertMediaFileGenericArgs file, IdCategory numbered_as) {
+                                                    InsertMediaFileGenericArgs file,
+                                                    std::optional<IdCategory> numbered_as) {
   return pool.transaction(
       [&](mysql::Transaction& transaction) { return insert_media_file_generic(transaction, path, file, numbered_as); });
 }

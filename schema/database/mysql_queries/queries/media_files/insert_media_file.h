@@ -61,15 +61,15 @@ struct InsertedMediaFile {
   uint64_t id;
 };
 
-// A creator's files are numbered, over all and within the category.
+// A creator's files are numbered, over all and within the category; without a category they have no numbers.
 Result<InsertedMediaFile> insert_media_file_generic(const mysql::Pool& pool,
                                                     const bucket_paths::MediaFileBucketPath& path,
                                                     InsertMediaFileGenericArgs file,
-                                                    IdCategory numbered_as = IdCategory::FileUpload);
+                                                    std::optional<IdCategory> numbered_as = IdCategory::FileUpload);
 Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transaction,
                                                     const bucket_paths::MediaFileBucketPath& path,
                                                     InsertMediaFileGenericArgs file,
-                                                    IdCategory numbered_as = IdCategory::FileUpload);
+                                                    std::optional<IdCategory> numbered_as = IdCategory::FileUpload);
 
 // What a person uploads. With a generation provider it is no upload, and no intermediate file either.
 enum class FileUploadOrigin : uint8_t { Inference3rd, Upload, DeviceApi, Studio, OtherUpload };

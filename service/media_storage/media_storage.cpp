@@ -1,0 +1,83 @@
+#include "service/media_storage/media_storage.h"
+
+#include "api_clients/thumbnail_generator/task_client/thumbnail_task.h"
+#include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
+#include "lib/files/filesys/filesys.h"
+#include "lib/files/images/image_info.h"
+#include "lib/hashing/hashing.h"
+#include "lib/log/log.h"
+
+using bucket_paths::MediaFileBucketPath;
+using mysql_queries::InsertMediaFileGenericArgs;
+using Step = MediaStorageError::Step;
+
+static std::unexpected<MediaStorageError> failure(Step step, const std::string& what, Error cause) {
+  auto message = fmt::format("Failed to {}: {}", what, cause.display());
+  return fail(MediaStorageError{step, std::move(message), std::move(cause)});
+}
+
+static Result<void> weigh_and_hash(const std::filesystem::path& file, InsertMediaFileGenericArgs& row) {
+  row.file_size_bytes = TRY(filesys::file_size(file));
+  row.checksum_sha2 = TRY(sha256_hash_file(file));
+  return {};
+}
+
+static Result<void, ImageInfoError> measure_image(const std::filesystem::path& file, InsertMediaFileGenericArgs& row) {
+  auto info = TRY(ImageInfo::decode_image_from_file(file));
+  row.maybe_frame_width = info.width;
+  row.maybe_frame_height = info.height;
+  return {};
+}
+
+static void measure_video(const std::filesystem::path& file, InsertMediaFileGenericArgs& row) {
+  if (row.maybe_duration_millis && row.maybe_frame_width && row.maybe_frame_height) return;
+  auto info = ffmpeg_utils::ffprobe_get_info(file);
+  if (!info) return;
+  auto fill = [](auto& value, auto measured) {
+    if (!value && std::in_range<uint32_t>(measured)) value = static_cast<uint32_t>(measured);
+  };
+  if (info->duration) fill(row.maybe_duration_millis, info->duration->duration_millis);
+  if (info->dimensions) {
+    fill(row.maybe_frame_width, info->dimensions->width);
+    fill(row.maybe_frame_height, info->dimensions->height);
+  }
+}
+
+Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& bucket, const MediaFileToStore& file) {
+  auto row = file.row;
+  if (auto hashed = weigh_and_hash(file.file, row); !hashed)
+    return failure(Step::Hash, fmt::format("hash {} bytes", file.called), hashed.error());
+
+  if (file.measures == Measures::Video) measure_video(file.file, row);
+  if (file.measures == Measures::Image)
+    if (auto measured = measure_image(file.file, row); !measured)
+      return failure(Step::Measure, "decode image info", measured.error());
+
+  auto extension = file.extension.empty() ? std::nullopt : std::optional(file.extension);
+  auto path = MediaFileBucketPath::generate_new(file.prefix, extension);
+  log_info("Uploading media to bucket path: {}", path.full_object_path());
+  auto uploaded = bucket.upload_filename_with_content_type(path.full_object_path(), file.file,
+                                                           row.maybe_mime_type.value_or("application/octet-stream"));
+  if (!uploaded) return failure(Step::Upload, fmt::format("upload {} to bucket", file.called), uploaded.error());
+  return StoredObject{std::move(path), std::move(row)};
+}
+
+void request_thumbnails(const LegacyBucketClient& bucket, const MediaFileBucketPath& path,
+                        const MediaFileToken& token) {
+  auto sent = ThumbnailTaskBuilder{.bucket = bucket.bucket_name(),
+                                   .path = path.full_object_path(),
+                                   .output_suffix = "thumb",
+                                   .event_id = token.text}
+                  .send_all();
+  if (!sent) log_error("Failed to create some/all thumbnail tasks: {}", variant_name(sent.error()));
+}
+
+Result<MediaFileToken, MediaStorageError> store_media_file(const mysql::Pool& mysql, const LegacyBucketClient& bucket,
+                                                           MediaFileToStore file) {
+  auto object = TRY(store_object(bucket, file));
+  auto inserted = mysql_queries::insert_media_file_generic(mysql, object.path, object.row, file.numbered_as);
+  if (!inserted)
+    return failure(Step::Insert, fmt::format("insert {} media file record", file.called), inserted.error());
+  if (file.with_thumbnails) request_thumbnails(bucket, object.path, inserted->token);
+  return std::move(inserted->token);
+}
