@@ -15,6 +15,7 @@ Result<void> setup_providers(ServerState& state) {
   state.fal = {.base_url = url("FAL_API_URL", "https://queue.fal.run"),
                .api_key = TRY(get_env_string_required("FAL_API_KEY")),
                .webhook_url = TRY(get_env_string_required("FAL_WEBHOOK_URL"))};
+  state.fal_webhook_keys = FalWebhookKeys(get_env_string_optional("FAL_WEBHOOK_KEYS_URL"));
   state.beeble = {.base_url = url("BEEBLE_API_URL", "https://api.beeble.ai"),
                   .api_key = TRY(get_env_string_required("BEEBLE_API_KEY")),
                   .webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"))};

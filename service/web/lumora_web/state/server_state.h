@@ -3,6 +3,7 @@
 // startup/setup_dependencies) and read-only from then on, but for the parts that guard themselves.
 #include "api_clients/bucket_client/bucket_client.h"
 #include "api_clients/cloud_storage/legacy_bucket_client.h"
+#include "api_clients/fal_client/webhook_keys.h"
 #include "api_clients/provider_settings.h"
 #include "lib/bootstrap/server_environment.h"
 #include "lib/caching/redis_caching/redis_ttl_cache.h"
@@ -88,6 +89,7 @@ class ServerState {
 
   // Outside services, see startup/setup_providers.
   ProviderSettings fal = {}, beeble = {}, gmi_cloud = {}, grok = {}, world_labs = {}, email = {};
+  FalWebhookKeys fal_webhook_keys = FalWebhookKeys(std::nullopt);
   std::string openai_api_key = {};                 // passed on by fal
   std::array<std::string, 3> vezero_cookies = {};  // accounts: regular, whitelist, BytePlus Ultra
 };

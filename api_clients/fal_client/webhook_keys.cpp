@@ -1,0 +1,54 @@
+#include "api_clients/fal_client/webhook_keys.h"
+
+#include "lib/encoding/base64.h"
+#include "lib/hashing/hashing.h"
+#include "lib/http_client/http_client.h"
+#include "lib/json/json.h"
+#include "lib/log/log.h"
+#include "lib/signatures/ed25519.h"
+#include "lib/text/hex.h"
+#include "lib/text/text.h"
+#include "lib/time/time.h"
+
+static constexpr std::chrono::hours key_lifetime(24);
+static constexpr std::chrono::seconds largest_clock_difference(300);
+
+FalWebhookKeys::FalWebhookKeys(std::optional<std::string> key_set_url)
+    : key_set_url_(std::move(key_set_url)),
+      cached_keys_(SingleItemTtlCache<Keys>::create_with_duration(key_lifetime)) {}
+
+struct KeySet {
+  struct Key {
+    std::optional<std::string> x;
+  };
+  std::vector<Key> keys;
+};
+
+Result<FalWebhookKeys::Keys> FalWebhookKeys::keys() const {
+  if (auto keys = cached_keys_.grab_copy_without_bump_if_unexpired()) return *std::move(keys);
+  auto answer = TRY(http::fetch({.url = *key_set_url_, .timeout = std::chrono::seconds(10)}));
+  if (!answer.is_success()) return fail(fmt::format("the key set of fal answers HTTP {}", answer.status));
+  Keys keys;
+  for (const auto& key : TRY(json::read<KeySet>(answer.body)).keys)
+    if (auto bytes = key.x.and_then([](const auto& text) { return base64url_decode(text); })) keys.push_back(*bytes);
+  cached_keys_.store_copy(keys);
+  return keys;
+}
+
+static bool is_recent(std::string_view timestamp) {
+  auto seconds = try_str_to_num(timestamp);
+  auto now = static_cast<uint64_t>(utc_now().time_since_epoch().count());
+  return seconds && std::max(*seconds, now) - std::min(*seconds, now) <= uint64_t(largest_clock_difference.count());
+}
+
+Result<bool> FalWebhookKeys::have_signed(const http::Headers& headers, std::string_view body) const {
+  auto header = [&](std::string_view name) { return headers.get(name).value_or(""); };
+  auto timestamp = header("X-Fal-Webhook-Timestamp");
+  auto signature = from_hex(header("X-Fal-Webhook-Signature"));
+  if (!key_set_url_ || !signature || !is_recent(timestamp)) return false;
+
+  auto signed_text = fmt::format("{}\n{}\n{}\n{}", header("X-Fal-Webhook-Request-Id"), header("X-Fal-Webhook-User-Id"),
+                                 timestamp, sha256_hash_bytes(body));
+  return std::ranges::any_of(TRY(keys()),
+                             [&](const auto& key) { return is_ed25519_signature(*signature, signed_text, key); });
+}

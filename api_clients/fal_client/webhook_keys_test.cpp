@@ -1,0 +1,59 @@
+#include "api_clients/fal_client/webhook_keys.h"
+
+#include <gtest/gtest.h>
+
+#include "lib/encoding/base64.h"
+#include "lib/hashing/hashing.h"
+#include "lib/signatures/ed25519.h"
+#include "lib/text/hex.h"
+#include "lib/time/time.h"
+#include "tests/testing/stand_in.h"
+
+static const Ed25519KeyPair fal, somebody;
+
+static http::Headers signed_by(const Ed25519KeyPair& sender, std::string_view body, std::chrono::seconds age) {
+  auto timestamp = std::to_string((utc_now() - age).time_since_epoch().count());
+  auto signature = sender.sign(fmt::format("request\nuser\n{}\n{}", timestamp, sha256_hash_bytes(body)));
+  return {{"X-Fal-Webhook-Request-Id", "request"},
+          {"X-Fal-Webhook-User-Id", "user"},
+          {"X-Fal-Webhook-Timestamp", timestamp},
+          {"X-Fal-Webhook-Signature", to_hex(signature)}};
+}
+
+TEST(FalWebhookKeys, TellWhetherFalHasSigned) {
+  StandIn publisher;
+  auto key = base64url_encode(fal.public_key());
+  publisher.answer("GET", "/keys", {.body = R"({"keys":[{"kty":"RSA","n":"AQAB"},{"kty":"OKP","x":")" + key + "\"}]}"});
+  FalWebhookKeys keys(publisher.url() + "/keys");
+  auto is_signed = [&](const http::Headers& headers, std::string_view body) {
+    return keys.have_signed(headers, body).value();
+  };
+  using namespace std::chrono_literals;
+  EXPECT_TRUE(is_signed(signed_by(fal, "body", 0s), "body"));
+  EXPECT_TRUE(is_signed(signed_by(fal, "body", 290s), "body"));
+  EXPECT_TRUE(is_signed(signed_by(fal, "body", -290s), "body"));
+  EXPECT_FALSE(is_signed(signed_by(fal, "body", 310s), "body"));
+  EXPECT_FALSE(is_signed(signed_by(fal, "body", -310s), "body"));
+  EXPECT_FALSE(is_signed(signed_by(fal, "body", 0s), "another body"));
+  EXPECT_FALSE(is_signed(signed_by(somebody, "body", 0s), "body"));
+  EXPECT_FALSE(is_signed({}, "body"));
+  for (auto header : {"X-Fal-Webhook-Request-Id", "X-Fal-Webhook-User-Id", "X-Fal-Webhook-Timestamp"}) {
+    auto headers = signed_by(fal, "body", 1s);
+    headers.set(header, header == std::string_view("X-Fal-Webhook-Timestamp")
+                            ? std::to_string(utc_now().time_since_epoch().count())
+                            : "other");
+    EXPECT_FALSE(is_signed(headers, "body")) << header;
+  }
+  EXPECT_EQ(publisher.requests().size(), 1);  // the keys are kept
+}
+
+TEST(FalWebhookKeys, WithoutKeysNothingIsSigned) {
+  auto headers = signed_by(fal, "body", std::chrono::seconds(0));
+  EXPECT_FALSE(FalWebhookKeys(std::nullopt).have_signed(headers, "body").value());
+  StandIn publisher;
+  publisher.answer("GET", "/keys", {.status = 503});
+  publisher.answer("GET", "/keys", {.body = R"({"keys":[]})"});
+  FalWebhookKeys keys(publisher.url() + "/keys");
+  EXPECT_FALSE(keys.have_signed(headers, "body"));  // it can't be told
+  EXPECT_FALSE(keys.have_signed(headers, "body").value());
+}

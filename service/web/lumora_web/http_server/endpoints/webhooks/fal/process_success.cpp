@@ -1,0 +1,217 @@
+#include "service/web/lumora_web/http_server/endpoints/webhooks/fal/process_success.h"
+
+#include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+#include "service/web/lumora_web/http_server/endpoints/webhooks/fal/cover_images.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+using mysql_queries::FalJobDetails;
+
+namespace {
+
+// What stands for an entry of the payload, or for a whole set of files that belong together.
+struct Stored {
+  MediaFileToken token;
+  std::optional<BatchGenerationToken> batch = {};
+};
+using StoredOrError = Result<Stored, CommonWebError>;
+
+struct ListKind {
+  const ResultKind& kind;
+  std::string_view one, many, remaining, place_of_url;
+};
+constexpr ListKind image_list{image_result, "image", "images", "images", "image payload"};
+constexpr ListKind result_file_list{mesh_result, "result file", "result files", "files", "result file"};
+
+class Delivery {
+ public:
+  Delivery(const ServerState& server, const FalJobDetails& job) : server_(server), job_(job) {}
+
+  StoredOrError image(const FalFile& file) const { return store(image_result, file, "image payload"); }
+  StoredOrError video(const FalFile& file) const { return store(video_result, file, "video payload"); }
+  StoredOrError audio(const FalFile& file) const { return store(audio_result, file, "audio payload"); }
+  StoredOrError list(const ListKind& kind, const std::vector<FalFile>& files) const;
+  StoredOrError glb(const FalFile& primary, const ExtractedContents& contents) const;
+  StoredOrError mesh(const FalFile& file, const std::optional<FalFile>& preprocessed_image) const;
+  StoredOrError obj(const FalFile& file) const;
+
+ private:
+  StoredOrError store(const ResultKind& kind, const FalFile& file, std::string_view place_of_url,
+                      const std::optional<BatchGenerationToken>& batch = {}) const;
+  void page(std::string title, std::string_view description, const CommonWebError& error) const;
+  void attach_cover(const MediaFileToken& model, const std::optional<FalFile>& picture, std::string_view called,
+                    MediaFileOriginProductCategory product_category) const;
+
+  const ServerState& server_;
+  const FalJobDetails& job_;
+};
+
+Result<ResultFile, CommonWebError> downloadable(const FalFile& file, std::string_view place_of_url) {
+  if (file.url) return ResultFile{*file.url, file.content_type, file.file_name};
+  log_warn("No `url` in {}", place_of_url);
+  return fail(CommonWebError::server_error_with_message(fmt::format("no `url` in {}", place_of_url)));
+}
+
+uint64_t to_millis(double seconds) {
+  double millis = seconds * 1000;
+  if (!(millis > 0)) return 0;
+  return millis >= 0x1p64 ? UINT64_MAX : static_cast<uint64_t>(millis);
+}
+
+StoredOrError Delivery::store(const ResultKind& kind, const FalFile& file, std::string_view place_of_url,
+                              const std::optional<BatchGenerationToken>& batch) const {
+  auto row = result_row(job_);
+  row.maybe_batch_token = batch;
+  if (kind.media_class == MediaFileClass::Audio) row.maybe_duration_millis = file.duration.transform(to_millis);
+  return Stored{TRY(store_result(server_, kind, TRY(downloadable(file, place_of_url)), std::move(row))), batch};
+}
+
+// What can be stored is; only a list of which nothing can be stored is a failure.
+StoredOrError Delivery::list(const ListKind& kind, const std::vector<FalFile>& files) const {
+  std::optional<BatchGenerationToken> batch;
+  if (files.size() > 1) batch = BatchGenerationToken::generate();
+  std::optional<Stored> first;
+  std::optional<CommonWebError> last_error;
+  size_t stored_count = 0;
+  for (size_t i = 0; i < files.size(); ++i) {
+    log_info("Uploading {} {} of {}: {}", kind.one, i + 1, files.size(), debug(files[i].url));
+    auto stored = store(kind.kind, files[i], kind.place_of_url, batch);
+    if (!stored) {
+      last_error = stored.error();
+      continue;
+    }
+    ++stored_count;
+    if (!first) first = *std::move(stored);
+  }
+  if (!first && last_error) return fail(*last_error);
+  if (!first)
+    return fail(CommonWebError::server_error_with_message(fmt::format("none of the {} could be processed", kind.many)));
+  if (last_error)
+    page(fmt::format("Failure to download all {} from FAL webhook: {} out of {} succeeded", kind.many, stored_count,
+                     files.size()),
+         fmt::format("We uploaded all of the {} we could and marked the job as a success, but the user may need "
+                     "assistance with the remaining {} and/or reimbursement.",
+                     kind.many, kind.remaining),
+         *last_error);
+  return *std::move(first);
+}
+
+void Delivery::page(std::string title, std::string_view description, const CommonWebError& error) const {
+  server_.pager.enqueue_page({.title = std::move(title),
+                              .description = fmt::format("{}\n**Internal Job Token**: {}\n**Fal ID**: {}\n",
+                                                         description, job_.job_token, job_.external_third_party_id),
+                              .error = Error(error),
+                              .urgency = NotificationUrgency::Medium});
+}
+
+void Delivery::attach_cover(const MediaFileToken& model, const std::optional<FalFile>& picture, std::string_view called,
+                            MediaFileOriginProductCategory product_category) const {
+  if (!picture) return try_to_attach_prompt_imageref_cover(server_, job_, model);
+  auto attach = [&]() -> Result<void, CommonWebError> {
+    auto file = TRY(downloadable(*picture, fmt::format("{} payload", called)));
+    return attach_cover_image(server_, job_, model, file, product_category);
+  };
+  auto attached = attach();
+  if (!attached) log_warn("Could not attach {} as cover image to media file: {}", called, attached.error().display());
+}
+
+// The other models of the set, each once, under the names that alerts call them by.
+std::vector<std::pair<std::string_view, FalFile>> secondary_glbs(const FalFile& primary,
+                                                                 const ExtractedContents& contents) {
+  auto urls = contents.model_urls.value_or(FalModelUrls{});
+  std::pair<std::string_view, std::optional<FalFile>> candidates[] = {{"model_glb_pbr", contents.model_glb_pbr},
+                                                                      {"model_urls.glb", urls.glb},
+                                                                      {"model_urls.base_model", urls.base_model},
+                                                                      {"model_urls.pbr_model", urls.pbr_model}};
+  std::set<std::optional<std::string>> known{primary.url};
+  std::vector<std::pair<std::string_view, FalFile>> secondary;
+  for (auto& [name, file] : candidates) {
+    if (!file) continue;
+    if (!file->url) log_warn("No `url` in {} payload; skipping", name);
+    else if (known.insert(file->url).second) secondary.emplace_back(name, *std::move(file));
+  }
+  return secondary;
+}
+
+StoredOrError Delivery::glb(const FalFile& primary, const ExtractedContents& contents) const {
+  TRY(downloadable(primary, "model glb payload"));
+  auto secondary = secondary_glbs(primary, contents);
+  std::optional<BatchGenerationToken> batch;
+  if (!secondary.empty()) batch = BatchGenerationToken::generate();
+
+  auto model = TRY(store(mesh_result, primary, "model glb payload", batch));
+  for (const auto& [name, file] : secondary) {
+    auto stored = store(mesh_result, file, name, batch);
+    if (stored) continue;
+    log_warn("Failed to upload {} GLB variant: {}", name, stored.error().display());
+    page(fmt::format("Failure to download {} GLB variant from FAL webhook", name),
+         fmt::format("We uploaded the primary GLB and marked the job as a success, but the {} variant failed and the "
+                     "user may need assistance.",
+                     name),
+         stored.error());
+  }
+  attach_cover(model.token, contents.thumbnail ? contents.thumbnail : contents.rendered_image, "thumbnail",
+               MediaFileOriginProductCategory::Unknown);
+  return model;
+}
+
+StoredOrError Delivery::mesh(const FalFile& file, const std::optional<FalFile>& preprocessed_image) const {
+  auto model = TRY(store(mesh_result, file, "model mesh payload"));
+  attach_cover(model.token, preprocessed_image, "preprocessed image", MediaFileOriginProductCategory::WorldGen);
+  return model;
+}
+
+StoredOrError Delivery::obj(const FalFile& file) const {
+  auto model = TRY(store(mesh_result, file, "model obj payload"));
+  try_to_attach_prompt_imageref_cover(server_, job_, model.token);
+  return model;
+}
+
+}  // namespace
+
+// The first file and the first batch stand for the whole delivery.
+static Result<std::optional<Stored>, CommonWebError> store_contents(const Delivery& delivery, const FalJobDetails& job,
+                                                                    const ExtractedContents& contents) {
+  std::optional<Stored> result;
+  auto take = [&](std::string_view name, const auto& entry, auto store) -> Result<bool, CommonWebError> {
+    if (!entry) return false;
+    log_info("Handling {} payload for request_id {} / job {}", name, job.external_third_party_id, job.job_token);
+    auto stored = TRY(store(*entry));
+    if (!result) result = std::move(stored);
+    else if (!result->batch) result->batch = std::move(stored.batch);
+    return true;
+  };
+  using File = const FalFile&;
+  using Files = const std::vector<FalFile>&;
+  TRY(take("image", contents.image, [&](File file) { return delivery.image(file); }));
+  TRY(take("images", contents.images, [&](Files files) { return delivery.list(image_list, files); }));
+  TRY(take("video", contents.video, [&](File file) { return delivery.video(file); }));
+  TRY(take("audio", contents.audio, [&](File file) { return delivery.audio(file); }));
+
+  // At most one of these: they show the same model in several forms.
+  auto glb = contents.model_glb ? contents.model_glb : contents.model_urls.value_or(FalModelUrls{}).glb;
+  TRY(take("model_glb", glb, [&](File file) { return delivery.glb(file, contents); })) ||
+      TRY(take("model_mesh", contents.model_mesh,
+               [&](File file) { return delivery.mesh(file, contents.preprocessed_image); })) ||
+      TRY(take("model_obj", contents.model_obj, [&](File file) { return delivery.obj(file); })) ||
+      TRY(take("result_files", contents.result_files,
+               [&](Files files) { return delivery.list(result_file_list, files); }));
+  return result;
+}
+
+Result<void, CommonWebError> handle_successful_fal_webhook(const ServerState& server, const FalJobDetails& job,
+                                                           const WebhookSuccessData& data) {
+  const auto& request_id = job.external_third_party_id;
+  log_info("Fal webhook job record for request_id {}: {}", request_id, debug(job));
+  auto result = TRY(store_contents(Delivery(server, job), job, data.contents.value_or(ExtractedContents{})));
+  if (!result) {
+    log_warn("No media token found in payload for request_id {} / job {}", request_id, job.job_token);
+    return {};
+  }
+  log_info("Media file token for request_id {}: {}", request_id, result->token);
+  auto marked = mysql_queries::mark_fal_generic_inference_job_successfully_done(server.mysql, job.job_token,
+                                                                                result->token, result->batch);
+  if (marked) return {};
+  log_warn("Error marking job as successfully done for request_id {}: {}", request_id, marked.error().display());
+  return fail(CommonWebError(marked.error()));
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "api_clients/fal_client/fal_webhook.h"
+#include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+class ServerState;
+
+// Stores every file that the payload names and completes the job with the first. A failure leaves the job as it is,
+// and what has been stored by then; the next delivery begins anew.
+Result<void, CommonWebError> handle_successful_fal_webhook(const ServerState& server,
+                                                           const mysql_queries::FalJobDetails& job,
+                                                           const WebhookSuccessData& data);

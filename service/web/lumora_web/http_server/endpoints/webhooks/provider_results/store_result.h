@@ -1,0 +1,37 @@
+#pragma once
+// Takes what a provider has made over into the library: downloaded, typed by its bytes, stored.
+#include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
+#include "schema/database/mysql_queries/queries/media_files/insert_media_file.h"
+#include "service/media_storage/media_storage.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+class ServerState;
+
+struct ResultKind {
+  std::string_view word;                      // in messages
+  std::optional<MediaFileClass> media_class;  // none: a splat or a mesh, as the file's type says
+  Measures measures = Measures::None;
+  bool with_thumbnails = false;
+  bool turns_webp_into_png = false;
+  std::optional<IdCategory> numbered_as = IdCategory::FileUpload;
+};
+inline constexpr ResultKind video_result{"video", MediaFileClass::Video, Measures::Video, true};
+inline constexpr ResultKind audio_result{"audio", MediaFileClass::Audio};
+inline constexpr ResultKind image_result{
+    .word = "image", .media_class = MediaFileClass::Image, .measures = Measures::Image, .turns_webp_into_png = true};
+inline constexpr ResultKind mesh_result{"mesh", std::nullopt};
+inline constexpr ResultKind cover_result{
+    .word = "cover image", .media_class = MediaFileClass::Image, .numbered_as = std::nullopt};
+
+struct ResultFile {
+  std::string url;
+  std::optional<std::string> content_type;  // as the provider declares it
+  std::optional<std::string> file_name;     // tells the type of models when nothing else does
+};
+
+// What a result takes over from its job: whose it is and where it comes from.
+mysql_queries::InsertMediaFileGenericArgs result_row(const mysql_queries::ProviderJobDetails& job);
+
+Result<MediaFileToken, CommonWebError> store_result(const ServerState& server, const ResultKind& kind,
+                                                    const ResultFile& result,
+                                                    mysql_queries::InsertMediaFileGenericArgs row);

@@ -1,0 +1,218 @@
+// What becomes of a job when fal reports its end.
+#include <gmock/gmock.h>
+
+#include "lib/files/temporary_file.h"
+#include "lib/hashing/hashing.h"
+#include "lib/random/random.h"
+#include "lib/s3/s3.h"
+#include "schema/buckets/bucket_paths/bucket_paths.h"
+#include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
+#include "tests/roads/running_server.h"
+#include "tests/testing/media.h"
+#include "tests/testing/stand_in.h"
+#include "tools/servers/provider_stand_in/fal_stand_in.h"
+
+using testing::HasSubstr;
+
+// fal's own side comes from the program that developers use; the result files come from the test.
+class FalWebhook : public testing::Test {
+ protected:
+  FalWebhook() { server.state->fal_webhook_keys = FalWebhookKeys(file("/keys", fal.key_set())); }
+
+  InferenceJobToken insert_job(std::string fal_id) {
+    db.insert("prompt_context_items", {{"prompt_token", "prompt_1"}, {"media_token", "m_reference"}});
+    return must(mysql_queries::insert_generic_inference_job_for_fal_queue(
+                    db, mysql_queries::FalJobCategory::Image,
+                    {.uuid_idempotency_token = generate_random_uuid(),
+                     .maybe_external_third_party_id = std::move(fal_id),
+                     .creator_ip_address = "10.0.0.1",
+                     .maybe_prompt_token = PromptToken("prompt_1"),
+                     .maybe_creator_user_token = ann,
+                     .maybe_debug_log_event_token = DebugLogEventToken("debug_log_1")}))
+        .token;
+  }
+  std::string file(std::string path, std::string bytes) {
+    provider.answer("GET", path, {.body = std::move(bytes)});
+    return provider.url() + path;
+  }
+  http::ClientResponse send(http::ClientRequest request) { return must(http::fetch(request)); }
+  http::ClientRequest delivery(std::string_view fal_id, std::string_view rest) {
+    return fal.signed_delivery(server.url() + "/v1/webhooks/fal",
+                               fmt::format(R"({{"request_id":"{}","gateway_request_id":"g",{}}})", fal_id, rest),
+                               utc_now());
+  }
+  http::ClientResponse deliver_result(std::string_view fal_id, std::string_view payload) {
+    return send(delivery(fal_id, fmt::format(R"("status":"OK","payload":{})", payload)));
+  }
+
+  std::string job(const InferenceJobToken& token, std::string_view columns) {
+    return must(Transactor(db).fetch_one<std::string>(
+        fmt::format("SELECT JSON_ARRAY({}) FROM generic_inference_jobs WHERE token = ?", columns), token));
+  }
+  // In the order in which they were stored.
+  std::vector<std::string> media_files(std::string_view columns) {
+    return must(Transactor(db).fetch_all<std::string>(
+        fmt::format("SELECT JSON_ARRAY({}) FROM media_files WHERE token != 'm_reference' ORDER BY id", columns)));
+  }
+
+  StandIn provider;
+  FalStandIn fal = must(FalStandIn::create({}));
+  SetEnvironment thumbnails{"THUMBNAIL_GENERATOR_API_URL", provider.url() + "/thumbnails"};
+  RunningServer server;
+  TestDatabase& db = server.db;
+  UserToken ann = make_user(db, {.username = "ann"});
+};
+
+struct StoredFile {
+  std::string public_bucket_directory_hash, maybe_public_bucket_prefix, maybe_public_bucket_extension;
+};
+
+TEST_F(FalWebhook, StoresPicturesAndCompletesTheJob) {
+  auto token = insert_job("fal_1");
+  auto png = make_picture("png");
+  auto first = file("/1.png", png), second = file("/2.webp", make_picture("webp"));
+  auto answer = deliver_result(
+      "fal_1", fmt::format(R"({{"images":[{{"url":"{}","content_type":"image/jpeg"}},{{"url":"{}"}}],"seed":7}})",
+                           first, second));
+  EXPECT_EQ(answer.status, 200);
+  EXPECT_EQ(answer.body, R"({"success":true})");
+
+  auto description = [&](std::string_view number) {
+    return fmt::format(R"(["image", "png", "image/png", 80, 60, "{}", "prompt_1", "{}", "10.0.0.1", "public", )"
+                       R"("inference", "unknown", "zentile", {}, "zentile_", ".png"])",
+                       token, ann, number);
+  };
+  EXPECT_THAT(media_files("media_class, media_type, maybe_mime_type, maybe_frame_width, maybe_frame_height, "
+                          "maybe_source_job_token, maybe_prompt_token, maybe_creator_user_token, creator_ip_address, "
+                          "creator_set_visibility, origin_category, origin_product_category, "
+                          "maybe_generation_provider, maybe_creator_file_synthetic_id, maybe_public_bucket_prefix, "
+                          "maybe_public_bucket_extension"),
+              testing::ElementsAre(description("1"), description("2")));
+  auto files = media_files("token, maybe_batch_token");
+  EXPECT_EQ(job(token, "on_success_result_entity_token, on_success_result_batch_token"), files[0]);
+  EXPECT_THAT(files[1], HasSubstr("\"batch_g_"));
+  EXPECT_EQ(job(token, "status, on_success_result_entity_type, successfully_completed_at IS NOT NULL"),
+            R"(["complete_success", "media_file", true])");
+  EXPECT_EQ(media_files("checksum_sha2, file_size_bytes")[0],
+            fmt::format(R"(["{}", {}])", sha256_hash_bytes(png), png.size()));
+
+  auto stored = must(Transactor(db).fetch_one<StoredFile>("SELECT * FROM media_files ORDER BY id LIMIT 1"));
+  auto path = bucket_paths::MediaFileBucketPath::from_object_hash(
+      stored.public_bucket_directory_hash, stored.maybe_public_bucket_prefix, stored.maybe_public_bucket_extension);
+  auto setting = [](const char* name) { return std::string(std::getenv(name)); };
+  auto bucket = must(s3::configure({.name = setting("PUBLIC_BUCKET_NAME"),
+                                    .region = setting("REGION_NAME"),
+                                    .endpoint = setting("S3_COMPATIBLE_ENDPOINT_URL"),
+                                    .access_key = setting("ACCESS_KEY"),
+                                    .secret_key = setting("SECRET_KEY")}));
+  auto object = TemporaryFile::create().value();
+  auto found = must(s3::get_object(bucket, path.full_object_path(), object.path()));
+  EXPECT_EQ(found.headers.get("Content-Type"), "image/png");
+  EXPECT_EQ(must(sha256_hash_file(object.path())), sha256_hash_bytes(png));
+
+  EXPECT_EQ(must(Transactor(db).fetch_one<std::string>(
+                "SELECT JSON_ARRAY(event_token, debug_log_type, maybe_log_level, maybe_creator_user_token, "
+                "message LIKE '{\"request_id\":\"fal_1\"%') FROM debug_logs")),
+            fmt::format(R"(["debug_log_1", "fal_webhook", "info", "{}", true])", ann));
+}
+
+TEST_F(FalWebhook, MeasuresVideosAndAsksForThumbnails) {
+  auto token = insert_job("fal_1");
+  provider.answer("POST", "/thumbnails", {.status = 200});
+  provider.answer("GET", "/film", {.body = "too early"});
+  auto url = file("/film", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2"}, "mp4"));
+  EXPECT_EQ(deliver_result("fal_1", fmt::format(R"({{"video":{{"url":"{}"}}}})", url)).status, 200);
+  EXPECT_THAT(media_files("media_class, media_type, maybe_duration_millis, maybe_frame_width, maybe_frame_height"),
+              testing::ElementsAre(R"(["video", "mp4", 2000, 64, 48])"));
+  EXPECT_EQ(provider.requests().back().path, "/thumbnails");
+  EXPECT_THAT(job(token, "status"), HasSubstr("complete_success"));
+}
+
+TEST_F(FalWebhook, StoresEveryFormOfAModelWithItsCover) {
+  auto token = insert_job("fal_1");
+  db.insert("media_files", {{"token", "m_reference"}, {"media_class", "image"}});
+  std::string glb = "glTF and more bytes", ply = "ply\nformat ascii 1.0";
+  auto payload = fmt::format(
+      R"({{"model_glb":{{"url":"{}"}},"model_glb_pbr":{{"url":"{}"}},"model_urls":{{"glb":{{"url":"{}"}},"base_model":{{"url":"{}"}}}},"thumbnail":{{"url":"{}"}}}})",
+      file("/a", glb), file("/b", glb), provider.url() + "/a", provider.url() + "/lost",
+      file("/cover", make_picture("png")));
+  EXPECT_EQ(deliver_result("fal_1", payload).status, 200);
+  EXPECT_THAT(media_files("media_class, media_type, maybe_engine_category, creator_set_visibility, "
+                          "is_intermediate_system_file, maybe_source_job_token IS NULL, maybe_batch_token IS NULL, "
+                          "maybe_cover_image_media_file_token IS NULL, maybe_creator_file_synthetic_id"),
+              testing::ElementsAre(R"(["mesh", "glb", "object", "public", 0, false, false, false, 1])",
+                                   R"(["mesh", "glb", "object", "public", 0, false, false, true, 2])",
+                                   R"(["image", "png", null, "hidden", 1, true, true, true, null])"));
+  EXPECT_EQ(job(token, "on_success_result_entity_token"), media_files("token")[0]);
+  auto page = server.wait_for_pages(1).at(0);
+  EXPECT_EQ(page.title, "Failure to download model_urls.base_model GLB variant from FAL webhook");
+
+  // Without a picture of its own the model shows what it was made from. A point cloud is a splat.
+  insert_job("fal_2");
+  EXPECT_EQ(deliver_result("fal_2", fmt::format(R"({{"model_mesh":{{"url":"{}"}}}})", file("/c", ply))).status, 200);
+  EXPECT_EQ(media_files("media_class, origin_product_category, maybe_cover_image_media_file_token").back(),
+            R"(["splat", "world_gen", "m_reference"])");
+}
+
+TEST_F(FalWebhook, NotesWhyFalRefused) {
+  auto token = insert_job("fal_1");
+  auto refusal =
+      R"("status":"ERROR","error":"Unprocessable","payload":{"detail":[{"msg":" No faces ","type":"face_detection_error"}]})";
+  EXPECT_EQ(send(delivery("fal_1", refusal)).status, 200);
+  EXPECT_EQ(job(token, "status, failure_reason, frontend_failure_category, internal_debugging_failure_reason"),
+            R"~(["complete_failure", "No faces", "face_not_detected", )~"
+            R"~("FAL request_id=fal_1, top_level_error=Some(\"Unprocessable\"), )~"
+            R"~(error_type=Some(FaceDetectionError), message=Some(\" No faces \")"])~");
+
+  // A late result counts, a late failure doesn't.
+  auto payload = fmt::format(R"({{"image":{{"url":"{}"}}}})", file("/1.png", make_picture("png")));
+  EXPECT_EQ(deliver_result("fal_1", payload).status, 200);
+  EXPECT_EQ(send(delivery("fal_1", refusal)).status, 200);
+  EXPECT_EQ(job(token, "status, failure_reason"), R"(["complete_success", null])");
+}
+
+TEST_F(FalWebhook, KeepsTheJobForAnotherDeliveryWhenOneFails) {
+  auto token = insert_job("fal_1");
+  provider.answer("GET", "/1.png", {.status = 503});
+  provider.answer("GET", "/1.png", {.body = make_picture("png")});
+  auto payload = fmt::format(R"({{"images":[{{"url":"{}/1.png"}}]}})", provider.url());
+  EXPECT_EQ(deliver_result("fal_1", payload).status, 500);
+  EXPECT_EQ(job(token, "status"), R"(["pending"])");
+  auto page = server.wait_for_pages(1).at(0);
+  EXPECT_EQ(page.title, "FAL webhook processing failed (request_id: fal_1)");
+  EXPECT_EQ(page.third_party_id, "fal_1");
+  EXPECT_THAT(*page.description, HasSubstr("503"));
+
+  for (size_t copies : {1, 2}) {  // a repeated delivery stores the files again
+    EXPECT_EQ(deliver_result("fal_1", payload).status, 200);
+    auto files = media_files("token");
+    ASSERT_EQ(files.size(), copies);
+    EXPECT_EQ(job(token, "on_success_result_entity_token"), files.back());
+  }
+}
+
+TEST_F(FalWebhook, RefusesWhatItCannotUse) {
+  auto token = insert_job("fal_1");
+  auto url = server.url() + "/v1/webhooks/fal";
+  std::string failure = R"({"request_id":"fal_1","gateway_request_id":"g","status":"ERROR"})";
+  auto somebody = must(FalStandIn::create({}));
+  EXPECT_EQ(send({.method = "POST", .url = url, .body = failure}).status, 401);
+  EXPECT_EQ(send(somebody.signed_delivery(url, failure, utc_now())).status, 401);
+  EXPECT_EQ(send(fal.signed_delivery(url, failure, utc_now() - std::chrono::minutes(6))).status, 401);
+  EXPECT_EQ(send(fal.signed_delivery(url, std::string(262'145, ' '), utc_now())).status, 413);
+
+  EXPECT_EQ(deliver_result("fal_2", "{}").status, 404);
+  EXPECT_EQ(deliver_result("fal_1", R"({"seed":7})").status, 200);  // nothing to store
+  EXPECT_EQ(server.wait_for_pages(0).size(), 0);
+
+  std::pair<std::string, std::string> cases[] = {
+      {"{\"request_id\":\"fal_1\"}", "FAL webhook parse failure: JSON parse failed"},
+      {"\xff", "FAL webhook parse failure: UTF-8 decode failed"},
+      {R"({"request_id":"fal_1","gateway_request_id":"g","status":"OK","payload_error":"too large"})",
+       "FAL webhook processing failed (request_id: fal_1)"}};
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    EXPECT_EQ(send(fal.signed_delivery(url, cases[i].first, utc_now())).status, 500);
+    EXPECT_EQ(server.wait_for_pages(i + 1).at(i).title, cases[i].second);
+  }
+  EXPECT_EQ(job(token, "status"), R"(["pending"])");
+}

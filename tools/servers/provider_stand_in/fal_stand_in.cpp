@@ -1,0 +1,165 @@
+#include "tools/servers/provider_stand_in/fal_stand_in.h"
+
+#include "lib/encoding/base64.h"
+#include "lib/hashing/hashing.h"
+#include "lib/json/json.h"
+#include "lib/log/log.h"
+#include "lib/process/process.h"
+#include "lib/random/random.h"
+#include "lib/runtime/runtime.h"
+#include "lib/text/hex.h"
+
+struct Submission {
+  std::optional<std::string> prompt;
+  std::optional<uint32_t> num_images;
+};
+
+struct Accepted {
+  std::string status = "IN_QUEUE", request_id, gateway_request_id, response_url, status_url, cancel_url;
+};
+
+struct ResultFileEntry {
+  std::string url, content_type, file_name;
+};
+struct ImagesPayload {
+  std::vector<ResultFileEntry> images;
+};
+struct VideoPayload {
+  ResultFileEntry video;
+};
+static constexpr std::string_view refusal_payload =
+    R"({"detail":[{"loc":["body","prompt"],"type":"content_policy_violation",)"
+    R"("msg":"The content could not be processed because it contained material flagged by a content checker."}]})";
+
+struct FalStandIn::Job {
+  std::string request_id, endpoint_id, webhook_url;
+  std::string own_url;  // as the caller reached it
+  Submission submission;
+
+  bool is_video() const {
+    return std::ranges::any_of(
+        std::to_array<std::string_view>({"video", "veo", "vidu", "flux-3", "minimax", "seedance", "sora"}),
+        [&](auto word) { return endpoint_id.contains(word); });
+  }
+  bool is_refused() const { return submission.prompt.value_or("").contains("please fail"); }
+};
+
+static http::Response answer(int status, std::string json) {
+  return {.status = status, .headers = {{"Content-Type", "application/json"}}, .body = std::move(json)};
+}
+
+static http::Response refusal(int status, std::string_view detail) {
+  return answer(status, json::write(std::map<std::string, std::string>{{"detail", std::string(detail)}}));
+}
+
+Result<FalStandIn> FalStandIn::create(Settings settings) {
+  return FalStandIn(std::move(settings), TRY(ScopedTempDirCreator::auto_setup().new_tempdir("fal")));
+}
+
+http::Response FalStandIn::operator()(http::Request& request) const {
+  constexpr std::string_view files = "/files/";
+  if (request.path == key_set_path) return answer(200, key_set());
+  if (request.method == "POST") return submit(request);
+  if (request.path.starts_with(files)) return result_file(std::string_view(request.path).substr(files.size()));
+  return refusal(404, "Not Found");
+}
+
+http::Response FalStandIn::submit(http::Request& request) const {
+  constexpr size_t largest_body = 10 << 20;
+  if (request.header("Authorization") != "Key " + settings_.api_key)
+    return refusal(401, "No user found for Key ID and Secret");
+  auto body = request.read_body(largest_body);
+  if (!body) return refusal(body.error().status(), body.error().message);
+  auto submission = json::read<Submission>(*body);
+  if (!submission) return refusal(422, submission.error().display());
+
+  Job job{.request_id = generate_random_uuid(),
+          .endpoint_id = request.path.substr(1),
+          .own_url = fmt::format("http://{}", request.header("Host").value_or("")),
+          .submission = *std::move(submission)};
+  for (auto& [name, value] : http::parse_query(request.query))
+    if (name == "fal_webhook") job.webhook_url = value;
+  log_info("{} for {}: {}", job.request_id, job.endpoint_id, *body);
+  if (!job.webhook_url.empty()) runtime::spawn([self = *this, job] { self.work(job); });
+
+  auto url = fmt::format("{}/{}/requests/{}", job.own_url, job.endpoint_id, job.request_id);
+  return answer(200, json::write(Accepted{.request_id = job.request_id,
+                                          .gateway_request_id = job.request_id,
+                                          .response_url = url,
+                                          .status_url = url + "/status",
+                                          .cancel_url = url + "/cancel"}));
+}
+
+http::Response FalStandIn::result_file(std::string_view name) const {
+  auto file = std::make_shared<std::filesystem::path>(results_->path() / name);
+  if (name.contains('/') || !std::filesystem::is_regular_file(*file)) return refusal(404, "Not Found");
+  return {.file = std::move(file)};
+}
+
+void FalStandIn::work(const Job& job) const {
+  runtime::sleep_for(settings_.working_time);
+  auto result = job.is_refused() ? std::string(refusal_payload) : payload(job);
+  if (!result) return log_error("{}: no result: {}", job.request_id, result.error().display());
+  auto outcome = job.is_refused() ? R"("status":"ERROR","error":"Unprocessable Entity")" : R"("status":"OK")";
+  deliver(job, fmt::format(R"({{"request_id":"{}","gateway_request_id":"{}",{},"payload":{}}})", job.request_id,
+                           job.request_id, outcome, *result));
+}
+
+Result<std::string> FalStandIn::payload(const Job& job) const {
+  auto make = [&]() -> Result<ResultFileEntry> {
+    auto name = TRY(make_result(job));
+    return ResultFileEntry{fmt::format("{}/files/{}", job.own_url, name), job.is_video() ? "video/mp4" : "image/png",
+                           name};
+  };
+  if (job.is_video()) return json::write(VideoPayload{TRY(make())});
+  ImagesPayload pictures;
+  for (uint32_t i = 0; i < job.submission.num_images.value_or(1); ++i) pictures.images.push_back(TRY(make()));
+  return json::write(pictures);
+}
+
+// Colours that run into each other, different every time. Gives the file's name.
+Result<std::string> FalStandIn::make_result(const Job& job) const {
+  auto name = generate_random_uuid() + (job.is_video() ? ".mp4" : ".png");
+  auto source = fmt::format("gradients=size={}:rate=24:duration=2:seed={}", job.is_video() ? "640x360" : "768x768",
+                            random_below(1u << 31));
+  process::Command command{.arguments = {"ffmpeg", "-v", "error", "-f", "lavfi", "-i", source}};
+  auto add = [&](std::initializer_list<std::string> more) { command.arguments.insert(command.arguments.end(), more); };
+  if (job.is_video()) add({"-pix_fmt", "yuv420p", "-movflags", "+faststart"});
+  else add({"-frames:v", "1"});
+  add({(results_->path() / name).string()});
+  auto ended = TRY(process::run(command));
+  if (!ended.is_success()) return fail("ffmpeg: " + ended.error_output);
+  return name;
+}
+
+// Like fal, again until it is taken: the sender may be slower in noting the job than this program in finishing it.
+void FalStandIn::deliver(const Job& job, const std::string& body) const {
+  constexpr int most_attempts = 10;
+  for (int attempt = 1; attempt <= most_attempts; ++attempt) {
+    auto taken = http::fetch(signed_delivery(job.webhook_url, body, utc_now()));
+    if (taken && taken->is_success()) return log_info("{}: delivered to {}", job.request_id, job.webhook_url);
+    log_warn("{}: not delivered to {}: {}", job.request_id, job.webhook_url,
+             taken ? fmt::format("HTTP {}", taken->status) : taken.error().message);
+    runtime::sleep_for(attempt * settings_.working_time);
+  }
+}
+
+std::string FalStandIn::key_set() const {
+  return fmt::format(R"({{"keys":[{{"kty":"OKP","crv":"Ed25519","x":"{}"}}]}})", base64url_encode(keys_.public_key()));
+}
+
+http::ClientRequest FalStandIn::signed_delivery(std::string webhook_url, std::string body, DateTime time) const {
+  auto timestamp = std::to_string(time.time_since_epoch().count());
+  std::string delivery_id = generate_random_uuid(), user_id = "stand-in";
+  auto signature = keys_.sign(fmt::format("{}\n{}\n{}\n{}", delivery_id, user_id, timestamp, sha256_hash_bytes(body)));
+  return {.method = "POST",
+          .url = std::move(webhook_url),
+          .headers = {{"Content-Type", "application/json"},
+                      {"X-Fal-Webhook-Request-Id", delivery_id},
+                      {"X-Fal-Webhook-User-Id", user_id},
+                      {"X-Fal-Webhook-Timestamp", timestamp},
+                      {"X-Fal-Webhook-Signature", to_hex(signature)}},
+          .body = std::move(body),
+          .timeout = std::chrono::minutes(5),
+          .idle_timeout = std::chrono::minutes(5)};
+}
