@@ -48,21 +48,6 @@ Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_t
   return rows;
 }
 
-Result<std::optional<MediaFileToken>, DatabaseError> get_first_image_of_prompt(Transactor db,
-                                                                               const PromptToken& prompt) {
-  return db.fetch_optional<MediaFileToken>(R"(
-      SELECT pci.media_token
-      FROM prompt_context_items AS pci
-      JOIN media_files AS m ON pci.media_token = m.token
-      WHERE pci.prompt_token = ?
-        AND m.media_class = 'image'
-        AND m.user_deleted_at IS NULL
-        AND m.mod_deleted_at IS NULL
-      ORDER BY pci.id
-      LIMIT 1)",
-                                           prompt);
-}
-
 Result<std::optional<MediaFileForCoverCheck>, DatabaseError> lookup_media_file_for_cover_check(
     Transactor db, const MediaFileToken& token) {
   return db.fetch_optional<MediaFileForCoverCheck>(R"(

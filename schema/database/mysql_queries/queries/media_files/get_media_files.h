@@ -24,10 +24,6 @@ struct MediaFileThumbnailRow {
 Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_thumbnails_by_tokens(
     Transactor db, const std::vector<MediaFileToken>& tokens);
 
-// The first image among what a prompt refers to.
-Result<std::optional<MediaFileToken>, DatabaseError> get_first_image_of_prompt(Transactor db,
-                                                                               const PromptToken& prompt);
-
 // What decides whether a file may be a cover image, or have one.
 struct MediaFileForCoverCheck {
   std::optional<UserToken> maybe_creator_user_token;

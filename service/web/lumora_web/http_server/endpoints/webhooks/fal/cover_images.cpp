@@ -2,7 +2,7 @@
 
 #include "lib/log/log.h"
 #include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
-#include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
+#include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 Result<void, CommonWebError> attach_cover_image(const ServerState& server, const mysql_queries::ProviderJobDetails& job,
@@ -25,7 +25,7 @@ void try_to_attach_prompt_imageref_cover(const ServerState& server, const mysql_
     return log_info("No prompt token on job {}; skipping imageref cover fallback for {}", job.job_token, media_file);
   const auto& prompt = *job.maybe_prompt_token;
 
-  auto image = mysql_queries::get_first_image_of_prompt(server.mysql, prompt);
+  auto image = mysql_queries::get_first_imageref_for_prompt(server.mysql, prompt);
   if (!image)
     return log_warn("Failed to look up imageref for prompt {} (cover fallback for {}): {}", prompt, media_file,
                     image.error().display());
