@@ -42,15 +42,34 @@ select_tests() {
 
 dev_run() {
   build_server
+  build provider_stand_in
   mkdir -p .local
   exec 9>.local/lock
   flock -n 9 || die "./dev run is already running here"
   begin_run .local
   start_services
   migrate
+  add_demonstration_account
+  start_providers "${BIND_ADDRESS:-127.0.0.1:12345}"
   start_server "${BIND_ADDRESS:-127.0.0.1:12345}"
   echo "Lumora answers at http://$BIND_ADDRESS"
   wait "$server"
+}
+
+add_demonstration_account() {
+  mariadb --no-defaults --socket="$MARIADB_SOCKET" --user=lumora --password=lumora lumora <tools/dev/demonstration.sql
+}
+
+# Takes the address at which the server will listen. Who has a key of fal asks fal itself.
+start_providers() {
+  [[ -z ${FAL_API_KEY:-} ]] || return 0
+  ! grep -qs '^FAL_API_KEY=' configs/lumora_web/lumora-web.development-secrets.env || return 0
+  local address
+  address=127.0.0.1:$(free_port)
+  export FAL_API_KEY=development-only FAL_API_URL=http://$address FAL_WEBHOOK_URL=http://$1/v1/webhooks/fal
+  export FAL_WEBHOOK_KEYS_URL=http://$address/.well-known/jwks.json
+  BIND_ADDRESS=$address launch provider_stand_in "$BUILD/provider_stand_in" &>"$LOCAL_SERVICES_DIR/provider_stand_in.log"
+  wait_until provider_stand_in answers "$address" || die "The stand-in for providers did not start"
 }
 
 # Takes a path of the server or one of the programs in tests/bench.
