@@ -17,12 +17,14 @@ FalWebhookKeys::FalWebhookKeys(std::optional<std::string> key_set_url)
     : key_set_url_(std::move(key_set_url)),
       cached_keys_(SingleItemTtlCache<Keys>::create_with_duration(key_lifetime)) {}
 
+namespace {
 struct KeySet {
   struct Key {
     std::optional<std::string> x;
   };
   std::vector<Key> keys;
 };
+}  // namespace
 
 Result<FalWebhookKeys::Keys> FalWebhookKeys::keys() const {
   if (auto keys = cached_keys_.grab_copy_without_bump_if_unexpired()) return *std::move(keys);

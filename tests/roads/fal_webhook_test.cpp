@@ -12,6 +12,8 @@
 #include "tests/testing/stand_in.h"
 #include "tools/servers/provider_stand_in/fal_stand_in.h"
 
+namespace {
+
 using testing::HasSubstr;
 
 // fal's own side comes from the program that developers use; the result files come from the test.
@@ -216,3 +218,5 @@ TEST_F(FalWebhook, RefusesWhatItCannotUse) {
   }
   EXPECT_EQ(job(token, "status"), R"(["pending"])");
 }
+
+}  // namespace

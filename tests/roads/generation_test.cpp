@@ -5,6 +5,8 @@
 #include "tests/roads/running_server.h"
 #include "tools/servers/provider_stand_in/fal_stand_in.h"
 
+namespace {
+
 struct Accepted {
   InferenceJobToken inference_job_token;
 };
@@ -66,3 +68,5 @@ TEST_F(Generation, EndsInTheLibraryOrWithAReason) {
   EXPECT_EQ(outcome(film), "complete_success mp4 640 2000");
   EXPECT_EQ(outcome(refused), "complete_failure rule_bans_user_content");
 }
+
+}  // namespace

@@ -9,6 +9,8 @@
 #include "lib/runtime/runtime.h"
 #include "lib/text/hex.h"
 
+namespace {
+
 struct Submission {
   std::optional<std::string> prompt;
   std::optional<uint32_t> num_images;
@@ -27,6 +29,8 @@ struct ImagesPayload {
 struct VideoPayload {
   ResultFileEntry video;
 };
+
+}  // namespace
 static constexpr std::string_view refusal_payload =
     R"({"detail":[{"loc":["body","prompt"],"type":"content_policy_violation",)"
     R"("msg":"The content could not be processed because it contained material flagged by a content checker."}]})";
