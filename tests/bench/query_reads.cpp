@@ -112,6 +112,9 @@ static void fill(const TestDatabase& db) {
   table("user_subscriptions", 100'000,
         {{"user_token", of_anybody},
          {"subscription_namespace", "'zentile'"},
+         {"maybe_stripe_customer_id", "CONCAT('cus_', seq)"},
+         {"maybe_stripe_subscription_id", "CONCAT('sub_', seq)"},
+         {"maybe_stripe_subscription_status", "'active'"},
          {"subscription_expires_at", "NOW() + INTERVAL 1 DAY"}});
   table("user_spend_events", 300'000,
         {{"payments_namespace", "'zentile'"},

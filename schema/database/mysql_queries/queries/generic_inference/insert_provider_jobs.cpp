@@ -117,7 +117,8 @@ static ProviderQueue queue_of(VezeroWebQueue queue, std::optional<CommonModelTyp
 
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_vezero_web_queue_with_apriori_job_token(
     Transactor db, VezeroWebQueue queue, InsertProviderJobArgs job) {
-  return insert_and_log(db, "Seedance 2 Pro queue", queue_of(queue, job.maybe_model_type), std::move(job));
+  auto filed_as = queue_of(queue, job.maybe_model_type);
+  return insert_and_log(db, "Seedance 2 Pro queue", filed_as, std::move(job));
 }
 
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_vezero_web_character_with_apriori_job_token(
