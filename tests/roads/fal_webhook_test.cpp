@@ -60,6 +60,7 @@ class FalWebhook : public testing::Test {
   StandIn provider;
   FalStandIn fal = must(FalStandIn::create({}));
   SetEnvironment thumbnails{"THUMBNAIL_GENERATOR_API_URL", provider.url() + "/thumbnails"};
+  SetEnvironment few_connections{"MYSQL_MAX_CONNECTIONS", "3"};
   RunningServer server;
   TestDatabase& db = server.db;
   UserToken ann = make_user(db, {.username = "ann"});
@@ -191,6 +192,26 @@ TEST_F(FalWebhook, KeepsTheJobForAnotherDeliveryWhenOneFails) {
     ASSERT_EQ(files.size(), copies);
     EXPECT_EQ(job(token, "on_success_result_entity_token"), files.back());
   }
+}
+
+TEST_F(FalWebhook, HoldsNoConnectionWhileFilesCome) {
+  constexpr int jobs = 20;
+  provider.answer("GET", "/slow.png", [bytes = make_picture("png")](auto&) {
+    runtime::sleep_for(std::chrono::milliseconds(500));
+    return http::Response{.body = bytes};
+  });
+  std::vector<std::thread> deliveries;
+  for (int i = 0; i < jobs; ++i) {
+    insert_job(fmt::format("fal_{}", i));
+    deliveries.emplace_back([&, i] {
+      auto payload = fmt::format(R"({{"image":{{"url":"{}/slow.png"}}}})", provider.url());
+      EXPECT_EQ(deliver_result(fmt::format("fal_{}", i), payload).status, 200);
+    });
+  }
+  for (auto& delivery : deliveries) delivery.join();
+  EXPECT_EQ(must(Transactor(db).fetch_one<int>(
+                "SELECT COUNT(DISTINCT on_success_result_entity_token) FROM generic_inference_jobs")),
+            jobs);
 }
 
 TEST_F(FalWebhook, RefusesWhatItCannotUse) {
