@@ -75,10 +75,14 @@ TEST_F(FalWebhook, StoresPicturesAndCompletesTheJob) {
   auto png = make_picture("png");
   auto first = file("/1.png", png), second = file("/2.webp", make_picture("webp"));
   auto answer = deliver_result(
-      "fal_1", fmt::format(R"({{"images":[{{"url":"{}","content_type":"image/jpeg"}},{{"url":"{}"}}],"seed":7}})",
-                           first, second));
+      "fal_1",
+      fmt::format(R"({{"images":[{{"url":"{}","content_type":"image/jpeg"}},{{"url":"{}/lost"}},{{"url":"{}"}}]}})",
+                  first, provider.url(), second));
   EXPECT_EQ(answer.status, 200);
   EXPECT_EQ(answer.body, R"({"success":true})");
+
+  EXPECT_EQ(server.wait_for_pages(1).at(0).title,
+            "Failure to download all images from FAL webhook: 2 out of 3 succeeded");
 
   auto description = [&](std::string_view number) {
     return fmt::format(R"(["image", "png", "image/png", 80, 60, "{}", "prompt_1", "{}", "10.0.0.1", "public", )"

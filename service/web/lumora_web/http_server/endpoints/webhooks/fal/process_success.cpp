@@ -134,7 +134,6 @@ std::vector<std::pair<std::string_view, FalFile>> secondary_glbs(const FalFile& 
 }
 
 StoredOrError Delivery::glb(const FalFile& primary, const ExtractedContents& contents) const {
-  TRY(downloadable(primary, "model glb payload"));
   auto secondary = secondary_glbs(primary, contents);
   std::optional<BatchGenerationToken> batch;
   if (!secondary.empty()) batch = BatchGenerationToken::generate();
