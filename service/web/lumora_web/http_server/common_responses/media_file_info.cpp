@@ -1,6 +1,7 @@
 #include "service/web/lumora_web/http_server/common_responses/media_file_info.h"
 
 #include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/folders/folder_media_files.h"
 #include "service/web/lumora_web/http_server/common_responses/user_details.h"
 
 using namespace mysql_queries;
@@ -107,7 +108,7 @@ struct MediaFileModeratorFields {
 
 template <class Row>
 struct MediaFileInfo<Row>::Shown {
-  const Row& file;
+  const std::remove_cvref_t<decltype(media_file_of(std::declval<Row>()))>& file;
   const MediaHost& host;
   const MediaFileView& view;
   std::string path;
@@ -137,14 +138,14 @@ auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Write> {
         default_cover(shown.file.token)};
   });
   add("maybe_engine_extension", [](const Shown& shown) { return engine_extension(shown.file.media_type); });
-  if constexpr (requires(Row file) { file.creator; })
+  if constexpr (requires(const Shown& shown) { shown.file.creator; })
     for (auto name : {"maybe_creator", "maybe_creator_user"})
       add(name, [](const Shown& shown) { return user_details(shown.file.creator); });
-  if constexpr (requires(Row file) { file.stats; })
+  if constexpr (requires(const Shown& shown) { shown.file.stats; })
     add("stats", [](const Shown& shown) { return entity_stats(shown.file.stats); });
-  if constexpr (requires(Row file) { file.maybe_origin_model_title; })
+  if constexpr (requires(const Shown& shown) { shown.file.maybe_origin_model_title; })
     add("origin", [](const Shown& shown) { return origin_details(shown.file); });
-  if constexpr (requires(Row file) { file.maybe_prompt_args; }) {
+  if constexpr (requires(const Shown& shown) { shown.file.maybe_prompt_args; }) {
     add("maybe_style_name", [](const Shown& shown) { return style_name(shown.file.maybe_prompt_args); });
     add("used_face_detailer", [](const Shown& shown) {
       return shown.file.maybe_prompt_args && shown.file.maybe_prompt_args->face_detailer.value_or(false);
@@ -153,7 +154,7 @@ auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Write> {
       return shown.file.maybe_prompt_args && shown.file.maybe_prompt_args->used_upscaler.value_or(false);
     });
   }
-  if constexpr (requires(Row file) { file.maybe_origin_filename; })
+  if constexpr (requires(const Shown& shown) { shown.file.maybe_origin_filename; })
     add("maybe_original_filename", [](const Shown& shown) { return shown.file.maybe_origin_filename; });
   if constexpr (std::same_as<Row, MediaFile>) {
     add("maybe_model_weight_info", [](const Shown& shown) { return model_info(shown.file.model_weight); });
@@ -168,30 +169,47 @@ auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Write> {
   return all;
 }
 
+// A column of the record or of one inside it, and where it lies.
+static const reflect::Field* find_column(const reflect::Type& record, std::string_view name, size_t& offset) {
+  for (const reflect::Field& field : record.fields) {
+    size_t start = offset;
+    offset += field.offset;
+    if (field.name == name) return &field;
+    if (field.type().kind == reflect::Kind::Record)
+      if (auto* found = find_column(field.type(), name, offset)) return found;
+    offset = start;
+  }
+  return nullptr;
+}
+
 template <class Row>
 MediaFileInfo<Row>::MediaFileInfo(std::string_view names) {
   static const auto made = made_from_row();
-  const auto& columns = reflect::type_of<Row>().fields;
   std::istringstream in{std::string(names)};
   for (std::string name; in >> name;) {
     Field field{.key = fmt::format("{}\"{}\":", fields_.empty() ? '{' : ',', name.substr(0, name.find('/')))};
-    auto column = std::ranges::find(columns, name, &reflect::Field::name);
-    if (auto found = made.find(name); found != made.end()) field.write = found->second;
-    else if (column != columns.end()) field.column = &*column;
-    else log_error("A media file has nothing that is called {}", name), std::abort();
+    if (auto found = made.find(name); found != made.end()) {
+      field.write = found->second;
+    } else if (auto* column = find_column(reflect::type_of<Row>(), name, field.offset)) {
+      field.type = column->type;
+    } else {
+      log_error("A media file has nothing that is called {}", name);
+      std::abort();
+    }
     fields_.push_back(std::move(field));
   }
 }
 
 template <class Row>
-json::Raw MediaFileInfo<Row>::of(const Row& file, const MediaHost& host, const MediaFileView& view) const {
+json::Raw MediaFileInfo<Row>::of(const Row& row, const MediaHost& host, const MediaFileView& view) const {
+  const auto& file = media_file_of(row);
   Shown shown{file, host, view, view.maybe_older_result_path.value_or(file.location.bucket_path().full_object_path())};
   json::Raw info{""};
   json::Writer json(info.text);
   for (const Field& field : fields_) {
     json.raw(field.key);
     if (field.write) field.write(shown, json);
-    else json::write_to(info.text, field.column->type(), reinterpret_cast<const char*>(&file) + field.column->offset);
+    else json::write_to(info.text, field.type(), reinterpret_cast<const char*>(&row) + field.offset);
   }
   json.raw("}");
   return info;
@@ -200,3 +218,5 @@ json::Raw MediaFileInfo<Row>::of(const Row& file, const MediaHost& host, const M
 template class MediaFileInfo<MediaFile>;
 template class MediaFileInfo<MediaFileListItem>;
 template class MediaFileInfo<SessionMediaFileListItem>;
+template class MediaFileInfo<MediaFileListRow>;
+template class MediaFileInfo<FolderMediaFileRow>;

@@ -16,15 +16,22 @@ struct MediaFileView {
   std::optional<std::string> maybe_older_result_path = {};  // the file stands for a result of the older voices
 };
 
+// Of a row that tells more than its media file.
+template <class Row>
+const auto& media_file_of(const Row& row) {
+  if constexpr (requires { row.file; }) return row.file;
+  else return row;
+}
+
 template <class Row>
 class MediaFileInfo {
  public:
   explicit MediaFileInfo(std::string_view names);
 
-  json::Raw of(const Row& file, const MediaHost& host, const MediaFileView& view = {}) const;
-  std::vector<json::Raw> of_all(const std::vector<Row>& files, const MediaHost& host) const {
+  json::Raw of(const Row& row, const MediaHost& host, const MediaFileView& view = {}) const;
+  std::vector<json::Raw> of_all(const std::vector<Row>& rows, const MediaHost& host) const {
     std::vector<json::Raw> all;
-    for (const Row& file : files) all.push_back(of(file, host));
+    for (const Row& row : rows) all.push_back(of(row, host));
     return all;
   }
 
@@ -34,7 +41,8 @@ class MediaFileInfo {
   struct Field {
     std::string key;  // with what stands around it in JSON
     Write write = nullptr;
-    const reflect::Field* column = nullptr;  // where there is nothing to make
+    reflect::TypeOf type = nullptr;  // of a column, where there is nothing to make
+    size_t offset = 0;
   };
   static std::map<std::string_view, Write> made_from_row();
 

@@ -12,16 +12,28 @@ Result<MediaHost> MediaHost::from_settings(ServerEnvironment environment) {
   return MediaHost{std::move(url), is_cdn};
 }
 
-// Encodes what a URL's path may not hold, as browsers do.
+static bool may_stand_in_path(unsigned char c) {
+  switch (c) {
+    case '"':
+    case '#':
+    case '<':
+    case '>':
+    case '?':
+    case '`':
+    case '{':
+    case '}': return false;
+    default: return c > ' ' && c < 0x7F;
+  }
+}
+
+// As browsers encode it.
 static std::string encoded_path(std::string_view path) {
   std::string encoded;
   encoded.reserve(path.size() + 1);
   if (!path.starts_with('/')) encoded += '/';
-  for (unsigned char c : path) {
-    bool is_allowed = c > ' ' && c < 0x7F && !std::string_view("\"#<>?`{}").contains(static_cast<char>(c));
-    if (is_allowed) encoded += static_cast<char>(c);
+  for (unsigned char c : path)
+    if (may_stand_in_path(c)) encoded += static_cast<char>(c);
     else fmt::format_to(std::back_inserter(encoded), "%{:02X}", c);
-  }
   return encoded;
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "service/web/lumora_web/http_server/web_utils/auto_product_category.h"
+#include "service/web/lumora_web/http_server/web_utils/multipart_fields.h"
 #include "service/web/lumora_web/http_server/web_utils/texts.h"
 
 static std::string repeated(std::string_view text, int times) {
@@ -57,4 +58,27 @@ TEST(EmptyMediaFileToken, IsNone) {
   EXPECT_EQ(empty_media_file_token_to_null(MediaFileToken("   ")), std::nullopt);
   EXPECT_EQ(empty_media_file_token_to_null(MediaFileToken(" m_1 ")), MediaFileToken(" m_1 "));
   EXPECT_EQ(empty_media_file_token_to_null(std::nullopt), std::nullopt);
+}
+
+TEST(MultipartFields, FilesHaveASensibleSize) {
+  const std::pair<uint64_t, std::string_view> cases[] = {
+      {0, "none"},   {1, "Too few bytes"},      {9, "Too few bytes"},
+      {10, "taken"}, {10'737'418'240, "taken"}, {10'737'418'241, "Too many bytes"}};
+  for (auto [size, outcome] : cases) {
+    http::FormPart part;
+    part.size = size;
+    auto file = checked_multipart_file(part);
+    EXPECT_EQ(!file ? file.error().message() : *file ? "taken" : "none", outcome) << size;
+  }
+}
+
+TEST(MultipartFields, TextsMayStandForNothing) {
+  auto read = [](std::string bytes) {
+    http::FormPart part;
+    part.bytes = std::move(bytes);
+    return read_multipart_field_as_text(part);
+  };
+  for (auto nothing : {"", "undefined", "none"}) EXPECT_EQ(read(nothing).value(), std::nullopt);
+  for (auto text : {"None", " none", "é"}) EXPECT_EQ(read(text).value(), text);
+  EXPECT_FALSE(read("\xFF"));
 }
