@@ -11,6 +11,20 @@ struct Accepted {
   InferenceJobToken inference_job_token;
 };
 
+// What the test reads of a job's status.
+struct Links {
+  std::string cdn_url;
+};
+struct JobResult {
+  Links media_links;
+};
+struct JobState {
+  std::optional<JobResult> maybe_result;
+};
+struct JobStatus {
+  JobState state;
+};
+
 class Generation : public testing::Test {
  protected:
   Generation() {
@@ -53,6 +67,8 @@ class Generation : public testing::Test {
     return "still pending";
   }
 
+  http::ClientResponse get(std::string url) { return must(http::fetch({.url = std::move(url)})); }
+
   FalStandIn fal = must(FalStandIn::create({.api_key = "key", .working_time = std::chrono::milliseconds(20)}));
   http::Server fal_server = must(http::Server::bind({.address = "127.0.0.1:0", .workers = 1}, fal));
   std::thread fal_thread{[this] { fal_server.run(); }};
@@ -67,6 +83,15 @@ TEST_F(Generation, EndsInTheLibraryOrWithAReason) {
   EXPECT_EQ(outcome(picture), "complete_success png 768");
   EXPECT_EQ(outcome(film), "complete_success mp4 640 2000");
   EXPECT_EQ(outcome(refused), "complete_failure rule_bans_user_content");
+}
+
+TEST_F(Generation, TellsClientsWhereTheResultIs) {
+  auto picture = generate("image/multi_function/nano_banana", "a fox");
+  outcome(picture);
+  auto status = get(fmt::format("{}/v1/jobs/job/{}", server.url(), picture));
+  auto job = must(json::read<JobStatus>(status.body));
+  ASSERT_TRUE(job.state.maybe_result) << status.body;
+  EXPECT_THAT(get(job.state.maybe_result->media_links.cdn_url).body, testing::HasSubstr("PNG"));
 }
 
 }  // namespace
