@@ -1,12 +1,15 @@
 #include "lib/pool/lender.h"
-#include "lib/redis/session.h"
+#include "lib/redis/line.h"
+#include "lib/runtime/sharing.h"
 
 namespace redis {
 
 struct Pool::Shared {
   Settings settings;
   Result<ServiceUrl> url;
-  Lender<Session> sessions;
+  Lender<Session> sessions;  // of threads
+  std::mutex mutex;
+  std::unordered_map<uint64_t, Line> lines;  // of event loops
 
   explicit Shared(Settings from)
       : settings(std::move(from)),
@@ -14,7 +17,6 @@ struct Pool::Shared {
         sessions(settings.max_connections, 0) {}
 
   Result<std::unique_ptr<Session>, RedisError> take() {
-    if (!url) return fail(RedisError{RedisError::Kind::Connection, url.error().message()});
     auto deadline = runtime::after(settings.acquire_timeout);
     std::unique_ptr<Session> session;
     if (!sessions.take(session, deadline))
@@ -25,7 +27,14 @@ struct Pool::Shared {
     return fresh;
   }
 
+  Line& line_of(uint64_t loop) {
+    std::lock_guard lock(mutex);
+    return lines.try_emplace(loop, *url, settings).first->second;
+  }
+
   Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count) {
+    if (!url) return fail(RedisError{RedisError::Kind::Connection, url.error().message()});
+    if (auto loop = runtime::loop_number()) return line_of(loop).exchange(commands, count);
     auto session = TRY(take());
     auto replies = session->exchange(commands, count, runtime::after(settings.command_timeout));
     sessions.give_back(std::move(session));

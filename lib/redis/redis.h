@@ -28,12 +28,12 @@ struct Reply {
 };
 
 struct Settings {
-  std::string url;  // redis://[user:password@]host:port[/database]
-  size_t max_connections = 32;
+  std::string url;              // redis://[user:password@]host:port[/database]
+  size_t max_connections = 32;  // for threads; the tasks of an event loop share one
   std::chrono::milliseconds acquire_timeout = std::chrono::seconds(5), command_timeout = std::chrono::seconds(5);
 };
 
-// A shared handle; copies use the same connections. One that has broken is replaced before a command is sent on it.
+// A shared handle; copies use the same connections. No task may send a command that waits (BLPOP): others follow it.
 class Pool {
  public:
   explicit Pool(Settings settings);  // connects when first needed

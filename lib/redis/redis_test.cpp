@@ -52,9 +52,29 @@ TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
       done.unpark();
     });
     runtime::sleep_for(10ms);
-    EXPECT_TRUE(redis.command("PING"));  // waits for the only connection's turn
+    (void)redis.command("PING");  // a thread waits for the only connection's turn, a task is lost with the other
     done.park();
+    EXPECT_TRUE(redis.command("PING"));
   });
+}
+
+TEST(Redis, TasksGetTheirOwnAnswersFromASharedConnection) {
+  runtime::Loop loop;
+  auto redis = test_redis();
+  std::atomic<int> right = 0;
+  for (int task = 0; task < 100; ++task)
+    loop.spawn([&, task] {
+      for (int step = 0; step < 20; ++step) {
+        // Now and then more than the connection takes at once.
+        std::string text(task % 10 == 0 && step % 5 == 0 ? 1'000'000 : 10, static_cast<char>('a' + (task + step) % 26));
+        auto replies = redis.pipeline({{"ECHO", text}, {"ECHO", std::to_string(task)}});
+        right += replies && (*replies)[0].string == text && (*replies)[1].string == std::to_string(task);
+        if (step % 7 == 0) right -= redis.command("GET").has_value();  // refused, which concerns nobody else
+      }
+    });
+  loop.stop();
+  loop.run();
+  EXPECT_EQ(right, 2000);
 }
 
 TEST(Redis, GoesOnByItselfWhenTheServerComesBack) {

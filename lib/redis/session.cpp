@@ -83,28 +83,37 @@ bool Session::answers(runtime::Clock::duration idle_time) {
   return exchange("*1\r\n$4\r\nPING\r\n", 1, runtime::after(1s)).has_value();
 }
 
+size_t Session::send_without_waiting(std::string_view bytes) {
+  ssize_t sent = ::send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+  if (sent >= 0) return sent;
+  return errno == EAGAIN || errno == EINTR ? 0 : bytes.size();
+}
+
 Result<void, RedisError> Session::send(std::string_view bytes, runtime::Deadline deadline) {
-  while (!bytes.empty()) {
-    ssize_t sent = ::send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
-    if (sent >= 0) bytes.remove_prefix(sent);
-    else if (errno != EAGAIN && errno != EINTR) return lost(std::strerror(errno));
-    else if (!runtime::wait_for(socket_, runtime::Event::Writable, deadline)) return lost("timed out");
+  for (;;) {
+    bytes.remove_prefix(send_without_waiting(bytes));
+    if (bytes.empty()) return {};
+    if (!runtime::wait_for(socket_, runtime::Event::Writable, deadline)) return lost("timed out");
   }
+}
+
+Result<void, RedisError> Session::read_more(runtime::Deadline deadline) {
+  char bytes[16 * 1024];
+  if (!runtime::wait_for(socket_, runtime::Event::Readable, deadline)) return lost("timed out");
+  ssize_t got = recv(socket_, bytes, sizeof bytes, 0);
+  if (got == 0) return lost("closed by the server");
+  if (got > 0) redisReaderFeed(reader_, bytes, got);
+  else if (errno != EAGAIN && errno != EINTR) return lost(std::strerror(errno));
   return {};
 }
 
-Result<redisReply*, RedisError> Session::receive(runtime::Deadline deadline) {
-  char bytes[16 * 1024];
-  for (;;) {
-    void* reply = nullptr;
-    if (redisReaderGetReply(reader_, &reply) != REDIS_OK) return lost(reader_->errstr);
-    if (reply) return static_cast<redisReply*>(reply);
-    if (!runtime::wait_for(socket_, runtime::Event::Readable, deadline)) return lost("timed out");
-    ssize_t got = recv(socket_, bytes, sizeof bytes, 0);
-    if (got == 0) return lost("closed by the server");
-    if (got > 0) redisReaderFeed(reader_, bytes, got);
-    else if (errno != EAGAIN && errno != EINTR) return lost(std::strerror(errno));
-  }
+Result<bool, RedisError> Session::take_answer(Answers& answers) {
+  void* reply = nullptr;
+  if (redisReaderGetReply(reader_, &reply) != REDIS_OK) return lost(reader_->errstr);
+  if (!reply) return false;
+  answers.add(*static_cast<redisReply*>(reply));
+  freeReplyObject(reply);
+  return true;
 }
 
 static Reply reply_from(const redisReply& from) {
@@ -128,21 +137,27 @@ static Reply reply_from(const redisReply& from) {
   return reply;
 }
 
+void Answers::add(const redisReply& reply) {
+  if (reply.type == REDIS_REPLY_ERROR && !refused)
+    refused = RedisError{RedisError::Kind::Refused, std::string(reply.str, reply.len)};
+  replies.push_back(reply_from(reply));
+  --missing;
+}
+
+Result<std::vector<Reply>, RedisError> Answers::result() && {
+  if (refused) return fail(*std::move(refused));
+  return std::move(replies);
+}
+
 Result<std::vector<Reply>, RedisError> Session::exchange(std::string_view commands, size_t count,
                                                          runtime::Deadline deadline) {
   broken_ = true;  // until every answer has been read
   TRY(send(commands, deadline));
-  std::vector<Reply> replies;
-  std::optional<RedisError> refused;
-  while (count-- > 0) {
-    std::unique_ptr<redisReply, void (*)(void*)> reply(TRY(receive(deadline)), freeReplyObject);
-    if (reply->type == REDIS_REPLY_ERROR && !refused)
-      refused = RedisError{RedisError::Kind::Refused, std::string(reply->str, reply->len)};
-    replies.push_back(reply_from(*reply));
-  }
+  Answers answers{count};
+  while (answers.missing)
+    if (!TRY(take_answer(answers))) TRY(read_more(deadline));
   broken_ = false;
-  if (refused) return fail(*std::move(refused));
-  return replies;
+  return std::move(answers).result();
 }
 
 }  // namespace redis

@@ -8,6 +8,16 @@
 
 namespace redis {
 
+// What came back for a number of commands.
+struct Answers {
+  size_t missing;
+  std::vector<Reply> replies = {};
+  std::optional<RedisError> refused = {};  // the first refusal
+
+  void add(const redisReply& reply);
+  Result<std::vector<Reply>, RedisError> result() &&;
+};
+
 class Session {
  public:
   static Result<std::unique_ptr<Session>, RedisError> connect(const ServiceUrl& url, runtime::Deadline deadline);
@@ -15,6 +25,12 @@ class Session {
 
   // Sends commands that encode() has written, and reads as many answers.
   Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count, runtime::Deadline deadline);
+
+  // For those who read while others send. What can't be sent because the connection is lost shows at the next read.
+  size_t send_without_waiting(std::string_view bytes);
+  // Adds the next answer that has been read already; false: there is none.
+  Result<bool, RedisError> take_answer(Answers& answers);
+  Result<void, RedisError> read_more(runtime::Deadline deadline);
 
   bool is_reusable() const { return !broken_; }
   // Whether the server still holds its end.
@@ -24,7 +40,6 @@ class Session {
   explicit Session(int socket) : socket_(socket), reader_(redisReaderCreate()) {}
   Result<void, RedisError> sign_in(const ServiceUrl& url, runtime::Deadline deadline);
   Result<void, RedisError> send(std::string_view bytes, runtime::Deadline deadline);
-  Result<redisReply*, RedisError> receive(runtime::Deadline deadline);
 
   int socket_;
   redisReader* reader_;

@@ -146,6 +146,20 @@ bool Loop::Inner::suspend(Deadline deadline) {
   return !task->timed_out;
 }
 
+void Loop::Inner::yield() {
+  Task* task = current;
+  ++task->wait;
+  task->woken = true;
+  task->deadline = never;
+  ready.push_back(task);
+  task->loop = std::move(task->loop).resume();
+}
+
+uint64_t Loop::Inner::next_number() {
+  static std::atomic<uint64_t> last = 0;
+  return ++last;
+}
+
 Descriptor& Loop::Inner::at(int descriptor) {
   if (descriptors.size() <= static_cast<size_t>(descriptor)) descriptors.resize(descriptor * 2 + 64);
   return descriptors[descriptor];

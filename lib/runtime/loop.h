@@ -30,6 +30,7 @@ struct Descriptor {
 };
 
 struct Loop::Inner {
+  const uint64_t number = next_number();
   int epoll, wakeup;
   std::vector<Descriptor> descriptors;
   Timers timers;
@@ -41,6 +42,7 @@ struct Loop::Inner {
   std::vector<std::function<void()>> posted;
   bool stopping = false, abandoned = false;
 
+  static uint64_t next_number();
   void post(std::function<void()> work);
   void start(std::function<void()> work, TaskValues values);
   void resume(Task* task);
@@ -48,6 +50,7 @@ struct Loop::Inner {
   void remove_timer(Task* task);
   void fire_timers();
   bool suspend(Deadline deadline);  // by the current task; false: the deadline passed
+  void yield();
   void wake(Task* task);
   Descriptor& at(int descriptor);
   void note(int descriptor, uint32_t events);

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "lib/runtime/loop.h"
+#include "lib/runtime/sharing.h"
 
 namespace runtime {
 
@@ -32,6 +33,12 @@ void sleep_until(Deadline deadline) {
   if (this_task()) this_loop->suspend(deadline);
   else std::this_thread::sleep_until(deadline);
 }
+
+void yield() {
+  if (this_task()) this_loop->yield();
+}
+
+uint64_t loop_number() { return this_task() ? this_loop->number : 0; }
 
 TaskValues& task_values() {
   static thread_local TaskValues of_thread;
@@ -77,6 +84,7 @@ void Parker::unpark() {
   state_->notified = true;
   state_->condition.notify_one();
   if (!state_->task) return;
+  if (state_->loop == this_loop) return state_->loop->wake(std::exchange(state_->task, nullptr));
   state_->loop->post([state = state_, loop = state_->loop, wait = state_->wait] {
     Task* task;
     {

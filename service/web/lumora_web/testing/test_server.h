@@ -31,6 +31,7 @@ class SetEnvironment {
 class TestServer {
  public:
   TestDatabase db;
+  const std::string redis_url = test_redis_url();
   std::unique_ptr<ServerState> state = set_up();
 
   // As a browser in which the user has signed in.
@@ -55,7 +56,7 @@ class TestServer {
  private:
   std::unique_ptr<ServerState> set_up() const {
     must(load_dotenv("configs/lumora_web/lumora-web.development.env"));
-    SetEnvironment mysql("MYSQL_URL", db.url()), redis("REDIS_0_URL", test_redis_url());
+    SetEnvironment mysql("MYSQL_URL", db.url()), redis("REDIS_0_URL", redis_url);
     return must(setup_dependencies({.hostname = "test-host"}));
   }
 

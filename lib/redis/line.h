@@ -1,0 +1,40 @@
+#pragma once
+// The connection that all tasks of one event loop share, for this library's own sources. What several tasks ask goes
+// out in one piece, and one read brings the answers for many: under load that saves most of the system calls.
+#include <deque>
+
+#include "lib/redis/session.h"
+
+namespace redis {
+
+class Line {
+ public:
+  Line(const ServiceUrl& url, const Settings& settings) : url_(url), settings_(settings) {}
+  Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count);
+
+ private:
+  // A task that waits for its answers, or to be the one that reads.
+  struct Turn {
+    Answers answers;
+    std::optional<RedisError> lost = {};
+    bool is_over = false, leads = false;
+    runtime::Parker parker = {};
+    void finish();
+  };
+
+  Result<void, RedisError> get_ready();
+  void send();
+  void lead(const Turn& own);
+  Result<void, RedisError> hand_out_answers();
+  void lose(const RedisError& error);
+
+  const ServiceUrl& url_;
+  const Settings& settings_;
+  std::unique_ptr<Session> session_;
+  runtime::Clock::time_point idle_since_;
+  std::string unsent_;
+  bool is_sending_ = false;
+  std::deque<Turn*> turns_;  // in the order of their commands; the first one reads for all
+};
+
+}  // namespace redis
