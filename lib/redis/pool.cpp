@@ -51,6 +51,7 @@ Result<Reply, RedisError> Pool::command(const std::vector<std::string_view>& wor
 }
 
 Result<std::vector<Reply>, RedisError> Pool::pipeline(const std::vector<std::vector<std::string>>& commands) const {
+  if (commands.empty()) return {};
   std::string all;
   for (const auto& words : commands) encode(all, std::vector<std::string_view>(words.begin(), words.end()));
   return shared_->exchange(all, commands.size());

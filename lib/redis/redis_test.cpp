@@ -24,6 +24,7 @@ TEST(Redis, AnswersKeepTheirKindAndBytes) {
     EXPECT_EQ((*replies)[0].integer, 1);
     EXPECT_EQ(std::move((*replies)[1]).text(), "");
     EXPECT_EQ((*replies)[2].list[0].string, "maxmemory");
+    EXPECT_TRUE(redis.pipeline({})->empty());
     auto refused = redis.command("GET");
     ASSERT_FALSE(refused);
     EXPECT_EQ(refused.error().kind, RedisError::Kind::Refused);
