@@ -79,18 +79,19 @@ static StaticApiTokens read_static_api_tokens() {
   return {};
 }
 
-// People whom a list should keep out would come in without it, so one that can't be read ends start-up.
-template <class List>
-static Result<List> read_operators_list(const char* setting, std::string_view file,
-                                        Result<List> (*read)(const std::filesystem::path&)) {
-  auto path = get_env_string_or_default(setting, fmt::format("./includes/container_includes/{}", file));
-  auto list = read(path);
-  if (!list) return fail(fmt::format("{} can't be read from {}", setting, path), std::move(list.error()));
-  return list;
+// Without its lists the server would let in whom they should keep out, so a file that can't be read ends start-up.
+template <class Content>
+static Result<Content> read_file_of(const char* setting, std::string_view default_path,
+                                    Result<Content> (*read)(const std::filesystem::path&)) {
+  auto path = get_env_string_or_default(setting, default_path);
+  auto content = read(path);
+  if (!content) return fail(fmt::format("{} can't be read from {}", setting, path), std::move(content.error()));
+  return content;
 }
 
 static Result<IpBanList> read_ip_bans() {
-  auto addresses = TRY(read_operators_list("BANNED_IP_ADDRESSES_FILE", "banned_ip_addresses.txt", read_list_file));
+  auto addresses = TRY(read_file_of("BANNED_IP_ADDRESSES_FILE", "./includes/container_includes/banned_ip_addresses.txt",
+                                    read_list_file));
   IpBanList bans;
   bans.add_set("STATIC_IP_BAN_LIST", IpSet(addresses.begin(), addresses.end()));
   return bans;
@@ -134,10 +135,13 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   HttpUserSessionManager session_cookies(cookie_signer, cookie_settings(env_config));
   AvtCookieManager visitor_cookies(std::move(cookie_signer), cookie_settings(env_config));
   SessionChecker session_checker(session_cookies, mysql, redis_cache);
+  auto premium_plans =
+      TRY(read_file_of("PREMIUM_PLANS_CONFIG_FILE", "./configs/premium_plans.toml", PremiumPlans::read));
   auto public_bucket = TRY(setup_public_bucket());
   auto media_host = TRY(MediaHost::from_settings(container.server_environment));
   auto sort_key_secret = TRY(get_env_string_required("SORT_KEY_SECRET"));
-  auto cidr_bans = TRY(read_operators_list("BANNED_CIDRS_FILE", "banned_cidrs.txt", read_cidr_file));
+  auto cidr_bans =
+      TRY(read_file_of("BANNED_CIDRS_FILE", "./includes/container_includes/banned_cidrs.txt", read_cidr_file));
   auto ip_bans = TRY(read_ip_bans());
   auto troll_bans = load_troll_user_token_bans();
 
@@ -148,7 +152,8 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   auto rate_limiters = TRY(configure_redis_rate_limiters(redis_url));
 
   auto disabled_endpoint_filter =
-      TRY(read_operators_list("DISABLED_ENDPOINTS_FILE", "disabled_endpoints.txt", read_disabled_endpoint_filter));
+      TRY(read_file_of("DISABLED_ENDPOINTS_FILE", "./includes/container_includes/disabled_endpoints.txt",
+                       read_disabled_endpoint_filter));
 
   std::unique_ptr<ServerState> state(new ServerState{
       .server_environment = container.server_environment,
@@ -169,6 +174,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .session_cookies = std::move(session_cookies),
       .visitor_cookies = std::move(visitor_cookies),
       .session_checker = std::move(session_checker),
+      .premium_plans = std::move(premium_plans),
       .internal_api_keys = setup_internal_api_keys(),
       .static_api_tokens = read_static_api_tokens(),
       .rate_limiters = std::move(rate_limiters),

@@ -1,5 +1,6 @@
 #pragma once
-// What kind of model each token stands for, without asking the database. A task beside the requests keeps it up to date.
+// What kind of model each token stands for, without asking the database. A task beside the requests keeps it up to
+// date.
 #include <memory>
 #include <mutex>
 #include <shared_mutex>

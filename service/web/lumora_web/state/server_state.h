@@ -26,6 +26,7 @@
 #include "service/web/lumora_web/http_server/session/session_checker.h"
 #include "service/web/lumora_web/state/health_check_status.h"
 #include "service/web/lumora_web/state/model_token_to_info_cache.h"
+#include "service/web/lumora_web/state/premium_plans.h"
 #include "service/web/lumora_web/state/static_api_tokens.h"
 #include "service/web/lumora_web/state/static_feature_flags.h"
 
@@ -70,6 +71,7 @@ class ServerState {
   HttpUserSessionManager session_cookies;
   AvtCookieManager visitor_cookies;
   SessionChecker session_checker;
+  PremiumPlans premium_plans;
   std::set<InternalApiKey> internal_api_keys;
   StaticApiTokens static_api_tokens;
   RedisRateLimiters rate_limiters;
