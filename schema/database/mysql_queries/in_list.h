@@ -2,6 +2,8 @@
 // Statements about any of a list, which stands behind all other values as IN ({}). An empty list asks nothing.
 //
 //   fetch_in<TagRow>(db, "SELECT … FROM tags WHERE creator_user_token = ? AND token IN ({})", {owner}, tokens)
+#include <unordered_map>
+
 #include "lib/mysql/mysql.h"
 
 namespace mysql_queries {
@@ -18,6 +20,14 @@ Result<std::vector<Row>, DatabaseError> fetch_in(Transactor db, std::string_view
   if (list.empty()) return {};
   return db.fetch_all<Row>(fmt::format(fmt::runtime(sql), mysql::placeholders(list.size())),
                            with_list(std::move(others), list));
+}
+
+// Puts rows, which the server gives in any order, into that of the list that was asked for.
+template <class Row, class T, class Key = std::identity>
+void sort_like(const std::vector<T>& list, std::vector<Row>& rows, Key key = {}) {
+  std::unordered_map<T, size_t> positions;
+  for (const T& value : list) positions.emplace(value, positions.size());
+  std::ranges::sort(rows, {}, [&](const Row& row) { return positions[std::invoke(key, row)]; });
 }
 
 // Gives the number of rows that it met.

@@ -46,11 +46,13 @@ struct FolderLinkRow {
 
 static Result<std::vector<MediaFileToken>, DatabaseError> existing(Transactor db,
                                                                    const std::vector<MediaFileToken>& files) {
-  return fetch_in<MediaFileToken>(db, R"(
+  auto found = TRY(fetch_in<MediaFileToken>(db, R"(
       SELECT token
       FROM media_files
       WHERE user_deleted_at IS NULL AND mod_deleted_at IS NULL AND token IN ({}))",
-                                  {}, files);
+                                            {}, files));
+  sort_like(files, found);
+  return found;
 }
 
 static Result<uint64_t, DatabaseError> link(Transactor db, const FolderToken& folder,

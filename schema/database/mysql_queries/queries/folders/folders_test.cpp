@@ -13,7 +13,6 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Optional;
-using testing::UnorderedElementsAre;
 
 class FoldersTest : public testing::Test {
  protected:
@@ -182,13 +181,14 @@ TEST_F(FolderMediaFilesTest, MoveToAnotherFolder) {
   add_files(to, {b});
   must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NOW() WHERE token = 'm_gone'"));
   auto moved = in_transaction([&](auto& transaction) {
-    return move_folder_media_files(transaction, from, to, {a, b, c, gone});
+    return move_folder_media_files(transaction, from, to, {c, a, b, gone});
   });
   EXPECT_EQ(moved.removed_from_source_count, 3);
   EXPECT_EQ(moved.added_to_destination_count, 2);
-  EXPECT_THAT(moved.accepted, UnorderedElementsAre(a, b, c));
+  EXPECT_THAT(moved.accepted, ElementsAre(c, a, b));
   EXPECT_EQ(listed(from) + previews(from), "");
   EXPECT_EQ(listed(to), "c b a ");
+  EXPECT_EQ(previews(to), "a c b");
 }
 
 TEST_F(FolderMediaFilesTest, ListsGoByTheAgeOfTheFile) {

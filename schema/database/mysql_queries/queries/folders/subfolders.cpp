@@ -41,6 +41,7 @@ Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(my
   auto accepted = TRY(fetch_in<FolderToken>(
       db, "SELECT token FROM folders WHERE owner_user_token = ? AND maybe_deleted_at IS NULL AND token IN ({})",
       {owner}, movable));
+  sort_like(movable, accepted);
   TRY(execute_in(db, "UPDATE folders SET maybe_parent_folder_token = ? WHERE token IN ({})", {parent}, accepted));
   return accepted;
 }

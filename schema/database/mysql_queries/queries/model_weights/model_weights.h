@@ -108,7 +108,7 @@ struct WeightsByUserPage {
 Result<WeightsByUserPage, DatabaseError> list_weights_by_creator_username(Transactor db,
                                                                           const ModelWeightFilter& filter,
                                                                           const OffsetPage& page);
-// Public ones, in no particular order.
+// Public ones, in the order of the tokens.
 Result<std::vector<RetrievedModelWeight>, DatabaseError> list_weights_by_tokens(
     Transactor db, const std::vector<ModelWeightToken>& tokens, bool can_see_deleted);
 

@@ -172,9 +172,9 @@ TEST_F(ModelWeightsTest, OfOneCreatorAreListedByAge) {
 TEST_F(ModelWeightsTest, ListsByTokenShowOnlyPublicOnes) {
   auto open = weight("open"), hidden = weight("hidden", {{"creator_set_visibility", "hidden"}}),
        deleted = weight("deleted", {{"user_deleted_at", "2024-05-01 12:00:00"}});
-  const std::vector tokens{open, open, hidden, deleted, ModelWeightToken("weight_none")};
+  const std::vector tokens{deleted, open, open, hidden, ModelWeightToken("weight_none")};
   EXPECT_EQ(names(must(list_weights_by_tokens(db, tokens, false))), "open ");
-  EXPECT_EQ(must(list_weights_by_tokens(db, tokens, true)).size(), 2);
+  EXPECT_EQ(names(must(list_weights_by_tokens(db, tokens, true))), "deleted open ");
   EXPECT_THAT(must(list_weights_by_tokens(db, {}, true)), IsEmpty());
 }
 

@@ -51,8 +51,6 @@ static Result<void, DatabaseError> upsert_tags(Transactor db, const UserToken& o
 
 static Result<std::vector<TagRow>, DatabaseError> tags_of_values(Transactor db, const UserToken& owner,
                                                                  const std::vector<NewTagValue>& values) {
-  std::map<std::string_view, size_t> positions;
-  for (const auto& value : values) positions.emplace(value.tag_value_lowercase, positions.size());
   std::vector<std::string> lowercase;
   for (const auto& value : values) lowercase.push_back(value.tag_value_lowercase);
   auto tags = TRY(fetch_in<TagRow>(db, R"(
@@ -60,7 +58,7 @@ static Result<std::vector<TagRow>, DatabaseError> tags_of_values(Transactor db, 
       FROM tags
       WHERE creator_user_token = ? AND maybe_deleted_at IS NULL AND tag_value_lowercase IN ({}))",
                                    {owner}, lowercase));
-  std::ranges::sort(tags, {}, [&](const TagRow& tag) { return positions[tag.tag_value_lowercase]; });
+  sort_like(lowercase, tags, &TagRow::tag_value_lowercase);
   return tags;
 }
 
