@@ -2,8 +2,7 @@
 
 #include "lib/time/time.h"
 
-// Of what a maker sets by itself, only what the test doesn't set.
-static Columns with_defaults(Columns columns, Columns defaults) {
+Columns with_defaults(Columns columns, Columns defaults) {
   for (auto& column : defaults)
     if (std::ranges::find(columns, column.first, &Columns::value_type::first) == columns.end())
       columns.push_back(std::move(column));

@@ -8,6 +8,8 @@
 #include "tests/testing/test_database.h"
 
 using Columns = std::vector<std::pair<std::string_view, mysql::Parameter>>;
+// The columns that a test gives, and those of the defaults that it leaves out.
+Columns with_defaults(Columns columns, Columns defaults);
 
 // For "ann": token "user_ann", display name "Ms ann", gravatar hash "hash_ann".
 struct UserRow {

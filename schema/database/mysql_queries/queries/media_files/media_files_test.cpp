@@ -5,7 +5,7 @@
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "schema/database/mysql_queries/queries/media_files/insert_media_file.h"
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
@@ -15,7 +15,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 using testing::UnorderedElementsAre;
-using Columns = std::vector<std::pair<std::string_view, mysql::Parameter>>;
 
 const UserToken ann("user_ann"), ben("user_ben");
 
@@ -23,19 +22,8 @@ class MediaFilesTest : public testing::Test {
  protected:
   // A public image that ann generated, unless the columns say otherwise.
   MediaFileToken insert_file(std::string_view name, Columns columns = {}) {
-    MediaFileToken token("m_" + std::string(name));
-    columns.emplace_back("token", token);
-    const Columns defaults{{"media_class", "image"},
-                           {"media_type", "png"},
-                           {"origin_category", "inference"},
-                           {"origin_product_category", "image_gen"},
-                           {"creator_set_visibility", "public"},
-                           {"maybe_creator_user_token", ann}};
-    for (const auto& column : defaults)
-      if (std::ranges::none_of(columns, [&](auto& given) { return given.first == column.first; }))
-        columns.push_back(column);
-    db.insert("media_files", std::move(columns));
-    return token;
+    return make_media_file(db, with_defaults(std::move(columns), {{"maybe_creator_user_token", ann}}),
+                           MediaFileToken("m_" + std::string(name)));
   }
   std::string row(const MediaFileToken& file, std::string_view columns) {
     return must(Transactor(db).fetch_one<std::string>(

@@ -21,9 +21,9 @@ class ModelCategoriesTest : public testing::Test {
     category("w2l", {{"model_type", "w2l"}, {"is_mod_approved", true}});
   }
   void category(const char* token, Columns columns = {}) {
-    columns.insert(columns.end(), {{"token", token}, {"name", token}, {"creator_user_token", ann}});
-    if (columns[0].first != "model_type") columns.emplace_back("model_type", "tts");
-    db.insert("model_categories", columns);
+    db.insert("model_categories",
+              with_defaults(std::move(columns),
+                            {{"token", token}, {"name", token}, {"creator_user_token", ann}, {"model_type", "tts"}}));
   }
   std::vector<std::string> list(Including deleted, Including unapproved) {
     std::vector<std::string> tokens;

@@ -18,15 +18,12 @@ class ModelWeightsTest : public testing::Test {
   // A public image model of ann's, unless the columns say otherwise.
   ModelWeightToken weight(std::string_view name, Columns columns = {}) {
     ModelWeightToken token("weight_" + std::string(name));
-    for (const auto& column : Columns{{"token", token},
-                                      {"title", name},
-                                      {"weights_type", "loRA"},
-                                      {"weights_category", "image_generation"},
-                                      {"creator_user_token", ann},
-                                      {"creator_set_visibility", "public"}})
-      if (std::ranges::find(columns, column.first, &Columns::value_type::first) == columns.end())
-        columns.push_back(column);
-    db.insert("model_weights", std::move(columns));
+    db.insert("model_weights", with_defaults(std::move(columns), {{"token", token},
+                                                                  {"title", name},
+                                                                  {"weights_type", "loRA"},
+                                                                  {"weights_category", "image_generation"},
+                                                                  {"creator_user_token", ann},
+                                                                  {"creator_set_visibility", "public"}}));
     return token;
   }
   TestDatabase db;

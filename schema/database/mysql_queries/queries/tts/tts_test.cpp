@@ -19,14 +19,11 @@ class TtsTest : public testing::Test {
  protected:
   // A public voice of ann's, unless the columns say otherwise.
   void voice(std::string_view token, Columns columns = {}) {
-    for (const auto& column : Columns{{"token", token},
-                                      {"title", token},
-                                      {"tts_model_type", "vits"},
-                                      {"creator_user_token", ann},
-                                      {"creator_set_visibility", "public"}})
-      if (std::ranges::find(columns, column.first, &Columns::value_type::first) == columns.end())
-        columns.push_back(column);
-    db.insert("tts_models", std::move(columns));
+    db.insert("tts_models", with_defaults(std::move(columns), {{"token", token},
+                                                               {"title", token},
+                                                               {"tts_model_type", "vits"},
+                                                               {"creator_user_token", ann},
+                                                               {"creator_set_visibility", "public"}}));
   }
   TestDatabase db;
   UserToken ann = make_user(db, {.username = "ann"});

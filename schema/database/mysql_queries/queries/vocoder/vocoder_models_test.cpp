@@ -11,10 +11,10 @@ TEST(VocoderModels, ListHoldsOnlyWhatEverybodyMayUse) {
   TestDatabase db;
   auto ann = make_user(db, {.username = "ann", .columns = {{"is_banned", true}}});
   auto vocoder = [&](const char* token, Columns columns = {}) {
-    columns.insert(columns.end(),
-                   {{"token", token}, {"vocoder_type", "hifigan-superres"}, {"creator_set_visibility", "private"}});
-    if (columns[0].first != "creator_user_token") columns.emplace_back("creator_user_token", ann);
-    db.insert("vocoder_models", columns);
+    db.insert("vocoder_models", with_defaults(std::move(columns), {{"token", token},
+                                                                   {"vocoder_type", "hifigan-superres"},
+                                                                   {"creator_user_token", ann},
+                                                                   {"creator_set_visibility", "private"}}));
   };
   vocoder("VM:1", {{"is_staff_recommended", 2}, {"title", "A vocoder"}});
   vocoder("VM:public", {{"is_mod_disabled_from_public_use", true}});

@@ -111,10 +111,7 @@ TEST_F(UserSessionsTest, RedeemedSessionIsTheDevicesAndLive) {
         Case{{{"expires_at", past}}, {}}, Case{{{"maybe_impersonation_user_token", "user_mod"}}, {}},
         Case{{}, {{"is_banned", true}}}, Case{{}, {{"user_deleted_at", past}}}, Case{{}, {{"mod_deleted_at", past}}}}) {
     auto user = make_user(db, {.columns = c.user});
-    auto columns = c.session;
-    if (columns.empty() || columns[0].first != "maybe_creation_type")
-      columns.emplace_back("maybe_creation_type", "device_approval");
-    auto token = make_session(db, user, columns);
+    auto token = make_session(db, user, with_defaults(c.session, {{"maybe_creation_type", "device_approval"}}));
     auto id = must(Transactor(db).fetch_one<uint64_t>("SELECT id FROM user_sessions WHERE token = ?", token));
     auto found = must(find_redeemed_session(db, id, user.text));
     ASSERT_EQ(found.has_value(), c.is_found) << (c.session.empty() ? "" : c.session[0].first);

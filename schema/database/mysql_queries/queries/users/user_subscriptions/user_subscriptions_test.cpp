@@ -16,18 +16,16 @@ class UserSubscriptionsTest : public testing::Test {
  protected:
   // One of ann's that is live, unless the columns say otherwise. Its product slug names it.
   void subscribe(std::string_view slug, Columns columns = {}) {
-    for (const auto& [name, value] : Columns{{"token", "subscription_" + std::string(slug)},
-                                             {"user_token", ann},
-                                             {"subscription_namespace", Zentile},
-                                             {"subscription_product_slug", slug},
-                                             {"maybe_stripe_subscription_id", "sub_" + std::string(slug)},
-                                             {"maybe_stripe_customer_id", "cus_1"},
-                                             {"maybe_stripe_product_id", "prod_1"},
-                                             {"maybe_stripe_subscription_status", "active"},
-                                             {"subscription_expires_at", now + std::chrono::hours(1)}})
-      if (std::ranges::find(columns, name, &Columns::value_type::first) == columns.end())
-        columns.emplace_back(name, value);
-    db.insert("user_subscriptions", std::move(columns));
+    db.insert("user_subscriptions",
+              with_defaults(std::move(columns), {{"token", "subscription_" + std::string(slug)},
+                                                 {"user_token", ann},
+                                                 {"subscription_namespace", Zentile},
+                                                 {"subscription_product_slug", slug},
+                                                 {"maybe_stripe_subscription_id", "sub_" + std::string(slug)},
+                                                 {"maybe_stripe_customer_id", "cus_1"},
+                                                 {"maybe_stripe_product_id", "prod_1"},
+                                                 {"maybe_stripe_subscription_status", "active"},
+                                                 {"subscription_expires_at", now + std::chrono::hours(1)}}));
   }
   std::string owned(PaymentsNamespace payments_namespace = Zentile) {
     auto found = must(find_subscription_for_owner_user(db, ann, payments_namespace));
