@@ -143,7 +143,7 @@ TEST_F(UserSessionsTest, EveryCredentialLeadsToItsOwner) {
                                    {"expires_at", expires_at}});
     db.insert("mcp_sessions", columns);
   };
-  insert_mcp("agent", later);
+  insert_mcp("editor", later);
   insert_mcp("old", past);
   insert_mcp("ended", later, {{"maybe_deleted_at", past}});
 
@@ -163,8 +163,8 @@ TEST_F(UserSessionsTest, EveryCredentialLeadsToItsOwner) {
   };
   EXPECT_EQ(debug(by_key("anns")),
             expected("maybe_api_key_token: Some(ApiKeyToken(\"key_of_anns\")), maybe_mcp_session_token: None"));
-  EXPECT_EQ(debug(by_mcp("agent")),
-            expected("maybe_api_key_token: None, maybe_mcp_session_token: Some(McpSessionToken(\"mcp_of_agent\"))"));
+  EXPECT_EQ(debug(by_mcp("editor")),
+            expected("maybe_api_key_token: None, maybe_mcp_session_token: Some(McpSessionToken(\"mcp_of_editor\"))"));
   EXPECT_EQ(debug(by_session(make_session(db, ann))),
             expected("maybe_api_key_token: None, maybe_mcp_session_token: None"));
 
