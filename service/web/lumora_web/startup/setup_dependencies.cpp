@@ -171,6 +171,8 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .partner_video_bucket = setup_partner_video_bucket(),
       .elasticsearch = std::move(elasticsearch),
       .temp_dirs = ScopedTempDirCreator::auto_setup(),
+      .category_list = SingleItemTtlCache<CategoryList>::create_with_duration(get_env_duration_seconds_or_default(
+          "DATABASE_TTS_CATEGORY_LIST_CACHE_TTL_SECONDS", std::chrono::seconds(60))),
       .session_cookies = std::move(session_cookies),
       .visitor_cookies = std::move(visitor_cookies),
       .session_checker = std::move(session_checker),

@@ -24,6 +24,7 @@
 #include "service/web/lumora_web/http_server/rate_limiter/redis_rate_limiter.h"
 #include "service/web/lumora_web/http_server/session/internal_api_key.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
+#include "service/web/lumora_web/state/cached_tts_categories.h"
 #include "service/web/lumora_web/state/health_check_status.h"
 #include "service/web/lumora_web/state/model_token_to_info_cache.h"
 #include "service/web/lumora_web/state/premium_plans.h"
@@ -65,6 +66,7 @@ class ServerState {
   elasticsearch::Client elasticsearch;
   ScopedTempDirCreator temp_dirs;
   ModelTokenToInfoCache model_token_to_info = {};
+  SingleItemTtlCache<CategoryList> category_list;
   std::optional<std::string> media_cdn_override = {};  // the base of media links, in place of the environment's own
 
   // Callers.
