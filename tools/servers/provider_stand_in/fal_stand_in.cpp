@@ -129,7 +129,7 @@ Result<std::string> FalStandIn::make_result(const Job& job) const {
   process::Command command{.arguments = {"ffmpeg", "-v", "error", "-f", "lavfi", "-i", source}};
   auto add = [&](std::initializer_list<std::string> more) { command.arguments.insert(command.arguments.end(), more); };
   if (job.is_video()) add({"-pix_fmt", "yuv420p", "-movflags", "+faststart"});
-  else add({"-frames:v", "1"});
+  else add({"-pix_fmt", "rgb24", "-frames:v", "1"});
   add({(results_->path() / name).string()});
   auto ended = TRY(process::run(command));
   if (!ended.is_success()) return fail("ffmpeg: " + ended.error_output);
