@@ -1,6 +1,7 @@
 #include "tests/server/server_process.h"
 
 #include <fcntl.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -13,7 +14,7 @@
 using namespace std::chrono_literals;
 
 static std::vector<std::string> command(const Settings& settings) {
-  std::vector<std::string> arguments{"env", "BIND_ADDRESS=127.0.0.1:0"};
+  std::vector<std::string> arguments{"env", "BIND_ADDRESS=127.0.0.1:0", "LOG_FILTER=info"};
   for (const auto& [name, value] : settings) arguments.push_back(fmt::format("{}={}", name, value));
   arguments.push_back(LUMORA_WEB);
   return arguments;
@@ -27,6 +28,7 @@ ServerProcess::ServerProcess(const Settings& settings) : log_file_("/tmp/lumora-
   argv.push_back(nullptr);
   process_ = fork();
   if (process_ == 0) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // a test program that is killed leaves no server behind
     dup2(log, STDOUT_FILENO);
     dup2(log, STDERR_FILENO);
     execvp(argv[0], argv.data());
@@ -35,7 +37,11 @@ ServerProcess::ServerProcess(const Settings& settings) : log_file_("/tmp/lumora-
   close(log);
 
   constexpr std::string_view line = "Listening on ";
-  if (!wait_for_log(line)) throw std::runtime_error("lumora_web does not listen: " + this->log());
+  if (!wait_for_log(line)) {
+    kill(process_, SIGKILL);
+    wait();
+    throw std::runtime_error("lumora_web does not listen: " + this->log());
+  }
   auto text = this->log();
   auto start = text.find(line) + line.size();
   address_ = text.substr(start, text.find('\n', start) - start);
