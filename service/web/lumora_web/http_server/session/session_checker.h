@@ -20,7 +20,7 @@ struct UserSessionExtended : SessionUserRecord {
 struct SessionCheckerError {
   std::variant<HttpUserSessionPayloadError, DatabaseError, Error> reason;  // a bad cookie, the database, anything else
 
-  SessionCheckerError(HttpUserSessionPayloadError error) : reason(std::move(error)) {}
+  SessionCheckerError(HttpUserSessionPayloadError error) : reason(error) {}
   SessionCheckerError(DatabaseError error) : reason(std::move(error)) {}
   SessionCheckerError(Error error) : reason(std::move(error)) {}
   std::string display() const;
