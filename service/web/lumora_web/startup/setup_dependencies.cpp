@@ -102,6 +102,12 @@ static std::optional<std::string> dashboard_id(const char* name) {
   return id.empty() ? std::nullopt : std::optional(id);
 }
 
+static Result<ReplyCache> setup_featured_media_files() {
+  return ReplyCache::with_capacity_and_ttl_duration(
+      TRY(get_env_num<size_t>("FEATURED_MEDIA_FILES_CACHE_SIZE", 25)),
+      get_env_duration_seconds_or_default("FEATURED_MEDIA_FILES_TTL_SECONDS", std::chrono::seconds(60)));
+}
+
 static Dashboards setup_dashboards() {
   Dashboards dashboards{.databox_daus = dashboard_id("DATABOX_DASHBOARD_DAUS"),
                         .databox_daily_generations = dashboard_id("DATABOX_DASHBOARD_DAILY_GENERATIONS")};
@@ -149,6 +155,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
                      .is_paging_for_500s_enabled = get_env_bool_or_default("ENABLE_PAGING_FOR_500S", false)};
   auto pager = build_pager("lumora-web", container.server_environment, container.hostname);
   auto feature_flags = TRY(StaticFeatureFlags::from_environment());
+  auto featured_media_files = TRY(setup_featured_media_files());
   auto rate_limiters = TRY(configure_redis_rate_limiters(redis_url));
 
   auto disabled_endpoint_filter =
@@ -173,6 +180,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .temp_dirs = ScopedTempDirCreator::auto_setup(),
       .category_list = SingleItemTtlCache<CategoryList>::create_with_duration(get_env_duration_seconds_or_default(
           "DATABASE_TTS_CATEGORY_LIST_CACHE_TTL_SECONDS", std::chrono::seconds(60))),
+      .featured_media_files = std::move(featured_media_files),
       .session_cookies = std::move(session_cookies),
       .visitor_cookies = std::move(visitor_cookies),
       .session_checker = std::move(session_checker),

@@ -6,6 +6,7 @@
 #include "api_clients/fal_client/webhook_keys.h"
 #include "api_clients/provider_settings.h"
 #include "lib/bootstrap/server_environment.h"
+#include "lib/caching/arc_ttl_sieve.h"
 #include "lib/caching/redis_caching/redis_ttl_cache.h"
 #include "lib/domains/third_party_url_redirector.h"
 #include "lib/elasticsearch/elasticsearch.h"
@@ -41,6 +42,9 @@ struct PagingFlags {
   bool is_paging_enabled = false, is_paging_for_500s_enabled = false;
 };
 
+// Replies by what was asked.
+using ReplyCache = ArcTtlSieve<std::string, std::string>;
+
 // Pages of an outside service that show staff the figures of the business.
 struct Dashboards {
   std::optional<std::string> databox_daus, databox_daily_generations;  // their ids there
@@ -67,6 +71,7 @@ class ServerState {
   ScopedTempDirCreator temp_dirs;
   ModelTokenToInfoCache model_token_to_info = {};
   SingleItemTtlCache<CategoryList> category_list;
+  ReplyCache featured_media_files;
   std::optional<std::string> media_cdn_override = {};  // the base of media links, in place of the environment's own
 
   // Callers.

@@ -124,14 +124,15 @@ auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Write> {
   add("public_bucket_path", [](const Shown& shown) { return shown.path; });
   add("public_bucket_url", [](const Shown& shown) { return shown.host.url(shown.path); });
   add("media_links", [](const Shown& shown) {
-    const auto& file = shown.file;
-    return MediaLinks::from_rooted_path(shown.host, shown.path,
-                                        {file.created_at, file.location.maybe_thumbnail_version});
+    VideoThumbnailInfo of_row{shown.file.created_at, shown.file.location.maybe_thumbnail_version};
+    return MediaLinks::from_rooted_path(shown.host, shown.path, shown.view.maybe_thumbnail_info.value_or(of_row));
   });
   add("cover_image", [](const Shown& shown) {
     return LegacyCoverImageDetails::from_maybe_media_path(shown.host, cover_path(shown.file.cover_image),
                                                           default_cover(shown.file.token));
   });
+  add("cover_image/default",
+      [](const Shown& shown) { return LegacyCoverImageDetails{.default_cover = default_cover(shown.file.token)}; });
   add("cover_image/compact", [](const Shown& shown) {
     return MediaFileCoverImageDetails{
         CoverImageLinks::from_maybe_media_path(shown.host, cover_path(shown.file.cover_image)),
@@ -154,6 +155,8 @@ auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Write> {
       return shown.file.maybe_prompt_args && shown.file.maybe_prompt_args->used_upscaler.value_or(false);
     });
   }
+  if constexpr (requires(const Shown& shown) { shown.file.maybe_project_type; })
+    add("project_type", [](const Shown& shown) { return shown.file.maybe_project_type; });
   if constexpr (requires(const Shown& shown) { shown.file.maybe_origin_filename; })
     add("maybe_original_filename", [](const Shown& shown) { return shown.file.maybe_origin_filename; });
   if constexpr (std::same_as<Row, MediaFile>) {

@@ -13,7 +13,8 @@
 // How one file is shown when it isn't as usual.
 struct MediaFileView {
   bool by_moderator = false;
-  std::optional<std::string> maybe_older_result_path = {};  // the file stands for a result of the older voices
+  std::optional<std::string> maybe_older_result_path = {};      // the file stands for a result of the older voices
+  std::optional<VideoThumbnailInfo> maybe_thumbnail_info = {};  // where the row doesn't know
 };
 
 // Of a row that tells more than its media file.

@@ -16,28 +16,41 @@ static std::unexpected<CommonWebError> refuse(std::string_view why, std::string_
 // --- Signed in on the web site
 
 template <class User>
-static Result<User, CommonWebError> require_active(Result<std::optional<User>, SessionCheckerError> session) {
+static Result<User, CommonWebError> require_session(Result<std::optional<User>, SessionCheckerError> session) {
   if (!session) {
     log_warn("Session checker error: {}", session.error().debug());
     return fail(CommonWebError(Error(session.error())));
   }
   if (!*session) return refuse("not logged in");
-  User& user = **session;
+  return **std::move(session);
+}
+
+template <class User>
+static Result<User, CommonWebError> require_active(Result<std::optional<User>, SessionCheckerError> session) {
+  User user = TRY(require_session(std::move(session)));
   if (user.is_banned) return refuse("user is banned: ", quoted_text(user.user_token.text));
-  return std::move(user);
+  return user;
 }
 
 Result<SessionUserRecord, CommonWebError> require_user_session(const Call& call) {
   return require_active(call.server.session_checker.maybe_get_user_session(call.request));
 }
 
+Result<SessionUserRecord, CommonWebError> require_user_session_even_if_banned(const Call& call) {
+  return require_session(call.server.session_checker.maybe_get_user_session(call.request));
+}
+
 Result<UserSessionExtended, CommonWebError> require_user_session_extended(const Call& call) {
   return require_active(call.server.session_checker.maybe_get_user_session_extended(call.request));
 }
 
+bool is_moderator(const SessionUserRecord& user) {
+  return user.permissions.can_ban_users || user.user_role_slug == "admin";
+}
+
 Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call) {
   auto user = TRY(require_user_session(call));
-  if (user.permissions.can_ban_users || user.user_role_slug == "admin") return user;
+  if (is_moderator(user)) return user;
   return refuse("user is not a moderator: ", quoted_text(user.user_token.text));
 }
 

@@ -11,9 +11,12 @@
 // --- Signed in on the web site
 
 Result<SessionUserRecord, CommonWebError> require_user_session(const Call& call);
+// Lets banned users in, who may still put what they made in order.
+Result<SessionUserRecord, CommonWebError> require_user_session_even_if_banned(const Call& call);
 // With subscriptions and feature flags, as the database has them now.
 Result<UserSessionExtended, CommonWebError> require_user_session_extended(const Call& call);
 // Staff: whoever may ban users, and admins.
+bool is_moderator(const SessionUserRecord& user);
 Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call);
 
 // --- Programs, or the web site. An Authorization header decides alone: the session cookie only counts without one.

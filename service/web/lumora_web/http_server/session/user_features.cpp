@@ -8,6 +8,10 @@ bool allowed_explore_media_access(const std::optional<SessionUserRecord>& user) 
   return user && UserSessionFeatureFlags::from_optional_str(user->maybe_feature_flags).has_flag(ExploreMedia);
 }
 
+bool allowed_studio_access(const StaticFeatureFlags& flags, const std::optional<SessionUserRecord>& user) {
+  return !flags.force_session_studio_flag || (user && can_access_studio(*user));
+}
+
 Result<void> enroll_in_studio(const mysql::Pool& mysql, std::string_view ip_address, const UserToken& user,
                               UserSessionFeatureFlags features) {
   if (features.has_flag(Studio) && features.has_flag(VideoStyleTransfer)) return {};

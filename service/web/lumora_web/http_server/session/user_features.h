@@ -1,7 +1,10 @@
 #pragma once
 #include "service/web/lumora_web/http_server/session/session_checker.h"
+#include "service/web/lumora_web/state/static_feature_flags.h"
 
 bool allowed_explore_media_access(const std::optional<SessionUserRecord>& user);
+// Everybody, unless operators keep the studio to those who were let in.
+bool allowed_studio_access(const StaticFeatureFlags& flags, const std::optional<SessionUserRecord>& user);
 
 // Opens the studio to the user, who may have these features already. Cached sessions show it late.
 Result<void> enroll_in_studio(const mysql::Pool& mysql, std::string_view ip_address, const UserToken& user,

@@ -1,0 +1,36 @@
+#include "service/web/lumora_web/http_server/web_utils/list_pages.h"
+
+#include "lib/log/log.h"
+
+using mysql_queries::KeysetPage;
+using mysql_queries::OffsetPage;
+
+Result<KeysetPage, CommonWebError> read_cursor_page(const SortKeyCrypto& crypto, const CursorPageParams& params,
+                                                    PageSizes sizes) {
+  KeysetPage page{.limit = std::min(params.page_size.value_or(sizes.usual), sizes.largest),
+                  .cursor_is_reversed = params.cursor_is_reversed.value_or(false),
+                  .sort_ascending = params.sort_ascending.value_or(false)};
+  if (!params.cursor) return page;
+  auto id = crypto.decrypt_id(*params.cursor);
+  if (!id) {
+    log_warn("Invalid pagination cursor: {}", id.error().display());
+    return fail(CommonWebError::bad_input("Invalid pagination cursor."));
+  }
+  page.maybe_cursor_id = *id;
+  return page;
+}
+
+Result<PaginationCursors, CommonWebError> cursors_around(const SortKeyCrypto& crypto, uint64_t first_id,
+                                                         uint64_t last_id) {
+  return PaginationCursors{.maybe_next = TRY(crypto.encrypt_id(last_id)),
+                           .maybe_previous = TRY(crypto.encrypt_id(first_id))};
+}
+
+Result<OffsetPage, CommonWebError> read_numbered_page(const NumberedPageParams& params, uint64_t largest_size) {
+  OffsetPage page{.limit = params.page_size.value_or(25), .sort_ascending = params.sort_ascending.value_or(false)};
+  if (page.limit == 0 || page.limit > largest_size)
+    return fail(CommonWebError::bad_input("page_size must be between 1 and 100"));
+  if (__builtin_mul_overflow(page.limit, params.page_index.value_or(0), &page.offset))
+    return fail(CommonWebError::bad_input("page_index is too large"));
+  return page;
+}

@@ -1,0 +1,49 @@
+#pragma once
+// Which page of a list a client asks for, and what it gets to ask for the next. A query record holds the keys of its
+// kind of pages as a group:
+//
+//   struct ListMediaFilesQueryParams {
+//     reflect::Flattened<CursorPageParams> page;
+//     ...
+#include "lib/opaque_cursors/opaque_cursors.h"
+#include "schema/database/mysql_queries/pages.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/common_responses/pagination.h"
+
+// ---- pages that follow a cursor ----
+
+struct CursorPageParams {
+  std::optional<bool> sort_ascending;
+  std::optional<uint64_t> page_size;
+  std::optional<std::string> cursor;
+  std::optional<bool> cursor_is_reversed;
+};
+
+struct PageSizes {
+  uint64_t usual = 25, largest = UINT64_MAX;  // who asks for more gets the largest
+};
+Result<mysql_queries::KeysetPage, CommonWebError> read_cursor_page(const SortKeyCrypto& crypto,
+                                                                   const CursorPageParams& params,
+                                                                   PageSizes sizes = {});
+
+Result<PaginationCursors, CommonWebError> cursors_around(const SortKeyCrypto& crypto, uint64_t first_id,
+                                                         uint64_t last_id);
+// From the rows as they were read, the last page's too; an empty page has none.
+template <class Row>
+Result<PaginationCursors, CommonWebError> cursors_around(const SortKeyCrypto& crypto, const std::vector<Row>& rows,
+                                                         const mysql_queries::KeysetPage& page) {
+  PaginationCursors cursors;
+  if (!rows.empty()) cursors = TRY(cursors_around(crypto, rows.front().id, rows.back().id));
+  cursors.cursor_is_reversed = page.cursor_is_reversed;
+  return cursors;
+}
+
+// ---- numbered pages, the first of which is 0 ----
+
+struct NumberedPageParams {
+  std::optional<bool> sort_ascending;
+  std::optional<uint64_t> page_size, page_index;
+};
+// Of 25 rows unless the client says otherwise.
+Result<mysql_queries::OffsetPage, CommonWebError> read_numbered_page(const NumberedPageParams& params,
+                                                                     uint64_t largest_size = UINT64_MAX);
