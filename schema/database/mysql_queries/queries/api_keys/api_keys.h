@@ -15,6 +15,7 @@ struct NewApiKey {
 };
 Result<void, DatabaseError> insert_api_key(Transactor db, const NewApiKey& key);
 
+// As its owner sees it.
 struct ApiKeyRow {
   ApiKeyToken token;
   std::string api_key_prefix;  // the first 20 characters of the key
@@ -26,16 +27,18 @@ struct ApiKeyRow {
   DateTime created_at;
   DateTime updated_at;
   std::optional<DateTime> maybe_deleted_at;
+  static constexpr reflect::Spelling spellings[] = {{"api_key_prefix", "truncated_api_key"}};
 };
 // Both show revoked keys too; the list is newest first.
-Result<std::optional<ApiKeyRow>, DatabaseError> get_api_key_by_token(Transactor db, std::string_view token);
+Result<std::optional<ApiKeyRow>, DatabaseError> get_api_key_by_token(Transactor db, const UserToken& owner,
+                                                                     const ApiKeyToken& token);
 Result<std::vector<ApiKeyRow>, DatabaseError> list_api_keys_for_user(Transactor db, const UserToken& owner,
                                                                      uint32_t limit, uint32_t offset);
 
 // Neither touches a revoked key.
-Result<void, DatabaseError> update_api_key(Transactor db, std::string_view token,
+Result<void, DatabaseError> update_api_key(Transactor db, const ApiKeyToken& token,
                                            const std::optional<std::string>& maybe_description,
                                            std::string_view ip_address);
-Result<void, DatabaseError> delete_api_key(Transactor db, std::string_view token);
+Result<void, DatabaseError> delete_api_key(Transactor db, const ApiKeyToken& token);
 
 }  // namespace mysql_queries

@@ -25,9 +25,9 @@ TEST(ApiKeys, AreKeptAsDigestsAndListedNewestFirst) {
                 "SELECT COUNT(*) FROM api_keys WHERE api_key = SHA2('3_and_forty_characters_in_all_______xyz', 256)")),
             1);
 
-  must(delete_api_key(db, "api_key_2"));
-  must(update_api_key(db, "api_key_2", "too late", "10.0.0.2"));
-  must(update_api_key(db, "api_key_1", std::nullopt, "10.0.0.2"));
+  must(delete_api_key(db, ApiKeyToken("api_key_2")));
+  must(update_api_key(db, ApiKeyToken("api_key_2"), "too late", "10.0.0.2"));
+  must(update_api_key(db, ApiKeyToken("api_key_1"), std::nullopt, "10.0.0.2"));
   auto oldest = must(list_api_keys_for_user(db, UserToken("user_ann"), 5, 5));
   ASSERT_THAT(oldest, SizeIs(2));
   EXPECT_EQ(oldest[0].token.text, "api_key_2");
@@ -37,8 +37,9 @@ TEST(ApiKeys, AreKeptAsDigestsAndListedNewestFirst) {
   EXPECT_EQ(oldest[1].maybe_description, std::nullopt);
   EXPECT_EQ(oldest[1].ip_address_creation, "10.0.0.1");
   EXPECT_EQ(oldest[1].ip_address_update, "10.0.0.2");
-  EXPECT_EQ(must(get_api_key_by_token(db, "api_key_8"))->owner_user_token.text, "user_ben");
-  EXPECT_FALSE(must(get_api_key_by_token(db, "api_key_9")));
+  EXPECT_EQ(must(get_api_key_by_token(db, UserToken("user_ben"), ApiKeyToken("api_key_8")))->api_key_prefix,
+            "8_and_forty_characte");
+  EXPECT_FALSE(must(get_api_key_by_token(db, UserToken("user_ann"), ApiKeyToken("api_key_8"))));
 }
 
 }  // namespace

@@ -15,16 +15,16 @@ static constexpr std::string_view select_rows = R"(
         updated_at,
         maybe_deleted_at
       FROM api_keys
-      WHERE )";
+      WHERE owner_user_token = ? )";
 
-Result<std::optional<ApiKeyRow>, DatabaseError> get_api_key_by_token(Transactor db, std::string_view token) {
-  return db.fetch_optional<ApiKeyRow>(fmt::format("{}token = ? LIMIT 1", select_rows), token);
+Result<std::optional<ApiKeyRow>, DatabaseError> get_api_key_by_token(Transactor db, const UserToken& owner,
+                                                                     const ApiKeyToken& token) {
+  return db.fetch_optional<ApiKeyRow>(fmt::format("{}AND token = ? LIMIT 1", select_rows), owner, token);
 }
 
 Result<std::vector<ApiKeyRow>, DatabaseError> list_api_keys_for_user(Transactor db, const UserToken& owner,
                                                                      uint32_t limit, uint32_t offset) {
-  return db.fetch_all<ApiKeyRow>(fmt::format("{}owner_user_token = ? ORDER BY id DESC LIMIT ? OFFSET ?", select_rows),
-                                 owner, limit, offset);
+  return db.fetch_all<ApiKeyRow>(fmt::format("{}ORDER BY id DESC LIMIT ? OFFSET ?", select_rows), owner, limit, offset);
 }
 
 }  // namespace mysql_queries

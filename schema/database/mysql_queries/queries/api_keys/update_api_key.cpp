@@ -2,7 +2,7 @@
 
 namespace mysql_queries {
 
-Result<void, DatabaseError> update_api_key(Transactor db, std::string_view token,
+Result<void, DatabaseError> update_api_key(Transactor db, const ApiKeyToken& token,
                                            const std::optional<std::string>& maybe_description,
                                            std::string_view ip_address) {
   TRY(db.execute(R"(
@@ -14,7 +14,7 @@ Result<void, DatabaseError> update_api_key(Transactor db, std::string_view token
   return {};
 }
 
-Result<void, DatabaseError> delete_api_key(Transactor db, std::string_view token) {
+Result<void, DatabaseError> delete_api_key(Transactor db, const ApiKeyToken& token) {
   TRY(db.execute(R"(
       UPDATE api_keys
       SET maybe_deleted_at = NOW()

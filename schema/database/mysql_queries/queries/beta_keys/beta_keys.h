@@ -41,10 +41,10 @@ Result<void, DatabaseError> set_beta_key_notes(Transactor db, const BetaKeyToken
 Result<void, DatabaseError> set_beta_key_is_distributed(Transactor db, const BetaKeyToken& key, bool is_distributed);
 
 struct BetaKeyListItem {
-  std::string creator_user_token;
-  std::optional<std::string> maybe_referrer_user_token;
-  std::optional<std::string> maybe_redeemer_user_token;
-  std::string token;
+  UserToken creator_user_token;
+  std::optional<UserToken> maybe_referrer_user_token;
+  std::optional<UserToken> maybe_redeemer_user_token;
+  BetaKeyToken token;
   BetaKeyProduct product;
   std::string key_value;
   std::string creator_username;
@@ -62,6 +62,7 @@ struct BetaKeyListItem {
   std::optional<DateTime> maybe_redeemed_at;
 };
 enum class BetaKeyListFilter : uint8_t { All, Redeemed, Unredeemed };
+constexpr auto words_of(BetaKeyListFilter) { return words("all", "redeemed", "unredeemed"); }
 struct BetaKeyListOptions {
   std::optional<UserToken> maybe_referrer_user_token;
   BetaKeyListFilter filter = BetaKeyListFilter::All;

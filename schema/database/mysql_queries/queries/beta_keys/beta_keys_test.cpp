@@ -80,19 +80,19 @@ TEST_F(BetaKeysTest, ListIsFilteredAndPaged) {
 TEST_F(BetaKeysTest, ListShowsWhoIsBehindAKey) {
   add({"a"}, UserToken("user_gone"));
   redeem("a", ben);
-  BetaKeyToken token(must(list_beta_keys(db, {.page_size = 1})).beta_keys.at(0).token);
+  auto token = must(list_beta_keys(db, {.page_size = 1})).beta_keys.at(0).token;
   must(set_beta_key_is_distributed(db, token, true));
   must(set_beta_key_notes(db, token, "new note"));
   must(set_beta_key_notes(db, BetaKeyToken("none"), "x"));
 
   auto key = must(list_beta_keys(db, {.page_size = 1})).beta_keys.at(0);
-  EXPECT_EQ(key.creator_user_token, "user_mod");
+  EXPECT_EQ(key.creator_user_token, mod);
   EXPECT_EQ(key.creator_username, "mod");
   EXPECT_EQ(key.creator_display_name, "Ms mod");
   EXPECT_EQ(key.creator_gravatar_hash, "hash_mod");
-  EXPECT_EQ(key.maybe_referrer_user_token, "user_gone");
+  EXPECT_EQ(key.maybe_referrer_user_token, UserToken("user_gone"));
   EXPECT_EQ(key.maybe_referrer_username, std::nullopt);
-  EXPECT_EQ(key.maybe_redeemer_user_token, "user_ben");
+  EXPECT_EQ(key.maybe_redeemer_user_token, ben);
   EXPECT_EQ(key.maybe_redeemer_username, "ben");
   EXPECT_TRUE(key.is_distributed);
   EXPECT_EQ(key.maybe_notes, "new note");

@@ -13,7 +13,7 @@ Result<uint64_t, DatabaseError> revoke_mcp_session(Transactor db, std::string_vi
       .rows_affected;
 }
 
-Result<void, DatabaseError> delete_mcp_session(Transactor db, std::string_view token) {
+Result<void, DatabaseError> delete_mcp_session(Transactor db, const McpSessionToken& token) {
   TRY(db.execute(R"(
       UPDATE mcp_sessions
       SET maybe_deleted_at = NOW()

@@ -5,7 +5,6 @@ namespace mysql_queries {
 static constexpr std::string_view select_rows = R"(
       SELECT
         token,
-        user_token,
         maybe_mcp_client_name,
         maybe_mcp_client_version,
         maybe_mcp_client_vendor,
@@ -16,16 +15,17 @@ static constexpr std::string_view select_rows = R"(
         expires_at,
         maybe_deleted_at
       FROM mcp_sessions
-      WHERE )";
+      WHERE user_token = ? )";
 
-Result<std::optional<McpSessionRow>, DatabaseError> get_mcp_session_by_token(Transactor db, std::string_view token) {
-  return db.fetch_optional<McpSessionRow>(fmt::format("{}token = ? LIMIT 1", select_rows), token);
+Result<std::optional<McpSessionRow>, DatabaseError> get_mcp_session_by_token(Transactor db, const UserToken& user,
+                                                                             const McpSessionToken& token) {
+  return db.fetch_optional<McpSessionRow>(fmt::format("{}AND token = ? LIMIT 1", select_rows), user, token);
 }
 
 Result<std::vector<McpSessionRow>, DatabaseError> list_mcp_sessions_for_user(Transactor db, const UserToken& user,
                                                                              uint32_t limit, uint32_t offset) {
-  return db.fetch_all<McpSessionRow>(fmt::format("{}user_token = ? ORDER BY id DESC LIMIT ? OFFSET ?", select_rows),
-                                     user, limit, offset);
+  return db.fetch_all<McpSessionRow>(fmt::format("{}ORDER BY id DESC LIMIT ? OFFSET ?", select_rows), user, limit,
+                                     offset);
 }
 
 }  // namespace mysql_queries

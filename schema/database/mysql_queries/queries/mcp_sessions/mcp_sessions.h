@@ -29,9 +29,9 @@ struct McpSessionRefresh {
 Result<uint64_t, DatabaseError> refresh_mcp_session(Transactor db, const McpSessionRefresh& refresh);
 Result<uint64_t, DatabaseError> revoke_mcp_session(Transactor db, std::string_view presented_session_token);
 
+// As its user sees it.
 struct McpSessionRow {
   McpSessionToken token;
-  UserToken user_token;
   std::optional<std::string> maybe_mcp_client_name;
   std::optional<std::string> maybe_mcp_client_version;
   std::optional<std::string> maybe_mcp_client_vendor;
@@ -43,10 +43,11 @@ struct McpSessionRow {
   std::optional<DateTime> maybe_deleted_at;
 };
 // Both show ended sessions too; the list is newest first.
-Result<std::optional<McpSessionRow>, DatabaseError> get_mcp_session_by_token(Transactor db, std::string_view token);
+Result<std::optional<McpSessionRow>, DatabaseError> get_mcp_session_by_token(Transactor db, const UserToken& user,
+                                                                             const McpSessionToken& token);
 Result<std::vector<McpSessionRow>, DatabaseError> list_mcp_sessions_for_user(Transactor db, const UserToken& user,
                                                                              uint32_t limit, uint32_t offset);
 
-Result<void, DatabaseError> delete_mcp_session(Transactor db, std::string_view token);
+Result<void, DatabaseError> delete_mcp_session(Transactor db, const McpSessionToken& token);
 
 }  // namespace mysql_queries

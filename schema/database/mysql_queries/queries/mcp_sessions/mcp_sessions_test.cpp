@@ -51,7 +51,7 @@ TEST_F(McpSessionsTest, RefreshTokenWorksOnceAndProlongsTheSession) {
   EXPECT_EQ(refresh("1", "refresh_1", "next"), 1);
   EXPECT_EQ(refresh("1", "refresh_1", "next"), 0);
   EXPECT_EQ(refresh("1", "next", "third"), 1);
-  auto session = *must(get_mcp_session_by_token(db, "mcp_1"));
+  auto session = *must(get_mcp_session_by_token(db, ann, McpSessionToken("mcp_1")));
   EXPECT_EQ(std::chrono::round<std::chrono::days>(session.expires_at - session.created_at).count(), 14);
   EXPECT_EQ(session.ip_address_creation, "10.0.0.1");
   EXPECT_EQ(session.ip_address_update, "10.0.0.2");
@@ -66,7 +66,7 @@ TEST_F(McpSessionsTest, EndedSessionsStayVisible) {
   EXPECT_EQ(must(revoke_mcp_session(db, "secret_1")), 1);
   EXPECT_EQ(must(revoke_mcp_session(db, "secret_1")), 0);
   EXPECT_EQ(refresh("1", "refresh_1", "next"), 0);
-  must(delete_mcp_session(db, "mcp_2"));
+  must(delete_mcp_session(db, McpSessionToken("mcp_2")));
 
   auto sessions = must(list_mcp_sessions_for_user(db, ann, 10, 0));
   ASSERT_THAT(sessions, SizeIs(3));
@@ -77,6 +77,7 @@ TEST_F(McpSessionsTest, EndedSessionsStayVisible) {
   EXPECT_FALSE(sessions[0].maybe_deleted_at);
   EXPECT_TRUE(sessions[1].maybe_deleted_at);
   EXPECT_TRUE(sessions[2].maybe_deleted_at);
+  EXPECT_FALSE(must(get_mcp_session_by_token(db, ann, McpSessionToken("mcp_other"))));
   auto last = must(list_mcp_sessions_for_user(db, ann, 2, 2));
   ASSERT_THAT(last, SizeIs(1));
   EXPECT_EQ(last[0].token.text, "mcp_1");

@@ -12,15 +12,20 @@ bool allowed_studio_access(const StaticFeatureFlags& flags, const std::optional<
   return !flags.force_session_studio_flag || (user && can_access_studio(*user));
 }
 
-Result<void> enroll_in_studio(const mysql::Pool& mysql, std::string_view ip_address, const UserToken& user,
-                              UserSessionFeatureFlags features) {
-  if (features.has_flag(Studio) && features.has_flag(VideoStyleTransfer)) return {};
+Result<void> enroll_in_studio(mysql::Transaction& transaction, std::string_view ip_address, const UserToken& user) {
+  auto features =
+      UserSessionFeatureFlags::from_optional_str(TRY(mysql_queries::lock_user_feature_flags(transaction, user)));
   features.flags.insert({Studio, VideoStyleTransfer});
-  return mysql.transaction([&](mysql::Transaction& transaction) -> Result<void> {
-    TRY(mysql_queries::set_user_feature_flags(transaction, {.user_token = user,
-                                                            .maybe_feature_flags = features.maybe_serialize_string(),
-                                                            .actor_ip_address = std::string(ip_address)}));
-    TRY(mysql_queries::set_can_access_studio(transaction, user, true));
-    return {};
-  });
+  TRY(mysql_queries::set_user_feature_flags(transaction, {.user_token = user,
+                                                          .maybe_feature_flags = features.maybe_serialize_string(),
+                                                          .actor_ip_address = std::string(ip_address)}));
+  TRY(mysql_queries::set_can_access_studio(transaction, user, true));
+  return {};
+}
+
+Result<void> enroll_in_studio(const mysql::Pool& mysql, std::string_view ip_address, const UserToken& user,
+                              const UserSessionFeatureFlags& known_features) {
+  if (known_features.has_flag(Studio) && known_features.has_flag(VideoStyleTransfer)) return {};
+  return mysql.transaction(
+      [&](mysql::Transaction& transaction) { return enroll_in_studio(transaction, ip_address, user); });
 }

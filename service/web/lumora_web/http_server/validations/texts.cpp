@@ -63,6 +63,11 @@ Result<void, InvalidInput> validate_profile_twitter_username(std::string_view te
   return check(text, rule);
 }
 
+Result<void, InvalidInput> validate_length(std::string_view what, std::string_view text, size_t longest) {
+  if (truncate_str(text, longest) == text) return {};
+  return fail(InvalidInput{fmt::format("{} too long (max {} chars)", what, longest)});
+}
+
 Result<void, InvalidInput> validate_model_title(std::string_view title) {
   if (title.size() <= 2) return fail(InvalidInput{"title is too short"});
   if (title.size() > 200) return fail(InvalidInput{"title is too long"});

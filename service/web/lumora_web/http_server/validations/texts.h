@@ -11,6 +11,8 @@ Result<void, InvalidInput> validate_profile_cashapp_username(std::string_view te
 Result<void, InvalidInput> validate_profile_discord_username(std::string_view text);
 Result<void, InvalidInput> validate_profile_twitter_username(std::string_view text);
 
+// Counts characters, not bytes.
+Result<void, InvalidInput> validate_length(std::string_view what, std::string_view text, size_t longest);
 Result<void, InvalidInput> validate_model_title(std::string_view title);
 // The token by which a client marks a request that it may send twice.
 Result<void, InvalidInput> validate_idempotency_token_format(std::string_view token);

@@ -174,6 +174,9 @@ Result<void, DatabaseError> set_can_access_studio(Transactor db, const UserToken
 Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
     Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);
 
+// As stored. They stay as they are until the transaction ends or changes them.
+Result<std::optional<std::string>, DatabaseError> lock_user_feature_flags(mysql::Transaction& transaction,
+                                                                          const UserToken& user);
 struct UserFeatureFlagsChange {
   UserToken user_token;
   std::optional<std::string> maybe_feature_flags;

@@ -9,6 +9,12 @@ Result<void, DatabaseError> set_can_access_studio(Transactor db, const UserToken
   return update_user(db, user, "can_access_studio = ?", can_access_studio);
 }
 
+Result<std::optional<std::string>, DatabaseError> lock_user_feature_flags(mysql::Transaction& transaction,
+                                                                          const UserToken& user) {
+  return Transactor(transaction)
+      .fetch_one<std::optional<std::string>>("SELECT maybe_feature_flags FROM users WHERE token = ? FOR UPDATE", user);
+}
+
 static Result<AuditLogToken> log_change(Transactor db, const UserFeatureFlagsChange& change) {
   return insert_audit_log(db, {.entity_type = AuditLogEntityType::User,
                                .entity_token = change.user_token.text,
