@@ -10,6 +10,7 @@ TEST(Bcrypt, ConfirmsOnlyThePasswordThatWasHashed) {
   EXPECT_FALSE(bcrypt_confirm_password(std::string("correct horse\0x", 15), hash).value());
   EXPECT_NE(bcrypt_hash_password("correct horse").value(), hash);  // another salt
   EXPECT_FALSE(bcrypt_hash_password(std::string("a\0b", 3)));
+  EXPECT_TRUE(bcrypt_hash_password(std::string(5000, 'x')));
 }
 
 TEST(Bcrypt, KnowsHashesOfOtherMakers) {

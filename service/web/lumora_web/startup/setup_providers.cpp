@@ -30,5 +30,10 @@ Result<void> setup_providers(ServerState& state) {
                       .api_key = optional_key("WORLDLABS_API_KEY")};
   state.email = {.base_url = url("RESEND_API_URL", "https://api.resend.com"),
                  .api_key = TRY(get_env_string_required("RESEND_API_KEY"))};
+  // Google issues no token for an empty client id, so without the setting nobody signs in this way.
+  state.google_sign_in = {
+      .certs = GoogleSignInCert(url("GOOGLE_SIGN_IN_CERTS_URL", "https://www.googleapis.com/oauth2/v3/certs")),
+      .rules = {.issuer = get_env_string_or_default("GOOGLE_SIGN_IN_ISSUER", "accounts.google.com"),
+                .audience = get_env_string_or_default("GOOGLE_SIGN_IN_CLIENT_ID", "")}};
   return {};
 }

@@ -26,6 +26,7 @@
 #include "service/web/lumora_web/http_server/session/internal_api_key.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
 #include "service/web/lumora_web/state/cached_tts_categories.h"
+#include "service/web/lumora_web/state/certs/google_sign_in_cert.h"
 #include "service/web/lumora_web/state/health_check_status.h"
 #include "service/web/lumora_web/state/model_token_to_info_cache.h"
 #include "service/web/lumora_web/state/premium_plans.h"
@@ -48,6 +49,11 @@ using ReplyCache = ArcTtlSieve<std::string, std::string>;
 // Pages of an outside service that show staff the figures of the business.
 struct Dashboards {
   std::optional<std::string> databox_daus, databox_daily_generations;  // their ids there
+};
+
+struct GoogleSignIn {
+  GoogleSignInCert certs;
+  GoogleTokenRules rules;
 };
 
 class ServerState {
@@ -99,6 +105,7 @@ class ServerState {
   // Outside services, see startup/setup_providers.
   ProviderSettings fal = {}, beeble = {}, gmi_cloud = {}, grok = {}, world_labs = {}, email = {};
   FalWebhookKeys fal_webhook_keys = FalWebhookKeys(std::nullopt);
+  GoogleSignIn google_sign_in = {};
   std::string openai_api_key = {};                 // passed on by fal
   std::array<std::string, 3> vezero_cookies = {};  // accounts: regular, whitelist, BytePlus Ultra
 };

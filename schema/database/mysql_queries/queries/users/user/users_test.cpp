@@ -113,8 +113,9 @@ TEST_F(UsersTest, LoginFindsEveryAccount) {
                                         {"is_banned", 2},
                                         {"maybe_feature_flags", ""},
                                         {"user_deleted_at", "2024-05-01 12:00:00"}}});
-  for (const auto& user : {must(lookup_user_for_login_by_username(db, "ann")),
-                           must(lookup_user_for_login_by_email(db, "ann@example.com"))}) {
+  for (const auto& user :
+       {must(lookup_user_for_login_by_username(db, "ann")), must(lookup_user_for_login_by_email(db, "ann@example.com")),
+        must(lookup_user_for_login(db, "ANN")), must(lookup_user_for_login(db, "Ann@Example.com"))}) {
     ASSERT_TRUE(user);
     EXPECT_EQ(debug(*user), fmt::format("UserRecordForLogin {{ token: {}, username: \"ann\", display_name: \"Ms ann\", "
                                         "username_is_not_customized: false, email_address: \"ann@example.com\", "
@@ -239,6 +240,42 @@ TEST_F(UsersTest, ChangesOneAccount) {
   EXPECT_EQ(column<int>(ben, "version"), 0);
   must(update_user_record_with_new_stripe_customer_id(db, ann, std::nullopt));
   EXPECT_EQ(column<std::optional<std::string>>(ann, "maybe_stripe_customer_id"), std::nullopt);
+}
+
+TEST_F(UsersTest, ANewNameIsTheUsersOwnChoice) {
+  auto ann = make_user(db, {.username = "ann", .columns = {{"username_is_not_customized", true}}});
+  make_user(db, {.username = "ben"});
+  must(update_username(db, ann, "anna", "Anna", "10.0.0.2"));
+  EXPECT_EQ(column<std::string>(ann,
+                                "CONCAT_WS(' ', username, display_name, username_is_not_customized, "
+                                "ip_address_last_update, version)"),
+            "anna Anna 0 10.0.0.2 1");
+  EXPECT_EQ(update_username(db, ann, "ben", "Ben", "10.0.0.2").error().duplicate_key(), "username");
+}
+
+TEST_F(UsersTest, AnUnconfirmedAccountLosesEveryCredentialToTheAddressesOwner) {
+  struct Case {
+    Columns columns;
+    std::string left;  // the hash, flags and versions, then the live sessions, MCP sessions and API keys
+  };
+  for (const Case& c : {Case{{}, "* 1 1 1 1 0 0 0"}, Case{{{"email_confirmed", true}}, "hash 0 0 0 0 1 1 1"},
+                        Case{{{"email_confirmed_by_google", true}}, "hash 1 0 0 0 1 1 1"}}) {
+    auto columns = c.columns;
+    columns.emplace_back("password_hash", "hash");
+    auto user = make_user(db, {.columns = columns});
+    make_session(db, user);
+    db.insert("mcp_sessions", {{"token", "mcp_" + user.text}, {"user_token", user}});
+    db.insert("api_keys", {{"token", "key_" + user.text}, {"owner_user_token", user}});
+    auto transaction = must(db.pool().begin());
+    must(claim_unconfirmed_account(transaction, user));
+    must(transaction.commit());
+    EXPECT_EQ(column<std::string>(user, R"(CONCAT_WS(' ', password_hash, email_confirmed_by_google,
+        is_without_password, password_version, version,
+        (SELECT COUNT(*) FROM user_sessions WHERE user_token = users.token AND deleted_at IS NULL),
+        (SELECT COUNT(*) FROM mcp_sessions WHERE user_token = users.token AND maybe_deleted_at IS NULL),
+        (SELECT COUNT(*) FROM api_keys WHERE owner_user_token = users.token AND maybe_deleted_at IS NULL)))"),
+              c.left);
+  }
 }
 
 TEST_F(UsersTest, NewFeatureFlagsAreLogged) {

@@ -59,4 +59,26 @@ struct UserProfileByToken {
 Result<std::optional<UserProfileByToken>, DatabaseError> get_user_profile_by_token(Transactor db,
                                                                                    const UserToken& user);
 
+// Where else to find the user.
+struct ProfileLinks {
+  std::optional<std::string> discord_username;
+  std::optional<std::string> twitter_username;
+  std::optional<std::string> twitch_username;
+  std::optional<std::string> github_username;
+  std::optional<std::string> cashapp_username;
+  std::optional<std::string> website_url;
+};
+struct ProfileText {
+  std::string markdown;
+  std::string rendered_html;
+};
+struct ProfileEdit {
+  std::optional<ProfileText> maybe_text;  // without one the text stays
+  ProfileLinks links;                     // absent ones are removed
+};
+Result<void, DatabaseError> edit_user_profile_as_mod(Transactor db, const UserToken& user, const ProfileEdit& edit);
+Result<void, DatabaseError> edit_user_profile_as_account_holder(Transactor db, const UserToken& user,
+                                                                const ProfileEdit& edit, Visibility tts_results,
+                                                                Visibility w2l_results, std::string_view ip_address);
+
 }  // namespace mysql_queries

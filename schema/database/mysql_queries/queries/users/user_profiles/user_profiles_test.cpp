@@ -25,6 +25,7 @@ const Columns everything = {{"display_name", "Ann"},
                             {"maybe_mod_comments", "rude"},
                             {"maybe_mod_user_token", "user_mod"},
                             {"maybe_feature_flags", "studio"},
+                            {"ip_address_last_update", "10.0.0.1"},
                             {"created_at", "2024-05-01 12:00:00"}};
 
 constexpr std::string_view public_json =
@@ -58,6 +59,33 @@ TEST(UserProfiles, TellAllOfAUser) {
                         R"("maybe_moderator_fields":{{"is_banned":true,"maybe_mod_comments":"rude",)"
                         R"("maybe_mod_user_token":"user_mod"}}}})",
                         ann, public_json));
+}
+
+TEST(UserProfiles, AnEditReplacesAllButAMissingText) {
+  TestDatabase db;
+  auto ann = make_user(db, {.username = "ann", .columns = everything});
+  make_user(db, {.username = "ben"});
+  auto stored = [&](std::string_view username) {
+    return must(Transactor(db).fetch_one<std::string>(R"(
+        SELECT CONCAT_WS(' ', profile_markdown, profile_rendered_html, COALESCE(discord_username, '-'),
+          COALESCE(twitter_username, '-'), COALESCE(twitch_username, '-'), COALESCE(github_username, '-'),
+          COALESCE(cashapp_username, '-'), COALESCE(website_url, '-'), preferred_tts_result_visibility,
+          preferred_w2l_result_visibility, ip_address_last_update, version)
+        FROM users
+        WHERE username = ?)",
+                                                      username));
+  };
+  auto untouched = stored("ben");
+  must(edit_user_profile_as_mod(
+      db, ann,
+      {.links = {.discord_username = "d", .twitter_username = "t", .github_username = "g", .website_url = "w"}}));
+  EXPECT_EQ(stored("ann"), "*hi* <i>hi</i> d t - g - w public hidden 10.0.0.1 1");
+  must(edit_user_profile_as_account_holder(
+      db, ann,
+      {.maybe_text = ProfileText{"new", "<p>new</p>"}, .links = {.twitch_username = "t", .cashapp_username = "c"}},
+      Visibility::Private, Visibility::Public, "10.0.0.2"));
+  EXPECT_EQ(stored("ann"), "new <p>new</p> - - t - c - private public 10.0.0.2 2");
+  EXPECT_EQ(stored("ben"), untouched);
 }
 
 TEST(UserProfiles, DeletedAccountsHaveNone) {

@@ -42,6 +42,14 @@ Result<UserSessionToken, DatabaseError> create_user_session(
     Transactor db, const UserToken& user, std::string_view ip_address,
     UserWebSessionCreationType creation_type = UserWebSessionCreationType::DirectLogin);
 
+// A staff member's session as the user, live for an hour.
+Result<UserSessionToken, DatabaseError> create_impersonation_session(Transactor db, const UserToken& user,
+                                                                     const UserToken& impersonator,
+                                                                     std::string_view ip_address);
+
+// Ends the session, once.
+Result<void, DatabaseError> delete_user_session(Transactor db, std::string_view session_token);
+
 struct RedeemedSessionRecord {
   uint64_t id;
   std::string token;

@@ -99,6 +99,30 @@ TEST_F(UserSessionsTest, NewSessionsLastAYear) {
   EXPECT_EQ(rows, 2);
 }
 
+TEST_F(UserSessionsTest, StaffAreTheUserForAnHour) {
+  auto ann = make_user(db), moderator = make_user(db);
+  auto session = must(create_impersonation_session(db, ann, moderator, "10.0.0.1"));
+  EXPECT_EQ(find(session)->user_token, ann);
+  EXPECT_EQ(must(Transactor(db).fetch_one<std::string>(R"(
+      SELECT CONCAT_WS(' ', maybe_impersonation_user_token, maybe_creation_type, ip_address_creation,
+        TIMESTAMPDIFF(MINUTE, created_at, expires_at))
+      FROM user_sessions)")),
+            fmt::format("{} impersonation 10.0.0.1 60", moderator));
+}
+
+TEST_F(UserSessionsTest, ASessionEndsOnce) {
+  auto user = make_user(db);
+  auto ended = make_session(db, user), other = make_session(db, user),
+       long_ended = make_session(db, user, {{"deleted_at", "2024-05-01 12:00:00"}});
+  must(delete_user_session(db, ended.text));
+  must(delete_user_session(db, long_ended.text));
+  EXPECT_FALSE(find(ended));
+  EXPECT_TRUE(find(other));
+  EXPECT_EQ(must(Transactor(db).fetch_one<int>(
+                "SELECT COUNT(*) FROM user_sessions WHERE deleted_at = '2024-05-01 12:00:00'")),
+            1);
+}
+
 TEST_F(UserSessionsTest, RedeemedSessionIsTheDevicesAndLive) {
   auto past = utc_now() - std::chrono::seconds(1);
   auto ann = make_user(db, {.username = "ann"});

@@ -1,3 +1,4 @@
+#include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
 
 namespace mysql_queries {
@@ -30,6 +31,11 @@ Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_b
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_username(Transactor db,
                                                                                            std::string_view username) {
   return find_by(db, "username", username);
+}
+
+Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login(Transactor db,
+                                                                               std::string_view username_or_email) {
+  return find_by(db, username_or_email.contains('@') ? "email_address" : "username", to_lower(username_or_email));
 }
 
 }  // namespace mysql_queries

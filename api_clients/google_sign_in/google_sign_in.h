@@ -1,0 +1,70 @@
+#pragma once
+// Checks the ID tokens that browsers get from Google's sign-in button:
+//
+//   auto keys = TRY(download_certs(url));
+//   auto claims = TRY(decode_and_verify_token_claims(keys, token, {.audience = our_client_id}));
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "lib/json/json.h"
+
+struct evp_pkey_st;  // OpenSSL's key
+
+struct GoogleSignInError {
+  enum class Kind : uint8_t {
+    CertDownloadHttpError,
+    CertDownloadBadStatus,
+    JwkJsonParseFailed,
+    JwkBase64DecodeFailed,
+    JwkRsaKeyConstructionFailed,
+    JwkNoKeysFound,
+    JwtHeaderBase64DecodeFailed,
+    JwtHeaderJsonParseFailed,
+    JwtNoKeyId,
+    JwtKeyMissing,  // often of a key that is newer than ours
+    JwtExpired,
+    JwtInvalidAudience,
+    JwtInvalidIssuer,
+    JwtVerifyFailed,
+  };
+  friend constexpr auto words_of(Kind) {
+    return words("CertDownloadHttpError", "CertDownloadBadStatus", "JwkJsonParseFailed", "JwkBase64DecodeFailed",
+                 "JwkRsaKeyConstructionFailed", "JwkNoKeysFound", "JwtHeaderBase64DecodeFailed",
+                 "JwtHeaderJsonParseFailed", "JwtNoKeyId", "JwtKeyMissing", "JwtExpired", "JwtInvalidAudience",
+                 "JwtInvalidIssuer", "JwtVerifyFailed");
+  }
+  Kind kind;
+  std::string detail = {};
+  std::string display() const;  // JwtVerifyFailed("bad signature")
+};
+
+using GoogleSigningKeys = std::map<std::string, std::shared_ptr<evp_pkey_st>>;  // RSA, by key id
+
+Result<GoogleSigningKeys, GoogleSignInError> download_certs(const std::string& url);
+// From a JSON Web Key set. Keys for other purposes are left out; one that is broken spoils the set.
+Result<GoogleSigningKeys, GoogleSignInError> jwk_to_public_key(std::string_view key_set);
+
+struct GoogleClaims {
+  struct Audiences {
+    std::vector<std::string> names;
+    bool read_json(json::Reader& reader);  // one text, or a list
+  };
+  std::optional<int64_t> iat, exp, nbf;  // issued, expires, not before: seconds since 1970
+  std::optional<std::string> iss, sub;   // the subject is the person's lasting id
+  std::optional<Audiences> aud;
+  std::optional<std::string> email;
+  std::optional<bool> email_verified;
+  std::optional<std::string> name, given_name, family_name, locale;
+};
+
+struct GoogleTokenRules {
+  std::string issuer = "accounts.google.com";  // this host's name alone or as https://...
+  std::optional<std::string> audience = {};    // whom the token must be meant for
+  std::chrono::seconds clock_tolerance = std::chrono::minutes(15);
+  size_t longest_token = 1'000'000, longest_header = 8192;
+};
+
+Result<GoogleClaims, GoogleSignInError> decode_and_verify_token_claims(const GoogleSigningKeys& keys,
+                                                                       std::string_view token,
+                                                                       const GoogleTokenRules& rules = {});

@@ -1,0 +1,35 @@
+#include "api_clients/resend_client/resend_client.h"
+
+#include "lib/http_client/http_client.h"
+#include "lib/json/json.h"
+
+namespace {
+
+struct SendEmailRequest {
+  std::string from;
+  std::vector<std::string> to;
+  std::string subject, html;
+};
+
+struct Refusal {
+  std::string name;  // "validation_error"
+};
+
+}  // namespace
+
+Result<void> send_email(const ProviderSettings& resend, const Email& email) {
+  // A line break would begin a header of its own in the mail.
+  if (email.to.find_first_of("\r\n") != std::string::npos) return fail("the address holds a line break");
+  auto response = TRY(http::fetch({
+      .method = "POST",
+      .url = resend.base_url + "/emails",
+      .headers = {{"Authorization", "Bearer " + resend.api_key}, {"Content-Type", "application/json"}},
+      .body = json::write(SendEmailRequest{email.from, {email.to}, email.subject, email.html}),
+      .timeout = std::chrono::seconds(15),
+      .redirects = 0,
+  }));
+  if (response.is_success()) return {};
+  // Only the refusal's name: the rest may repeat the mail, and secrets with it.
+  auto refusal = json::read<Refusal>(response.body);
+  return fail(fmt::format("Resend answered {}: {}", response.status, refusal ? refusal->name : "no reason"));
+}

@@ -1,0 +1,11 @@
+#pragma once
+// Sends single e-mails at once, through Resend.
+#include "api_clients/provider_settings.h"
+#include "lib/result/result.h"
+
+struct Email {
+  std::string from;  // "Lumora <no-reply@example.com>"
+  std::string to;    // one address
+  std::string subject, html;
+};
+Result<void> send_email(const ProviderSettings& resend, const Email& email);

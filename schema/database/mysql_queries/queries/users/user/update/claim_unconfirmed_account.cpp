@@ -1,0 +1,29 @@
+#include "schema/database/mysql_queries/queries/users/user/users.h"
+
+namespace mysql_queries {
+
+Result<void, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction, const UserToken& user) {
+  Transactor db(transaction);
+  auto claimed = TRY(db.execute(R"(
+      UPDATE users
+      SET
+        email_confirmed_by_google = TRUE,
+        password_hash = '*',
+        is_without_password = TRUE,
+        password_version = password_version + 1,
+        version = version + 1
+      WHERE token = ?
+        AND NOT email_confirmed
+        AND NOT email_confirmed_by_google
+      LIMIT 1)",
+                                user));
+  if (claimed.rows_affected == 0) return {};
+  for (auto end_credentials :
+       {"UPDATE user_sessions SET deleted_at = NOW() WHERE user_token = ? AND deleted_at IS NULL",
+        "UPDATE mcp_sessions SET maybe_deleted_at = NOW() WHERE user_token = ? AND maybe_deleted_at IS NULL",
+        "UPDATE api_keys SET maybe_deleted_at = NOW() WHERE owner_user_token = ? AND maybe_deleted_at IS NULL"})
+    TRY(db.execute(end_credentials, user));
+  return {};
+}
+
+}  // namespace mysql_queries

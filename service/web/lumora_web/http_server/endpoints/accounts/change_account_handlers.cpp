@@ -1,0 +1,77 @@
+// What users change of their own account. Each checks the input first, then who asks.
+#include "lib/deprecated/http_server_common/request.h"
+#include "lib/input_checks/input_checks.h"
+#include "lib/log/log.h"
+#include "lib/passwords/bcrypt.h"
+#include "lib/text/slurs.h"
+#include "lib/text/text.h"
+#include "schema/database/mysql_queries/queries/users/user/users.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/validations/accounts.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+struct ChangePasswordRequest {
+  std::string password, password_confirmation;
+};
+
+static Result<http::Response, CommonWebError> change_password(Call& call, ChangePasswordRequest request) {
+  std::string password(trim(request.password));
+  TRY(validate_passwords(password, trim(request.password_confirmation)));
+  auto user = TRY(require_user_session_extended(call));
+  auto password_hash = bcrypt_hash_password(password);
+  if (!password_hash) {
+    log_warn("Bcrypt error: {}", password_hash.error().display());
+    return fail(CommonWebError(password_hash.error()));
+  }
+  auto updated =
+      mysql_queries::update_password(call.server.mysql, user.user_token, *password_hash, get_request_ip(call.request));
+  if (!updated) {
+    log_warn("Error updating password: {}", debug(updated.error()));
+    return fail(CommonWebError(updated.error()));
+  }
+  return simple_json_success();
+}
+http::Response change_password_handler(Call& call) { return answer(call, change_password); }
+
+struct EditEmailRequest {
+  std::string email_address;
+};
+
+static Result<http::Response, CommonWebError> edit_email(Call& call, EditEmailRequest request) {
+  auto address = to_lower(trim(request.email_address));
+  if (auto fault = validate_email_address_format(address))
+    return fail(CommonWebError::bad_input(fmt::format("bad email: {}", *fault)));
+  auto user = TRY(require_user_session_extended(call));
+  auto updated = mysql_queries::update_email(call.server.mysql, user.user_token, address, get_request_ip(call.request));
+  if (updated) return simple_json_success();
+  if (updated.error().is_already_in_use()) return fail(CommonWebError::bad_input("email address is already in use"));
+  log_warn("Error updating email: {}", updated.error().display());
+  return fail(CommonWebError(updated.error()));
+}
+http::Response edit_email_handler(Call& call) { return answer(call, edit_email); }
+
+struct EditUsernameRequest {
+  std::string display_name;
+};
+
+static Result<void, CommonWebError> check_new_name(std::string_view display_name, std::string_view username) {
+  auto refuse = [](std::string message) { return fail(CommonWebError::bad_input(std::move(message))); };
+  if (auto valid = validate_username(display_name); !valid) return refuse("bad username: " + valid.error().message);
+  if (contains_slurs(username)) return refuse("username contains slurs");
+  if (is_reserved_username(username)) return refuse("username is reserved");
+  return {};
+}
+
+static Result<http::Response, CommonWebError> edit_username(Call& call, EditUsernameRequest request) {
+  auto display_name = trim(request.display_name);
+  auto username = to_lower(display_name);
+  TRY(check_new_name(display_name, username));
+  auto user = TRY(require_user_session_extended(call));
+  auto updated = mysql_queries::update_username(call.server.mysql, user.user_token, username, display_name,
+                                                get_request_ip(call.request));
+  if (updated) return simple_json_success();
+  if (updated.error().duplicate_key() == "username") return fail(CommonWebError::bad_input("username is taken"));
+  log_warn("Error updating username: {}", debug(updated.error()));
+  return fail(CommonWebError(updated.error()));
+}
+http::Response edit_username_handler(Call& call) { return answer(call, edit_username); }

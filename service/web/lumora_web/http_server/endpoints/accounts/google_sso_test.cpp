@@ -1,0 +1,118 @@
+#include <gmock/gmock.h>
+
+#include "lib/time/time.h"
+#include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/stand_in.h"
+#include "tests/testing/token_signer.h"
+
+namespace {
+
+using testing::HasSubstr, testing::SizeIs;
+
+const TokenSigner google("key_1"), newer_key("key_2");
+
+class GoogleSsoTest : public testing::Test {
+ protected:
+  GoogleSsoTest() {
+    certs.answer("GET", "/certs", {.body = google.key_set()});
+    server.state->google_sign_in = {.certs = GoogleSignInCert(certs.url() + "/certs"), .rules = {.audience = "us"}};
+  }
+
+  static std::string claims(std::string_view subject, std::string_view email_address, bool is_verified,
+                            std::string_view audience = "us", std::chrono::seconds lifetime = std::chrono::hours(1)) {
+    return fmt::format(R"({{"iss":"https://accounts.google.com","aud":"{}","exp":{},"sub":"{}","email":"{}",)"
+                       R"("email_verified":{},"name":"A B"}})",
+                       audience, (utc_now() + lifetime).time_since_epoch().count(), subject, email_address,
+                       is_verified);
+  }
+  http::Response sign_in(const std::string& token, std::string_view more = "") {
+    return server.ask("POST", "/v1/accounts/google_sso", {},
+                      fmt::format(R"({{"google_credential":"{}"{}}})", token, more));
+  }
+  // The token of the user who is signed in by the answer's cookie.
+  std::string user_of(const http::Response& response) {
+    auto cookie = std::string(response.headers.get("Set-Cookie").value_or(""));
+    auto info = server.ask("GET", "/v1/session", {{"Cookie", cookie.substr(0, cookie.find(';'))}}).body;
+    auto found = info.find("\"user_token\":\"");
+    return found == info.npos ? info : info.substr(found + 14, info.find('"', found + 14) - found - 14);
+  }
+  template <class T = std::string>
+  T one(std::string_view select) {
+    return must(Transactor(server.db).fetch_one<T>(select));
+  }
+
+  StandIn certs;
+  TestServer server;
+};
+
+TEST_F(GoogleSsoTest, StrangersGetAnAccountAndFindItAgain) {
+  auto ben = make_user(server.db, {.username = "ben"});
+  auto first = sign_in(google.sign(claims("1", " New@Example.com ", true)), R"(,"maybe_referral_username":"ben")");
+  ASSERT_EQ(first.status, 200) << first.body;
+  auto user = user_of(first);
+  auto display_name = one("SELECT display_name FROM users WHERE username != 'ben'");
+  EXPECT_THAT(first.body, HasSubstr(fmt::format(
+                              R"("username_not_yet_customized":true,"maybe_user_display_name":"{}"}})", display_name)));
+  EXPECT_EQ(one(R"(SELECT CONCAT_WS(' ', token, email_address, email_confirmed_by_google, password_hash,
+                                    maybe_feature_flags, maybe_signup_method, maybe_referral_user_token)
+                   FROM users WHERE username = LOWER(display_name) AND username != 'ben')"),
+            fmt::format("{} new@example.com 1 * studio,video_style_transfer google_sign_in {}", user, ben));
+  EXPECT_EQ(one("SELECT CONCAT_WS(' ', invited_user_token, referrer_user_token) FROM user_referrals"),
+            fmt::format("{} {}", user, ben));
+
+  auto again = sign_in(google.sign(claims("1", "Other@Example.com", false)));
+  EXPECT_EQ(user_of(again), user);
+  EXPECT_THAT(
+      again.body,
+      HasSubstr(fmt::format(R"("username_not_yet_customized":false,"maybe_user_display_name":"{}"}})", display_name)));
+  constexpr auto identity =
+      "SELECT CONCAT_WS(' ', email_address, is_email_verified, maybe_name, version) FROM google_sign_in_accounts";
+  EXPECT_EQ(one(identity), "Other@Example.com 0 A B 1");
+  sign_in(google.sign(claims("1", "Other@Example.com", false)));
+  EXPECT_EQ(one(identity), "Other@Example.com 0 A B 1");
+  EXPECT_THAT(certs.requests(), SizeIs(1));
+}
+
+TEST_F(GoogleSsoTest, AnAccountGoesToWhoeverOwnsItsAddress) {
+  auto confirmed = make_user(server.db, {.username = "ann", .columns = {{"email_confirmed", true}}});
+  auto unconfirmed = make_user(server.db, {.username = "ben"});
+  auto by_ann = server.signed_in(confirmed), by_impostor = server.signed_in(unconfirmed);
+
+  EXPECT_EQ(sign_in(google.sign(claims("1", "ann@example.com", false))).status, 500);
+  EXPECT_EQ(one<int>("SELECT COUNT(*) FROM google_sign_in_accounts"), 0);
+  EXPECT_EQ(user_of(sign_in(google.sign(claims("1", "Ann@Example.com", true)))), confirmed.text);
+  EXPECT_EQ(user_of(sign_in(google.sign(claims("2", "ben@example.com", true)))), unconfirmed.text);
+  EXPECT_THAT(server.ask("GET", "/v1/session", by_ann).body, HasSubstr(R"("logged_in":true)"));
+  EXPECT_THAT(server.ask("GET", "/v1/session", by_impostor).body, HasSubstr(R"("logged_in":false)"));
+  EXPECT_EQ(one<int>("SELECT COUNT(*) FROM users"), 2);
+}
+
+TEST_F(GoogleSsoTest, RefusesTokensThatGoogleDidNotMakeForUs) {
+  const TokenSigner impostor("key_1");
+  for (const auto& token : {google.sign(claims("1", "a@b.c", true, "them")),
+                            google.sign(claims("1", "a@b.c", true, "us", -std::chrono::hours(1))),
+                            impostor.sign(claims("1", "a@b.c", true)), std::string("x")}) {
+    auto refused = sign_in(token);
+    EXPECT_EQ(refused.status, 400);
+    EXPECT_THAT(refused.body, HasSubstr("invalid google credential"));
+    EXPECT_FALSE(refused.headers.get("Set-Cookie"));
+  }
+  EXPECT_THAT(sign_in(google.sign(R"({"iss":"accounts.google.com","aud":"us"})")).body,
+              HasSubstr("no subject in google claims"));
+  EXPECT_EQ(one<int>("SELECT COUNT(*) FROM user_sessions"), 0);
+}
+
+TEST_F(GoogleSsoTest, FetchesKeysWhenTheyAreMissing) {
+  server.state->google_sign_in.certs = GoogleSignInCert(certs.url() + "/none");
+  EXPECT_EQ(sign_in(google.sign(claims("1", "a@b.c", true))).status, 500);
+
+  server.state->google_sign_in.certs = GoogleSignInCert(certs.url() + "/rotating");
+  certs.answer("GET", "/rotating", {.body = google.key_set()});
+  certs.answer("GET", "/rotating", {.body = newer_key.key_set()});
+  EXPECT_EQ(sign_in(google.sign(claims("1", "a@b.c", true))).status, 200);
+  EXPECT_EQ(sign_in(newer_key.sign(claims("1", "a@b.c", true))).status, 200);
+  EXPECT_EQ(sign_in(newer_key.sign(claims("1", "a@b.c", true))).status, 200);
+  EXPECT_THAT(certs.requests(), SizeIs(3));
+}
+
+}  // namespace

@@ -1,0 +1,28 @@
+#include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+static Result<void, CommonWebError> end_session(const Call& call, const std::string& session_token) {
+  auto ended = mysql_queries::delete_user_session(call.server.mysql, session_token);
+  // Not earlier, or a request in between could put the session back into the cache.
+  call.server.session_checker.try_delete_session_cache(call.request);
+  if (ended) return {};
+  log_warn("Session could not be ended: {}", debug(ended.error()));
+  return fail(CommonWebError(ended.error()));
+}
+
+static Result<http::Response, CommonWebError> logout(Call& call) {
+  const auto& cookies = call.server.session_cookies;
+  auto session = cookies.decode_session_payload_from_request(call.request);
+  if (!session) {
+    log_warn("Session cookie decode error: {}", session.error().debug());
+    return fail(CommonWebError(Error(session.error())));
+  }
+  auto response = simple_json_success();
+  if (*session)
+    if (auto ended = end_session(call, (*session)->session_token); !ended) response = ended.error().error_response();
+  response.headers.add("Set-Cookie", cookies.delete_cookie(call.request).to_set_cookie());
+  return response;
+}
+http::Response logout_handler(Call& call) { return answer(call, logout); }

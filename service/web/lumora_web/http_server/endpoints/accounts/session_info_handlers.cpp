@@ -1,0 +1,73 @@
+#include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/common_responses/user_details.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+// The steps of signing up that are still open.
+struct SessionOnboardingState {
+  bool email_not_set, email_not_confirmed, password_not_set, username_not_customized;
+};
+
+struct SessionUserInfo {
+  UserDetailsLight core_info;
+  UserToken user_token;
+  std::string username, display_name, email_gravatar_hash;
+  SessionOnboardingState onboarding;
+  bool can_access_studio;
+  std::vector<UserFeatureFlag> maybe_feature_flags;
+  std::string murmela_plan = "free", lumora_stream_plan = "free";  // whatever the user has subscribed to
+  reflect::Flattened<mysql_queries::RolePermissions> permissions;
+};
+
+struct SessionInfoSuccessResponse {
+  bool success = true, logged_in = false;
+  std::optional<SessionUserInfo> user;
+};
+
+static SessionUserInfo describe(const SessionUserRecord& user) {
+  auto features = UserSessionFeatureFlags::from_optional_str(user.maybe_feature_flags);
+  return {
+      .core_info =
+          UserDetailsLight::from_db_fields(user.user_token, user.username, user.display_name, user.email_gravatar_hash),
+      .user_token = user.user_token,
+      .username = user.username,
+      .display_name = user.display_name,
+      .email_gravatar_hash = user.email_gravatar_hash,
+      .onboarding = {.email_not_set = user.email_is_synthetic,
+                     .email_not_confirmed = !user.email_confirmed && !user.email_confirmed_by_google,
+                     .password_not_set = user.is_without_password,
+                     .username_not_customized = user.username_is_not_customized},
+      .can_access_studio = features.has_flag(UserFeatureFlag::Studio),
+      .maybe_feature_flags = {features.flags.begin(), features.flags.end()},
+      .permissions = user.permissions,
+  };
+}
+
+static Result<http::Response, CommonWebError> session_info(Call& call) {
+  auto user = call.server.session_checker.maybe_get_user_session(call.request);
+  if (!user) {
+    log_warn("Error checking session: {}", user.error().debug());
+    return fail(CommonWebError(user.error()));
+  }
+  SessionInfoSuccessResponse info;
+  if (*user && !(*user)->is_banned) info = {.logged_in = true, .user = describe(**user)};
+  auto response = json_response(json::write(info));
+  const auto& visitor_cookies = call.server.visitor_cookies;
+  if (!visitor_cookies.get_avt_token_from_request(call.request))
+    response.headers.add("Set-Cookie", TRY(visitor_cookies.make_new_cookie(call.request)).to_set_cookie());
+  return response;
+}
+http::Response session_info_handler(Call& call) { return answer(call, session_info); }
+
+struct SessionTokenInfoSuccessResponse {
+  std::optional<std::string> maybe_signed_session;
+};
+
+static Result<SessionTokenInfoSuccessResponse, CommonWebError> session_token_info(Call& call) {
+  auto signed_session = call.server.session_cookies.check_and_return_session_token_decodes(call.request);
+  if (signed_session) return SessionTokenInfoSuccessResponse{*std::move(signed_session)};
+  log_warn("Session cookie decode error: {}", signed_session.error().debug());
+  return fail(CommonWebError(Error(signed_session.error())));
+}
+http::Response session_token_info_handler(Call& call) { return answer(call, session_token_info); }

@@ -1,0 +1,24 @@
+#pragma once
+// The end of every way to sign in:
+//
+//   auto session = TRY(create_user_session(call.server.mysql, user, get_request_ip(call.request)));
+//   return TRY(signed_in(call, session, user));
+#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+struct SignedInResponse {
+  bool success = true;
+  std::string signed_session;
+};
+
+// Browsers get the session as a cookie. The reply has the same text for apps, which send it back as a header.
+template <class Reply = SignedInResponse>
+Result<http::Response, HttpUserSessionPayloadError> signed_in(const Call& call, const UserSessionToken& session,
+                                                              const UserToken& user, Reply reply = {}) {
+  auto cookie = TRY(call.server.session_cookies.create_cookie(session.text, user.text, call.request));
+  reply.signed_session = cookie.value;
+  auto response = json_response(json::write(reply));
+  response.headers.add("Set-Cookie", cookie.to_set_cookie());
+  return response;
+}
