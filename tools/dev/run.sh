@@ -60,16 +60,22 @@ add_demonstration_account() {
   mariadb --no-defaults --socket="$MARIADB_SOCKET" --user=lumora --password=lumora lumora <tools/dev/demonstration.sql
 }
 
-# Takes the address at which the server will listen. Who has a key of fal asks fal itself.
+# Takes the address at which the server will listen. Who has the key of a provider asks that provider itself.
 start_providers() {
-  [[ -z ${FAL_API_KEY:-} ]] || return 0
-  ! grep -qs '^FAL_API_KEY=' configs/lumora_web/lumora-web.development-secrets.env || return 0
   local address
   address=127.0.0.1:$(free_port)
-  export FAL_API_KEY=development-only FAL_API_URL=http://$address FAL_WEBHOOK_URL=http://$1/v1/webhooks/fal
-  export FAL_WEBHOOK_KEYS_URL=http://$address/.well-known/jwks.json
-  BIND_ADDRESS=$address launch provider_stand_in "$BUILD/provider_stand_in" &>"$LOCAL_SERVICES_DIR/provider_stand_in.log"
+  BIND_ADDRESS=$address FAL_API_KEY=development-only launch provider_stand_in "$BUILD/provider_stand_in" \
+    &>"$LOCAL_SERVICES_DIR/provider_stand_in.log"
   wait_until provider_stand_in answers "$address" || die "The stand-in for providers did not start"
+  if ! has_key FAL_API_KEY; then
+    export FAL_API_KEY=development-only FAL_API_URL=http://$address FAL_WEBHOOK_URL=http://$1/v1/webhooks/fal
+    export FAL_WEBHOOK_KEYS_URL=http://$address/.well-known/jwks.json
+  fi
+  has_key RESEND_API_KEY || export RESEND_API_KEY=development-only RESEND_API_URL=http://$address
+}
+
+has_key() {
+  [[ -n ${!1:-} ]] || grep -qs "^$1=" configs/lumora_web/lumora-web.development-secrets.env
 }
 
 # Takes a path of the server or one of the programs in tests/bench.
