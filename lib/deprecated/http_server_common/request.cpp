@@ -21,7 +21,8 @@ std::optional<std::string> get_request_host(const http::Request& request) {
 }
 
 // "10.0.0.7:51200" or "[2001:db8::7]:51200"
-static std::string_view without_port(std::string_view peer) {
+std::string_view get_peer_ip(const http::Request& request) {
+  std::string_view peer = request.peer_address;
   if (peer.starts_with('[')) return peer.substr(1, std::min(peer.find(']'), peer.size()) - 1);
   return peer.substr(0, peer.find(':'));
 }
@@ -32,7 +33,7 @@ static std::string_view client_address(const http::Request& request) {
     if (!value || !is_readable_header_value(*value)) continue;
     if (auto entries = comma_separated(*value); !entries.empty()) return entries.front();
   }
-  return without_port(request.peer_address);
+  return get_peer_ip(request);
 }
 
 std::string get_request_ip(const http::Request& request) { return std::string(client_address(request).substr(0, 255)); }

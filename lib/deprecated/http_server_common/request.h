@@ -17,6 +17,8 @@ std::optional<std::string> get_request_host(const http::Request& request);  // a
 // The first address that X-Forwarded-For or Forwarded names, else the connection's. The text need not be an address; it
 // is cut to the 255 characters that the database keeps.
 std::string get_request_ip(const http::Request& request);
+// The connection's own, which a proxy may hold.
+std::string_view get_peer_ip(const http::Request& request);
 
 // None without an Origin; an error when it can't be read.
 Result<std::optional<Url>, UrlError> get_request_origin_uri(const http::Request& request);

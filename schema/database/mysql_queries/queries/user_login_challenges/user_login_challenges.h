@@ -1,9 +1,7 @@
 #pragma once
 // Sign-ins of a device that its user approves in a browser. A challenge is pending, then approved or failed, and once
 // approved redeemed by the device; it lives 20 minutes.
-#include "schema/database/mysql_queries/errors.h"
-#include "schema/public/enums/accounts.h"
-#include "schema/public/tokens/tokens.h"
+#include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 
 namespace mysql_queries {
 
@@ -37,6 +35,10 @@ Result<bool, DatabaseError> is_challenge_expired(Transactor db, uint64_t challen
 Result<void, DatabaseError> expire_challenge(Transactor db, uint64_t challenge_id);
 // Expires at most 1000 challenges, those first that ran out first.
 Result<void, DatabaseError> expire_login_challenges(Transactor db);
+
+// The session with which a user decides: live, the user's own, and the user not banned.
+Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_approving_session(Transactor db,
+                                                                                   std::string_view session_token);
 
 // The three steps below give the number of rows they changed: 0 when the challenge was not in the state for it.
 Result<uint64_t, DatabaseError> decide_challenge(Transactor db, uint64_t challenge_id, bool approve,

@@ -13,11 +13,12 @@ struct SignedInResponse {
 };
 
 // Browsers get the session as a cookie. The reply has the same text for apps, which send it back as a header.
-template <class Reply = SignedInResponse>
+template <class Reply = SignedInResponse, class Text = std::string>
 Result<http::Response, HttpUserSessionPayloadError> signed_in(const Call& call, const UserSessionToken& session,
-                                                              const UserToken& user, Reply reply = {}) {
+                                                              const UserToken& user, Reply reply = {},
+                                                              Text Reply::*signed_session = &Reply::signed_session) {
   auto cookie = TRY(call.server.session_cookies.create_cookie(session.text, user.text, call.request));
-  reply.signed_session = cookie.value;
+  reply.*signed_session = cookie.value;
   auto response = json_response(json::write(reply));
   response.headers.add("Set-Cookie", cookie.to_set_cookie());
   return response;

@@ -1,0 +1,111 @@
+#include "service/web/lumora_web/http_server/endpoints/login_challenges/security.h"
+
+#include <arpa/inet.h>
+
+#include <ranges>
+
+#include "lib/deprecated/http_server_common/request.h"
+#include "lib/easyenv/env.h"
+#include "lib/encoding/base64.h"
+#include "lib/hashing/hashing.h"
+#include "lib/random/random.h"
+#include "lib/text/hex.h"
+#include "lib/text/text.h"
+
+using enum CommonWebError::Kind;
+
+// --- How often a client may call
+
+bool LoginChallengeLimiter::admits(std::string_view ip_address, bool strict, Clock::time_point now) {
+  constexpr size_t most_windows = 10'000;
+  std::scoped_lock lock(mutex_);
+  while (!oldest_first_.empty() && now - oldest_first_.front()->second.start >= std::chrono::minutes(1)) {
+    windows_.erase(oldest_first_.front());
+    oldest_first_.pop_front();
+  }
+  auto window = windows_.find({std::string(ip_address), strict});
+  if (window == windows_.end()) {
+    if (windows_.size() >= most_windows) return false;
+    window = windows_.insert({{std::string(ip_address), strict}, {.start = now}}).first;
+    oldest_first_.push_back(window);
+  }
+  uint32_t most_calls = strict ? 10 : 120;
+  return window->second.calls < most_calls && ++window->second.calls;
+}
+
+static std::optional<std::string> canonical_address(const std::string& text) {
+  unsigned char bytes[sizeof(in6_addr)];
+  char canonical[INET6_ADDRSTRLEN];
+  for (int family : {AF_INET, AF_INET6})
+    if (inet_pton(family, text.c_str(), bytes) == 1) return inet_ntop(family, bytes, canonical, sizeof canonical);
+  return std::nullopt;
+}
+
+static std::string request_ip(const http::Request& request) {
+  if (auto address = canonical_address(get_request_ip(request))) return *address;
+  return canonical_address(std::string(get_peer_ip(request))).value_or("0.0.0.0");
+}
+
+Result<std::string, CommonWebError> admit_client(const http::Request& request, bool strict) {
+  static LoginChallengeLimiter limiter;
+  auto ip_address = request_ip(request);
+  if (!limiter.admits(ip_address, strict)) return fail(CommonWebError(TooManyRequests));
+  return ip_address;
+}
+
+// --- Secrets
+
+std::string new_secret() {
+  std::array<unsigned char, 32> bytes;
+  fill_random(bytes);
+  return base64url_encode({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+Result<std::string, CommonWebError> secret_hash(std::string_view secret) {
+  auto bytes = base64url_decode(secret);
+  if (!bytes || bytes->size() != 32 || base64url_encode(*bytes) != secret) return fail(CommonWebError(NotAuthorized));
+  return from_hex(sha256_hash_bytes(secret)).value();
+}
+
+std::string new_confirmation_code() { return random_characters("BCDFGHJKLMNPQRSTVWXZ", 8); }
+
+// --- The web site
+
+static constexpr const char* domain_setting = "FRONT_END_DOMAIN";
+
+// The host that the client asked for: proxies tell it when they ask this server by another name.
+static std::string_view requested_host(const http::Request& request) {
+  constexpr std::string_view key = "host=";
+  for (auto header : request.headers.all("Forwarded"))
+    for (auto proxy : comma_separated(header))
+      for (auto part : std::views::split(proxy, ';')) {
+        auto pair = trim({part.begin(), part.end()});
+        if (!http::equals_ignoring_case(pair.substr(0, key.size()), key)) continue;
+        pair.remove_prefix(key.size());
+        return pair.starts_with('"') ? pair.substr(1, pair.find('"', 1) - 1) : pair;
+      }
+  if (auto header = request.header("X-Forwarded-Host")) return trim(header->substr(0, header->find(',')));
+  return request.header("Host").value_or("");
+}
+
+static bool is_local(const http::Request& request) {
+  auto host = requested_host(request);
+  return host.starts_with("localhost:") || host.starts_with("127.0.0.1:");
+}
+
+Result<void, CommonWebError> require_approval_origin(const http::Request& request) {
+  auto origin = request.header("Origin").value_or("");
+  if (auto domain = get_env_string_optional(domain_setting))
+    for (auto subdomain : {"", "app.", "www."})
+      if (origin == fmt::format("https://{}{}", subdomain, *domain)) return {};
+  if (is_local(request))
+    for (auto local :
+         {"http://localhost:4200", "http://localhost:4201", "http://127.0.0.1:4200", "http://127.0.0.1:4201"})
+      if (origin == local) return {};
+  return fail(CommonWebError(Forbidden));
+}
+
+Result<std::string, CommonWebError> verification_page(const http::Request& request) {
+  if (is_local(request)) return "http://localhost:4201/login/desktop";
+  return fmt::format("https://app.{}/login/desktop", TRY(get_env_string_required(domain_setting)));
+}
