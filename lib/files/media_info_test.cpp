@@ -65,6 +65,9 @@ TEST(Mp4Info, TakesTheLongestVideoTrack) {
   }
   EXPECT_FALSE(get_mp4_info_for_bytes(std::string_view(video).substr(0, video.find("moov") + 100)));
   EXPECT_FALSE(get_mp4_info_for_bytes(""));
+  auto file = TemporaryFile::create(video).value();
+  EXPECT_EQ(get_mp4_info_for_file(file.path())->width, 80);
+  EXPECT_FALSE(get_mp4_info_for_file("/nowhere"));
 }
 
 TEST(ImageInfo, DecodesWholeImagesOfTrustedFormats) {

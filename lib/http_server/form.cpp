@@ -6,6 +6,7 @@
 
 #include "lib/http_server/body.h"
 #include "lib/http_server/buffer.h"
+#include "lib/http_server/form.h"
 #include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
 
@@ -16,6 +17,7 @@ namespace {
 using Kind = BodyError::Kind;
 
 constexpr size_t longest_part_head = 16 * 1024;
+constexpr auto no_disposition = "Content-Disposition header was not found when parsing a \"form-data\" field";
 
 // The parameter of a header value such as: form-data; name="image"; filename="a \"b\".png"
 std::optional<std::string> parameter(std::string_view value, std::string_view wanted) {
@@ -53,6 +55,8 @@ std::optional<std::string> file_name(std::string_view disposition) {
 }
 
 std::unexpected<BodyError> bad_form(std::string message) { return fail(BodyError{Kind::BadForm, std::move(message)}); }
+std::unexpected<BodyError> incomplete() { return bad_form("Multipart stream is incomplete"); }
+std::unexpected<BodyError> malformed() { return bad_form("Error during field parsing"); }
 std::unexpected<BodyError> too_large(std::string message) {
   return fail(BodyError{Kind::TooLarge, std::move(message)});
 }
@@ -105,11 +109,12 @@ class TemporaryFile {
 
 class FormReader {
  public:
-  FormReader(BodyReader body, const FormLimits& limits, std::string_view boundary)
+  FormReader(BodyReader body, const FormFields& wanted, std::string_view boundary)
       : body_(std::move(body)),
-        limits_(limits),
+        wanted_(wanted),
+        limits_(wanted.limits),
         delimiter_("\r\n--" + std::string(boundary)),
-        memory_left_(limits.in_memory) {}
+        memory_left_(limits_.in_memory) {}
 
   Result<std::vector<FormPart>, BodyError> read() {
     std::vector<FormPart> parts;
@@ -117,8 +122,16 @@ class FormReader {
     while (TRY(has_another_part())) {
       if (parts.size() == limits_.parts)
         return too_large(fmt::format("The form has more than {} parts", limits_.parts));
-      parts.push_back(TRY(read_head()));
-      TRY(read_content(parts.back()));
+      auto part = TRY(read_head());
+      auto field = field_of(part);
+      if (!field) {
+        TRY(skip_to_delimiter());
+        continue;
+      }
+      if (wanted_.each_once && std::ranges::find(parts, part.name, &FormPart::name) != parts.end())
+        return bad_form("Duplicate field found: " + part.name);
+      TRY(read_content(part, *field));
+      parts.push_back(std::move(part));
     }
     do buffer_.clear();
     while (TRY(receive()));  // what follows the last part has no meaning
@@ -136,7 +149,7 @@ class FormReader {
     return *count > 0;
   }
   Result<void, BodyError> receive_more() {
-    if (!TRY(receive())) return bad_form("The form ends within a part");
+    if (!TRY(receive())) return incomplete();
     return {};
   }
 
@@ -145,7 +158,7 @@ class FormReader {
       auto [sure, found] = find_delimiter();
       buffer_.take(sure);
       if (found) return {};
-      if (!TRY(receive())) return bad_form("The form has no part");
+      TRY(receive_more());
     }
   }
 
@@ -163,14 +176,21 @@ class FormReader {
     buffer_.take(delimiter_.size());
     while (buffer_.view().size() < 2) TRY(receive_more());
     if (buffer_.view().starts_with("--")) return false;
-    if (!buffer_.view().starts_with("\r\n")) return bad_form("A delimiter of the form is malformed");
+    if (!buffer_.view().starts_with("\r\n")) return malformed();
     return true;
+  }
+
+  // None for a part that nobody asked for.
+  std::optional<FormField> field_of(const FormPart& part) const {
+    if (wanted_.fields.empty()) return FormField{part.name, part.file_name.has_value()};
+    auto field = std::ranges::find(wanted_.fields, part.name, &FormField::name);
+    return field == wanted_.fields.end() ? std::nullopt : std::optional(*field);
   }
 
   Result<FormPart, BodyError> read_head() {
     size_t end;
     while ((end = buffer_.view().find("\r\n\r\n")) == std::string_view::npos) {
-      if (buffer_.view().size() > longest_part_head) return bad_form("The head of a part is too long");
+      if (buffer_.view().size() > longest_part_head) return malformed();
       TRY(receive_more());
     }
     FormPart part;
@@ -181,33 +201,35 @@ class FormReader {
       auto line = lines.substr(0, lines.find("\r\n"));
       lines.remove_prefix(line.size());
       auto colon = line.find(':');
-      if (colon == line.npos) return bad_form("The head of a part is malformed");
+      if (colon == line.npos) return malformed();
       auto value = line.substr(colon + 1);
       value.remove_prefix(std::min(value.find_first_not_of(" \t"), value.size()));
       if (equals_ignoring_case(line.substr(0, colon), "Content-Type")) part.content_type = value;
+      if (part.content_type && equals_ignoring_case(part.content_type->substr(0, 10), "multipart/"))
+        return bad_form("Nested multipart is not supported");
       if (!equals_ignoring_case(line.substr(0, colon), "Content-Disposition")) continue;
       if (!equals_ignoring_case(value.substr(0, value.find_first_of("; ")), "form-data"))
-        return bad_form("A part is no form data");
+        return bad_form(no_disposition);
       name = parameter(value, "name");
       part.file_name = file_name(value);
     }
-    if (!name) return bad_form("A part of the form has no name");
+    if (!name) return bad_form(no_disposition);
     part.name = std::move(*name);
     buffer_.take(end + 4);
     return part;
   }
 
-  Result<void, BodyError> read_content(FormPart& part) {
+  Result<void, BodyError> read_content(FormPart& part, const FormField& field) {
     std::optional<TemporaryFile> file;
     for (;;) {
       auto [sure, found] = find_delimiter();
-      TRY(keep(part, file, buffer_.view().substr(0, sure)));
+      TRY(keep(part, field, file, buffer_.view().substr(0, sure)));
       buffer_.take(sure);
       if (found) break;
       TRY(receive_more());
     }
     if (!file) {
-      if (part.file_name) memory_left_ -= part.size;
+      if (field.is_file) memory_left_ -= part.size;
       return {};
     }
     TRY(file->append(part.bytes));
@@ -216,13 +238,15 @@ class FormReader {
     return {};
   }
 
-  Result<void, BodyError> keep(FormPart& part, std::optional<TemporaryFile>& file, std::string_view bytes) {
+  Result<void, BodyError> keep(FormPart& part, const FormField& field, std::optional<TemporaryFile>& file,
+                               std::string_view bytes) {
     constexpr size_t written_at_once = 1 << 20;
-    part.size += bytes.size();
+    if ((part.size += bytes.size()) > field.largest)
+      return too_large(fmt::format("The field {} is larger than {} bytes", part.name, field.largest));
     if ((content_ += bytes.size()) > limits_.all_parts)
       return too_large(fmt::format("The form is larger than {} bytes", limits_.all_parts));
     part.bytes += bytes;
-    if (!part.file_name) {
+    if (!field.is_file) {
       if ((text_ += bytes.size()) > limits_.text_parts)
         return too_large(fmt::format("The text of the form is larger than {} bytes", limits_.text_parts));
       return {};
@@ -235,7 +259,8 @@ class FormReader {
   }
 
   BodyReader body_;
-  FormLimits limits_;
+  const FormFields& wanted_;
+  const FormLimits& limits_;
   std::string delimiter_;
   Buffer buffer_{"\r\n"};  // so that the first delimiter looks like the others
   uint64_t content_ = 0, text_ = 0;
@@ -245,15 +270,22 @@ class FormReader {
 }  // namespace
 
 Result<std::vector<FormPart>, BodyError> Request::read_form(const FormLimits& limits) {
-  auto type = header("Content-Type").value_or("");
-  if (!equals_ignoring_case(type.substr(0, type.find_first_of("; ")), "multipart/form-data"))
-    return bad_form("The body is no multipart form");
-  auto boundary = parameter(type, "boundary");
-  if (!boundary || boundary->empty()) return bad_form("The form has no boundary");
-  auto reader = TRY(BodyReader::open(*this));
+  return http::read_form(*this, {.limits = limits});
+}
+
+Result<std::vector<FormPart>, BodyError> read_form(Request& request, const FormFields& wanted) {
+  auto type = request.header("Content-Type");
+  if (!type) return bad_form("Could not find Content-Type header");
+  if (type->find('/') == type->npos) return bad_form("Could not parse Content-Type header");
+  if (!equals_ignoring_case(type->substr(0, type->find_first_of("; ")), "multipart/form-data"))
+    return bad_form(std::string(no_form));
+  auto boundary = parameter(*type, "boundary");
+  if (!boundary || boundary->empty()) return bad_form("Multipart boundary is not found");
+  auto reader = TRY(BodyReader::open(request));
+  const auto& limits = wanted.limits;
   if (reader.length() > limits.all_parts + (limits.parts + 1) * longest_part_head)
     return too_large(fmt::format("The form is larger than {} bytes", limits.all_parts));
-  return FormReader(std::move(reader), limits, *boundary).read();
+  return FormReader(std::move(reader), wanted, *boundary).read();
 }
 
 Result<std::string> FormPart::read() const {

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "lib/http_server/body.h"
+#include "lib/http_server/form.h"
 
 namespace {
 
@@ -89,17 +90,20 @@ TEST(HttpForm, ReadsTextAndFilesAndSpoolsLargeOnes) {
 TEST(HttpForm, RefusesWhatIsMalformedOrTooMuch) {
   const std::string part = "--bo undary\r\nContent-Disposition: form-data; name=a\r\n\r\n12345\r\n";
   const std::string file = "--bo undary\r\n" + std::string(image) + "12345\r\n";
+  constexpr std::string_view incomplete = "Multipart stream is incomplete", malformed = "Error during field parsing",
+                             no_disposition =
+                                 "Content-Disposition header was not found when parsing a \"form-data\" field";
   const std::pair<std::string, std::string_view> cases[] = {
-      {"", "The form has no part"},
-      {"--other\r\n", "The form has no part"},
-      {part, "The form ends within a part"},
-      {part + "--bo undary", "The form ends within a part"},
-      {part + "--bo undary-\r\n", "A delimiter of the form is malformed"},
-      {"--bo undary\r\n\r\nabc\r\n--bo undary--", "A part of the form has no name"},
-      {"--bo undary\r\nContent-Disposition: form-data\r\n\r\nabc\r\n--bo undary--", "A part of the form has no name"},
-      {"--bo undary\r\nContent-Disposition: attachment; name=a\r\n\r\nabc\r\n--bo undary--", "A part is no form data"},
-      {"--bo undary\r\nnonsense\r\n\r\nabc\r\n--bo undary--", "The head of a part is malformed"},
-      {"--bo undary\r\nX: " + std::string(60'000, 'x'), "The head of a part is too long"},
+      {"", incomplete},
+      {"--other\r\n", incomplete},
+      {part, incomplete},
+      {part + "--bo undary", incomplete},
+      {part + "--bo undary-\r\n", malformed},
+      {"--bo undary\r\n\r\nabc\r\n--bo undary--", no_disposition},
+      {"--bo undary\r\nContent-Disposition: form-data\r\n\r\nabc\r\n--bo undary--", no_disposition},
+      {"--bo undary\r\nContent-Disposition: attachment; name=a\r\n\r\nabc\r\n--bo undary--", no_disposition},
+      {"--bo undary\r\nnonsense\r\n\r\nabc\r\n--bo undary--", malformed},
+      {"--bo undary\r\nX: " + std::string(60'000, 'x'), malformed},
       {part + part + "--bo undary--", "The text of the form is larger than 9 bytes"},
       {part + file + file + "--bo undary--", "The form is larger than 14 bytes"},
       {file + part + "--bo undary--", ""},
@@ -113,7 +117,29 @@ TEST(HttpForm, RefusesWhatIsMalformedOrTooMuch) {
   EXPECT_EQ(uploads_in_temporary_folder(), 0);
   http::Request request;
   request.headers = {{"Content-Type", "application/json"}};
-  EXPECT_EQ(request.read_form().error().status(), 400);
+  EXPECT_EQ(request.read_form().error().message, http::no_form);
+}
+
+TEST(HttpForm, TakesOnlyTheFieldsThatAreAskedFor) {
+  auto part = [](std::string_view name, std::string_view content) {
+    return fmt::format("--bo undary\r\nContent-Disposition: form-data; name={}\r\n\r\n{}\r\n", name, content);
+  };
+  http::FormFields wanted{.fields = {{"file", true, 5}, {"text"}},
+                          .each_once = true,
+                          .limits = {.all_parts = 9, .text_parts = 4, .in_memory = 3}};
+  const std::pair<std::string, std::string_view> cases[] = {
+      {part("other", "1234567890") + part("file", "12345") + part("other", "") + part("text", "1234"), "file text"},
+      {part("file", "123456"), "The field file is larger than 5 bytes"},
+      {part("text", "12345"), "The text of the form is larger than 4 bytes"},
+      {part("text", "") + part("text", ""), "Duplicate field found: text"},
+      {"--bo undary\r\nContent-Type: multipart/mixed\r\n\r\n\r\n", "Nested multipart is not supported"}};
+  for (auto& [body, outcome] : cases) {
+    auto request = form_of(body + "--bo undary--");
+    auto parts = http::read_form(request, wanted);
+    if (!parts) EXPECT_EQ(parts.error().message, outcome);
+    else EXPECT_EQ(parts->front().name + " " + parts->back().name, outcome);
+    if (parts) EXPECT_TRUE(parts->front().spooled);
+  }
 }
 
 TEST(HttpForm, TakesLittleMemoryHoweverLargeTheFormIs) {

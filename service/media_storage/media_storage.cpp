@@ -43,6 +43,15 @@ static void measure_video(const std::filesystem::path& file, InsertMediaFileGene
   }
 }
 
+static void store_companion(const LegacyBucketClient& bucket, const MediaFileBucketPath& beside,
+                            const CompanionFile& companion) {
+  auto path = MediaFileBucketPath::from_object_hash(beside.object_hash, beside.maybe_prefix, companion.suffix);
+  log_info("Uploading original sibling to bucket path: {}", path.full_object_path());
+  auto uploaded =
+      bucket.upload_filename_with_content_type(path.full_object_path(), companion.file, companion.mime_type);
+  if (!uploaded) log_warn("Upload original sibling to bucket error: {}", uploaded.error().debug());
+}
+
 Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& bucket, const MediaFileToStore& file) {
   auto row = file.row;
   if (auto hashed = weigh_and_hash(file.file, row); !hashed)
@@ -59,13 +68,15 @@ Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& b
   auto uploaded = bucket.upload_filename_with_content_type(path.full_object_path(), file.file,
                                                            row.maybe_mime_type.value_or("application/octet-stream"));
   if (!uploaded) return failure(Step::Upload, fmt::format("upload {} to bucket", file.called), uploaded.error());
+  if (file.companion) store_companion(bucket, path, *file.companion);
   return StoredObject{std::move(path), std::move(row)};
 }
 
-void request_thumbnails(const LegacyBucketClient& bucket, const MediaFileBucketPath& path,
-                        const MediaFileToken& token) {
-  auto sent = ThumbnailTaskBuilder{.bucket = bucket.bucket_name(),
-                                   .path = path.full_object_path(),
+void request_thumbnails(const LegacyBucketClient& bucket, const StoredObject& video, const MediaFileToken& token) {
+  auto type = find_str<ThumbnailTaskInputMimeType>(video.row.maybe_mime_type.value_or(""));
+  auto sent = ThumbnailTaskBuilder{.source_mimetype = type.value_or(ThumbnailTaskInputMimeType::MP4),
+                                   .bucket = bucket.bucket_name(),
+                                   .path = video.path.full_object_path(),
                                    .output_suffix = "thumb",
                                    .event_id = token.text}
                   .send_all();
@@ -75,9 +86,12 @@ void request_thumbnails(const LegacyBucketClient& bucket, const MediaFileBucketP
 Result<MediaFileToken, MediaStorageError> store_media_file(const mysql::Pool& mysql, const LegacyBucketClient& bucket,
                                                            MediaFileToStore file) {
   auto object = TRY(store_object(bucket, file));
-  auto inserted = mysql_queries::insert_media_file_generic(mysql, object.path, object.row, file.numbered_as);
+  auto inserted =
+      file.uploaded_from
+          ? mysql_queries::insert_media_file_from_file_upload(mysql, object.path, *file.uploaded_from, object.row)
+          : mysql_queries::insert_media_file_generic(mysql, object.path, object.row, file.numbered_as);
   if (!inserted)
     return failure(Step::Insert, fmt::format("insert {} media file record", file.called), inserted.error());
-  if (file.with_thumbnails) request_thumbnails(bucket, object.path, inserted->token);
+  if (file.with_thumbnails) request_thumbnails(bucket, object, inserted->token);
   return std::move(inserted->token);
 }

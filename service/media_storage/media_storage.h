@@ -13,6 +13,14 @@ enum class Measures : uint8_t {
   Video,  // size and duration, as far as the row lacks them and they can be read
 };
 
+// Lies beside a stored file under the same hash, without a row of its own. Nobody waits for it: a failure is only
+// logged.
+struct CompanionFile {
+  std::filesystem::path file;
+  std::string suffix;  // "_original.mov"
+  std::string mime_type;
+};
+
 struct MediaFileToStore {
   std::filesystem::path file;
   std::string_view called = "media";  // in messages: "Failed to upload video to bucket: ..."
@@ -23,6 +31,8 @@ struct MediaFileToStore {
   // All that the file itself doesn't tell. The object's content type is its MIME type.
   mysql_queries::InsertMediaFileGenericArgs row;
   std::optional<IdCategory> numbered_as = IdCategory::FileUpload;
+  std::optional<mysql_queries::FileUploadOrigin> uploaded_from = {};  // entered as an upload then
+  std::optional<CompanionFile> companion = {};
 };
 
 struct MediaStorageError {
@@ -43,5 +53,4 @@ struct StoredObject {
 };
 Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& bucket, const MediaFileToStore& file);
 // Failures are only logged.
-void request_thumbnails(const LegacyBucketClient& bucket, const bucket_paths::MediaFileBucketPath& path,
-                        const MediaFileToken& token);
+void request_thumbnails(const LegacyBucketClient& bucket, const StoredObject& video, const MediaFileToken& token);

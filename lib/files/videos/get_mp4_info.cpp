@@ -1,7 +1,11 @@
 #include "lib/files/videos/get_mp4_info.h"
 
+#include <boost/interprocess/file_mapping.hpp>
+#include <boost/interprocess/mapped_region.hpp>
+
 #include "lib/log/log.h"
 #include "lib/reflect/words.h"
+#include "lib/runtime/runtime.h"
 #include "lib/text/utf8.h"
 
 namespace {
@@ -113,4 +117,17 @@ Result<Mp4Info> get_mp4_info_for_bytes(std::string_view bytes) {
     if (video && video->microseconds > longest.microseconds) longest = *video;
   }
   return Mp4Info{in_units(length.duration, 1000, length.time_scale), longest.frame_rate, longest.width, longest.height};
+}
+
+// Mapped, since the header may stand behind gigabytes of media.
+Result<Mp4Info> get_mp4_info_for_file(const std::filesystem::path& file) {
+  using namespace boost::interprocess;
+  return runtime::offload([&]() -> Result<Mp4Info> {
+    try {
+      mapped_region content(file_mapping(file.c_str(), read_only), read_only);
+      return get_mp4_info_for_bytes({static_cast<const char*>(content.get_address()), content.get_size()});
+    } catch (const interprocess_exception& error) {
+      return fail(fmt::format("Can't read {}: {}", file.string(), error.what()));
+    }
+  });
 }

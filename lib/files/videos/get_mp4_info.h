@@ -1,4 +1,5 @@
 #pragma once
+#include <filesystem>
 #include <string_view>
 
 #include "lib/result/result.h"
@@ -11,3 +12,4 @@ struct Mp4Info {
 };
 // Reads the header of an MP4 file, not its media.
 Result<Mp4Info> get_mp4_info_for_bytes(std::string_view bytes);
+Result<Mp4Info> get_mp4_info_for_file(const std::filesystem::path& file);  // one that nobody else writes to

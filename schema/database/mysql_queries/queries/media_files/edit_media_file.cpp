@@ -62,10 +62,20 @@ Result<void, DatabaseError> undelete_media_file_as_mod(Transactor db, const Medi
   return update(db, file, "mod_deleted_at = NULL, maybe_mod_user_token = ?", moderator);
 }
 
+Result<std::optional<ReplaceableMediaFile>, DatabaseError> find_media_file_to_replace(Transactor db,
+                                                                                      const MediaFileToken& file) {
+  return db.fetch_optional<ReplaceableMediaFile>(R"(
+      SELECT maybe_creator_user_token, maybe_creator_anonymous_visitor_token, media_type, maybe_project_type
+      FROM media_files
+      WHERE token = ? AND user_deleted_at IS NULL AND mod_deleted_at IS NULL)",
+                                                 file);
+}
+
 Result<void, DatabaseError> update_media_file_stored_cloud_contents(Transactor db, const MediaFileToken& file,
                                                                     const StoredContents& contents) {
   return update(db, file, R"(
       media_class = ?,
+      media_type = COALESCE(?, media_type),
       maybe_project_type = ?,
       public_bucket_directory_hash = ?,
       maybe_public_bucket_prefix = ?,
@@ -74,7 +84,7 @@ Result<void, DatabaseError> update_media_file_stored_cloud_contents(Transactor d
       file_size_bytes = ?,
       checksum_sha2 = ?,
       creator_ip_address = ?)",
-                contents.media_class, contents.maybe_project_type, contents.path.object_hash,
+                contents.media_class, contents.maybe_media_type, contents.maybe_project_type, contents.path.object_hash,
                 contents.path.maybe_prefix, contents.path.maybe_suffix, contents.maybe_mime_type,
                 contents.file_size_bytes, contents.checksum_sha2, contents.creator_ip_address);
 }

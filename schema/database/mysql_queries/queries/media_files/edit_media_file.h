@@ -36,6 +36,16 @@ Result<void, DatabaseError> delete_media_file_as_mod(Transactor db, const MediaF
 Result<void, DatabaseError> undelete_media_file_as_mod(Transactor db, const MediaFileToken& file,
                                                        const UserToken& moderator);
 
+// Whose file it is and of what kind: to be checked before its contents are replaced. None when it is deleted.
+struct ReplaceableMediaFile {
+  std::optional<UserToken> maybe_creator_user_token;
+  std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;
+  reflect::IfReadable<MediaFileType> media_type;
+  std::optional<MediaFileProjectType> maybe_project_type;
+};
+Result<std::optional<ReplaceableMediaFile>, DatabaseError> find_media_file_to_replace(Transactor db,
+                                                                                      const MediaFileToken& file);
+
 // New contents, stored under a new path.
 struct StoredContents {
   MediaFileClass media_class;
@@ -45,6 +55,7 @@ struct StoredContents {
   uint64_t file_size_bytes;
   std::string checksum_sha2;
   std::string creator_ip_address;
+  std::optional<MediaFileType> maybe_media_type = {};  // without one the file keeps its own
 };
 Result<void, DatabaseError> update_media_file_stored_cloud_contents(Transactor db, const MediaFileToken& file,
                                                                     const StoredContents& contents);

@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
+#include "lib/http_server/form.h"
 #include "lib/log/log.h"
 #include "lib/result/match.h"
 #include "lib/session_cookies/http_user_session_manager.h"
@@ -133,6 +134,14 @@ http::Response to_simple_json_error(std::string_view message, int status) {
 http::Response simple_json_success() { return json_response(R"({"success":true})"); }
 
 http::Response handle_multipart_error(const http::BodyError& error) {
+  using Kind = http::BodyError::Kind;
   log_error("Multipart error: {}", error.display());
-  return {.status = error.status(), .headers = {{"Content-Type", "text/plain; charset=utf-8"}}, .body = error.message};
+  http::Response response{
+      .status = 400, .headers = {{"Content-Type", "text/plain; charset=utf-8"}}, .body = "Payload error"};
+  if (error.kind == Kind::BadForm) response.body = error.message;
+  if (error.message == http::no_form) response.status = 415;
+  if (error.kind != Kind::Storage) return response;
+  response.status = 500;
+  response.body = "An error occurred processing field: file";
+  return response;
 }

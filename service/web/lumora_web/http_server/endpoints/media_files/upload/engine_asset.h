@@ -1,0 +1,23 @@
+#pragma once
+// What forms tell about files for the engine of the 3D editor.
+#include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
+
+// Expressions are always of one type.
+template <class AssetForm>
+std::optional<MediaFileAnimationType> animation_type_of(const AssetForm& form) {
+  if (form.engine_category == MediaFileEngineCategory::Expression) return MediaFileAnimationType::ArKit;
+  return form.maybe_animation_type;
+}
+
+template <class AssetForm>
+Result<void, MediaFileUploadError> describe_asset(const AssetForm& form,
+                                                  mysql_queries::InsertMediaFileGenericArgs& row) {
+  constexpr uint64_t longest = INT32_MAX;  // that the column holds
+  if (form.maybe_duration_millis > longest) return refuse_upload("duration_millis is too large");
+  row.maybe_engine_category = form.engine_category;
+  row.maybe_animation_type = animation_type_of(form);
+  row.maybe_duration_millis = form.maybe_duration_millis;
+  row.maybe_title = trim_or_empty(form.maybe_title);
+  return {};
+}

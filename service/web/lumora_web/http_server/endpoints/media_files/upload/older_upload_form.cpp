@@ -1,0 +1,63 @@
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/older_upload_form.h"
+
+#include "lib/http_server/form.h"
+#include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
+#include "service/web/lumora_web/http_server/web_utils/multipart_fields.h"
+
+namespace {
+
+struct TextField {
+  std::string_view name;
+  std::optional<std::string> OlderUploadForm::*value;
+};
+constexpr TextField text_fields[] = {
+    {"uuid_idempotency_token", &OlderUploadForm::uuid_idempotency_token},
+    {"title", &OlderUploadForm::title},
+    {"visibility", &OlderUploadForm::visibility},
+    {"source", &OlderUploadForm::source},
+    {"maybe_generation_provider", &OlderUploadForm::maybe_generation_provider},
+};
+
+Result<void> take(http::FormPart part, OlderUploadForm& form) {
+  auto field = std::ranges::find(text_fields, part.name, &TextField::name);
+  if (field != std::end(text_fields)) form.*field->value = TRY(read_multipart_field_as_text(part));
+  else form.file = TRY(checked_multipart_file(std::move(part)));
+  return {};
+}
+
+}  // namespace
+
+Result<OlderUploadForm, MediaFileUploadError> read_older_upload_form(const Call& call) {
+  http::FormFields wanted{.fields = {{"file", true}}};
+  for (const auto& field : text_fields) wanted.fields.push_back({field.name});
+  auto parts = http::read_form(call.request, wanted);
+  if (!parts && parts.error().kind == http::BodyError::Kind::Storage)
+    return upload_server_error("Error reading file", parts.error());
+  if (!parts) {
+    log_warn("Error reading form: {}", parts.error().message);
+    return refuse_upload("bad request");
+  }
+
+  OlderUploadForm form;
+  for (auto& part : *parts) {
+    auto name = part.name;
+    auto taken = take(std::move(part), form);
+    if (taken) continue;
+    log_warn("Error reading {}: {}", name, taken.error().debug());
+    return refuse_upload("bad request");
+  }
+  return form;
+}
+
+Result<CheckedOlderUpload, MediaFileUploadError> check_older_upload(const Call& call, OlderUploadForm& form) {
+  if (!form.uuid_idempotency_token) return refuse_upload("no uuid");
+  TRY(spend_idempotency_token(call, *form.uuid_idempotency_token));
+  auto visibility = form.visibility.and_then(find_str<Visibility>);
+  if (form.visibility && !visibility) {
+    log_error("Invalid visibility: {}", quoted_text(*form.visibility));
+    return refuse_upload("invalid visibility");
+  }
+  if (!form.file) return refuse_upload("missing file contents");
+  return CheckedOlderUpload{visibility, TRY(path_of_upload(*form.file))};
+}

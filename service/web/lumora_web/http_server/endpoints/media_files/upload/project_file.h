@@ -1,0 +1,37 @@
+#pragma once
+// The documents of the editors: JSON files that are stored as they come, and replaced under their token when the user
+// saves them again.
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
+
+struct ProjectKind {
+  MediaFileProjectType project_type;
+  MediaFileType media_type;
+  std::string_view prefix, extension;
+};
+inline constexpr ProjectKind scene_3d{MediaFileProjectType::Scene3d, MediaFileType::SceneJson, "scene_", ".scn.json"};
+inline constexpr ProjectKind editor_2d{MediaFileProjectType::Editor2d, MediaFileType::EditorJson, "zentile_",
+                                       ".editor.json"};
+inline constexpr ProjectKind mood_board{MediaFileProjectType::MoodBoard, MediaFileType::MoodJson, "zentile_",
+                                        ".mood.json"};
+inline constexpr ProjectKind video_timeline{MediaFileProjectType::VideoTimeline, MediaFileType::TimelineJson,
+                                            "zentile_", ".timeline.json"};
+
+struct NewProjectMultipartForm {
+  std::string uuid_idempotency_token;
+  std::optional<std::string> maybe_title;
+  std::optional<Visibility> maybe_visibility;
+};
+struct UpdateProjectMultipartForm {
+  std::string uuid_idempotency_token;
+};
+
+// The row brings what isn't the same for all files of the kind.
+Result<UploadMediaSuccessResponse, MediaFileUploadError> store_project(const Call& call, const ProjectKind& kind,
+                                                                       http::FormPart& file,
+                                                                       mysql_queries::InsertMediaFileGenericArgs row);
+
+enum class KeepsMediaType : bool { No, Yes };
+Result<UploadMediaSuccessResponse, MediaFileUploadError> replace_project(const Call& call, const ProjectKind& kind,
+                                                                         http::FormPart& file, const Uploader& uploader,
+                                                                         const MediaFileToken& token,
+                                                                         KeepsMediaType keeps_media_type);

@@ -1,0 +1,36 @@
+#include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
+
+struct UploadAudioMediaFileForm {
+  std::string uuid_idempotency_token;
+  std::optional<std::string> maybe_title;
+  std::optional<Visibility> maybe_visibility;
+  std::optional<std::string> maybe_generation_provider;
+};
+
+static constexpr std::string_view allowed_mime_types[] = {"audio/aac",  "audio/m4a",    "audio/mpeg",  "audio/ogg",
+                                                          "audio/opus", "audio/x-flac", "audio/x-wav", "audio/mp4",
+                                                          "video/mp4",  "video/webm"};
+
+static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_audio(Call& call,
+                                                                             Form<UploadAudioMediaFileForm> form) {
+  auto uploader = TRY(read_upload_session(call));
+  TRY(rate_limit_upload(call, uploader));
+  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  auto file = TRY(path_of_upload(form.file));
+  auto mime_type = TRY(permitted_mime_type(file, allowed_mime_types));
+
+  auto row = upload_row(uploader, form->maybe_visibility, form->maybe_generation_provider);
+  row.media_class = MediaFileClass::Audio;  // of films too: they are uploaded for their sound
+  row.media_type = try_from_mime_type(mime_type).value_or(MediaFileType::Audio);
+  row.maybe_duration_millis = TRY(audio_duration_millis(file, mime_type));
+  row.maybe_title = trim_or_empty(form->maybe_title);
+  row.maybe_mime_type = mime_type;
+  return store_upload(call, {.file = file,
+                             .prefix = "aud_",
+                             .extension = extension_of_mime_type(mime_type),
+                             .row = std::move(row),
+                             .uploaded_from = mysql_queries::FileUploadOrigin::Upload});
+}
+
+http::Response upload_audio_media_file_handler(Call& call) { return answer(call, upload_audio); }

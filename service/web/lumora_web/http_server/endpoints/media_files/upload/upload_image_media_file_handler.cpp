@@ -1,0 +1,41 @@
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
+
+struct UploadImageMediaFileForm {
+  std::string uuid_idempotency_token;
+  std::optional<std::string> maybe_title;
+  std::optional<Visibility> maybe_visibility;
+  std::optional<PromptToken> maybe_prompt_token;
+  std::optional<BatchGenerationToken> maybe_batch_token;
+  std::optional<bool> is_intermediate_system_file;
+  std::optional<std::string> maybe_generation_provider;
+
+  static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
+};
+
+static constexpr std::string_view allowed_mime_types[] = {"image/jpeg", "image/png", "image/gif", "image/webp"};
+
+static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Call& call,
+                                                                             Form<UploadImageMediaFileForm> form) {
+  if (form->uuid_idempotency_token.empty()) return refuse_upload("Idempotency token is required");
+  TRY(check_intermediate_file(form->is_intermediate_system_file, form->maybe_prompt_token));
+  auto uploader = TRY(read_upload_session(call));
+  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  auto file = TRY(path_of_upload(form.file));
+  auto mime_type = TRY(permitted_mime_type(file, allowed_mime_types));
+
+  auto row = upload_row(uploader, form->maybe_visibility, form->maybe_generation_provider);
+  row.media_class = MediaFileClass::Image;
+  row.media_type = try_from_mime_type(mime_type).value_or(MediaFileType::Image);
+  row.is_intermediate_system_file = form->is_intermediate_system_file.value_or(false);
+  row.maybe_prompt_token = form->maybe_prompt_token;
+  row.maybe_batch_token = form->maybe_batch_token;
+  row.maybe_title = form->maybe_title;
+  row.maybe_mime_type = mime_type;
+  return store_upload(call, {.file = file,
+                             .prefix = "image_",
+                             .extension = extension_of_mime_type(mime_type),
+                             .row = std::move(row),
+                             .uploaded_from = mysql_queries::FileUploadOrigin::Upload});
+}
+
+http::Response upload_image_media_file_handler(Call& call) { return answer(call, upload_image); }

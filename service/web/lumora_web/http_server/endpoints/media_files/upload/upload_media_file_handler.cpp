@@ -1,0 +1,82 @@
+#include "lib/files/filesys/filesys.h"
+#include "lib/log/log.h"
+#include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/older_upload_form.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
+
+static constexpr std::string_view allowed_mime_types[] = {
+    "audio/aac", "audio/m4a",  "audio/mpeg",      "audio/ogg", "audio/opus", "audio/x-flac", "audio/x-wav", "audio/mp4",
+    "video/mp4", "video/webm", "video/quicktime", "image/gif", "image/jpeg", "image/png",    "image/webp"};
+
+namespace {
+
+struct FileKind {
+  std::string mime_type;
+  MediaFileType media_type;
+  std::string extension;
+};
+
+// 3D formats that no MIME type tells apart.
+struct Signature {
+  std::string_view first_bytes, mime_type;
+  MediaFileType media_type;
+};
+constexpr Signature signatures_3d[] = {
+    {"HIERARCHY", "application/octet-stream", MediaFileType::Bvh},
+    {"Kaydara FBX Binary", "application/octet-stream", MediaFileType::Fbx},
+    {"{", "application/json", MediaFileType::Gltf},
+};
+
+std::unexpected<MediaFileUploadError> refuse_unknown(const std::optional<std::string>& mime_type) {
+  log_warn("Invalid mimetype: {}", debug(mime_type));
+  return refuse_upload("unknown mimetype: " + debug(mime_type));
+}
+
+Result<FileKind, MediaFileUploadError> kind_of_3d_file(const std::filesystem::path& file) {
+  auto start = filesys::file_read_start(file, 32);
+  if (!start) return upload_server_error("Problem reading file", start.error());
+  for (const auto& [first_bytes, mime_type, type] : signatures_3d)
+    if (start->starts_with(first_bytes)) return FileKind{std::string(mime_type), type, fmt::format(".{}", type)};
+  return refuse_unknown(std::nullopt);
+}
+
+Result<FileKind, MediaFileUploadError> kind_of_file(const std::filesystem::path& file, std::string_view name) {
+  auto mime_type = TRY(sniff_upload(file));
+  if (!mime_type) return kind_of_3d_file(file);
+  if (mime_type == "application/gzip" && name.ends_with(".spz"))
+    return FileKind{*mime_type, MediaFileType::Spz, ".spz"};
+  if (std::ranges::find(allowed_mime_types, *mime_type) == std::end(allowed_mime_types))
+    return refuse_mime_type(*mime_type);
+  auto media_type = try_from_mime_type(*mime_type);
+  if (!media_type) return refuse_unknown(mime_type);
+  return FileKind{*mime_type, *media_type, extension_of_mime_type(*mime_type)};
+}
+
+}  // namespace
+
+static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_media_file(Call& call) {
+  auto uploader = TRY(read_upload_session(call));
+  TRY(rate_limit_upload(call, uploader));
+  auto form = TRY(read_older_upload_form(call));
+  auto [visibility, file] = TRY(check_older_upload(call, form));
+  auto name = to_ascii_lower(trim(form.file->file_name.value_or("")));
+  auto kind = TRY(kind_of_file(file, name));
+  if (name.contains("ceramic") && name.ends_with(".spz")) kind.extension = ".ceramic.spz";
+
+  auto row = upload_row(uploader, visibility, form.maybe_generation_provider);
+  row.media_class = to_media_class(kind.media_type);
+  row.media_type = kind.media_type;
+  row.maybe_title = form.title;
+  row.maybe_origin_filename = form.file->file_name;
+  bool is_video = row.media_class == MediaFileClass::Video;
+  auto duration = TRY(audio_duration_millis(file, kind.mime_type));
+  if (!is_video) row.maybe_duration_millis = duration;
+  row.maybe_mime_type = std::move(kind.mime_type);
+  return store_upload(call, {.file = file,
+                             .prefix = "upload_",
+                             .extension = std::move(kind.extension),
+                             .measures = is_video ? Measures::Video : Measures::None,
+                             .row = std::move(row)});
+}
+
+http::Response upload_media_file_handler(Call& call) { return answer(call, upload_media_file); }

@@ -1,0 +1,88 @@
+#include "lib/ffmpeg_utils/ffmpeg/ffmpeg_trim_and_resample.h"
+#include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+struct UploadNewVideoMediaFileForm {
+  std::string uuid_idempotency_token;
+  std::optional<std::string> maybe_title;
+  std::optional<Visibility> maybe_visibility;
+  std::optional<PromptToken> maybe_prompt_token;
+  std::optional<MediaFileToken> maybe_scene_source_media_file_token;
+  std::optional<bool> is_intermediate_system_file;
+  std::optional<uint64_t> maybe_trim_start_millis, maybe_trim_end_millis;
+  std::optional<uint8_t> maybe_resample_fps;
+  std::optional<std::string> maybe_generation_provider;
+
+  static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
+};
+
+static constexpr std::string_view allowed_mime_types[] = {"video/mp4", "video/quicktime"};
+
+static Result<void, MediaFileUploadError> validate_form(const UploadNewVideoMediaFileForm& form) {
+  if (form.maybe_resample_fps > 24) return refuse_upload("Resample FPS must be 24 or lower");
+  if (form.maybe_resample_fps == 0) return refuse_upload("Resample FPS must be greater than 0");
+  const auto &start = form.maybe_trim_start_millis, &end = form.maybe_trim_end_millis;
+  if (start && end && *start >= *end) return refuse_upload("Trim start must be less than trim end");
+  return check_intermediate_file(form.is_intermediate_system_file, form.maybe_prompt_token);
+}
+
+static bool is_to_be_processed(const UploadNewVideoMediaFileForm& form) {
+  return form.maybe_trim_start_millis || form.maybe_trim_end_millis || form.maybe_resample_fps;
+}
+
+static Result<void, MediaFileUploadError> trim_and_resample(const UploadNewVideoMediaFileForm& form,
+                                                            const std::filesystem::path& input,
+                                                            const std::filesystem::path& output) {
+  auto time = [](uint64_t millis) { return std::chrono::milliseconds(millis); };
+  auto made = ffmpeg_utils::ffmpeg_trim_and_resample({.start = form.maybe_trim_start_millis.transform(time),
+                                                      .end = form.maybe_trim_end_millis.transform(time),
+                                                      .input_path = input,
+                                                      .output_path = output,
+                                                      .frame_rate = form.maybe_resample_fps});
+  if (!made) return upload_server_error("Problem resampling video", made.error());
+  return {};
+}
+
+static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(
+    Call& call, Form<UploadNewVideoMediaFileForm> form) {
+  TRY(validate_form(*form));
+  auto uploader = TRY(read_upload_session(call));
+  TRY(rate_limit_upload(call, uploader));
+  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  auto file = TRY(path_of_upload(form.file));
+  auto mime_type = TRY(permitted_mime_type(file, allowed_mime_types));
+  if (mime_type == "video/quicktime" && !uploader.features.can_use_quicktime())
+    return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorizedVerbose,
+                                     "QuickTime uploads are not enabled for this account"));
+
+  auto folder = call.server.temp_dirs.new_tempdir("ffmpeg");
+  if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
+  std::optional<CompanionFile> original;
+  if (is_to_be_processed(*form)) {
+    original = {file, "_original" + extension_of_mime_type(mime_type), mime_type};
+    file = folder->path() / "output.mp4";
+    TRY(trim_and_resample(*form, original->file, file));
+    mime_type = "video/mp4";
+  }
+
+  auto row = upload_row(uploader, form->maybe_visibility, form->maybe_generation_provider);
+  row.media_class = MediaFileClass::Video;
+  row.media_type = try_from_mime_type(mime_type).value_or(MediaFileType::Video);
+  row.is_intermediate_system_file =
+      form->maybe_scene_source_media_file_token || form->is_intermediate_system_file.value_or(false);
+  row.maybe_prompt_token = form->maybe_prompt_token;
+  row.maybe_scene_source_media_file_token = form->maybe_scene_source_media_file_token;
+  row.maybe_title = trim_or_empty(form->maybe_title);
+  row.maybe_mime_type = mime_type;
+  return store_upload(call, {.file = file,
+                             .prefix = "video_",
+                             .extension = extension_of_mime_type(mime_type),
+                             .measures = Measures::Video,
+                             .with_thumbnails = true,
+                             .row = std::move(row),
+                             .uploaded_from = mysql_queries::FileUploadOrigin::Upload,
+                             .companion = std::move(original)});
+}
+
+http::Response upload_new_video_media_file_handler(Call& call) { return answer(call, upload_new_video); }

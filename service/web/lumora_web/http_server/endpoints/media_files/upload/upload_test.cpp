@@ -1,0 +1,225 @@
+// Files of every kind, through the endpoints into bucket and database.
+#include "lib/hashing/hashing.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
+#include "tests/testing/media.h"
+
+using testing::HasSubstr;
+
+static std::string make_video(std::string_view ending) {
+  return make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2"}, ending);
+}
+static std::string make_sound(std::string_view ending) {
+  return make_media({"-f", "lavfi", "-i", "sine=duration=1"}, ending);
+}
+
+TEST_F(Uploads, StoreEveryKindOfFile) {
+  auto png = make_picture("png"), wav = make_sound("wav"), mp4 = make_video("mp4");
+  std::string gzip = "\x1f\x8b\x08 splats";
+  struct Case {
+    std::string_view endpoint;
+    Fields fields;
+    File file;
+    std::string_view row;
+  };
+  const Case cases[] = {
+      {"/image",
+       {{"maybe_title", " "}, {"maybe_prompt_token", "prompt_1"}, {"source", "skipped"}},
+       {"a.gif", png},
+       R"(["image", "png", "image/png", "image_", ".png", " ", null, null, "upload", 1, null, "private"])"},
+      {"/image",
+       {{"maybe_generation_provider", " fal "}, {"is_intermediate_system_file", "true"}},
+       {"", png},
+       R"(["image", "png", "image/png", "image_", ".png", null, null, null, "inference3rd", 0, "fal", "private"])"},
+      {"/audio",
+       {{"maybe_title", " "}, {"maybe_visibility", "hidden"}},
+       {"a.wav", wav},
+       R"(["audio", "wav", "audio/x-wav", "aud_", ".wav", null, 1000, null, "upload", 1, null, "hidden"])"},
+      {"/audio",
+       {},
+       {"a", mp4},
+       R"(["audio", "mp4", "video/mp4", "aud_", ".mp4", null, null, null, "upload", 1, null, "private"])"},
+      {"/spz",
+       {{"maybe_title", " a "}},
+       {"A.Ceramic.SPZ", gzip},
+       R"(["splat", "spz", "application/gzip", "zentile_", ".ceramic.spz", "a", null, null, "upload", 0, null, "private"])"},
+      {"/video",
+       {{"title", " "}, {"visibility", "none"}},
+       {"blob", mp4},
+       R"(["video", "mp4", "video/mp4", "video_", ".mp4", " ", 2000, null, "device_api", 1, null, "private"])"},
+      {"/video",
+       {{"source", "file"}},
+       {"blob", mp4},
+       R"(["video", "mp4", "video/mp4", "video_", ".mp4", null, 2000, null, "upload", 1, null, "private"])"},
+      {"/new_video",
+       {},
+       {"a", mp4},
+       R"(["video", "mp4", "video/mp4", "video_", ".mp4", null, 2000, 64, "upload", 1, null, "private"])"},
+      {"",
+       {{"visibility", "public"}, {"title", "first"}, {"title", "last"}},
+       {"a", mp4},
+       R"(["video", "mp4", "video/mp4", "upload_", ".mp4", "last", 2000, 64, "upload", 0, null, "public"])"},
+      {"",
+       {{"maybe_generation_provider", "nobody"}},
+       {"a", wav},
+       R"(["audio", "wav", "audio/x-wav", "upload_", ".wav", null, 1000, null, "upload", 0, null, "private"])"},
+      {"",
+       {},
+       {"a.SPZ ", gzip},
+       R"(["splat", "spz", "application/gzip", "upload_", ".spz", null, null, null, "upload", 0, null, "private"])"},
+      {"",
+       {},
+       {"a", "HIERARCHY of bones"},
+       R"(["dimensional", "bvh", "application/octet-stream", "upload_", ".bvh", null, null, null, "upload", 0, null, "private"])"},
+      {"",
+       {},
+       {"a", R"({"asset":{}})"},
+       R"(["mesh", "gltf", "application/json", "upload_", ".gltf", null, null, null, "upload", 0, null, "private"])"},
+  };
+  auto headers = server.signed_in(ann);
+  for (const auto& [endpoint, fields, file, row] : cases) {
+    auto response = upload(endpoint, fields, file, headers);
+    ASSERT_EQ(response.status, 200) << endpoint << file.name << response.body;
+    EXPECT_EQ(newest("media_class, media_type, maybe_mime_type, maybe_public_bucket_prefix, "
+                     "maybe_public_bucket_extension, maybe_title, maybe_duration_millis, maybe_frame_width, "
+                     "origin_category, is_user_upload, maybe_generation_provider, creator_set_visibility"),
+              row);
+    auto token = newest("token");
+    EXPECT_EQ(response.body,
+              fmt::format(R"({{"success":true,"media_file_token":{}}})", token.substr(1, token.size() - 2)));
+    EXPECT_EQ(newest("file_size_bytes, checksum_sha2, maybe_creator_user_token, is_intermediate_system_file"),
+              fmt::format(R"([{}, "{}", "{}", 0])", file.bytes.size(), sha256_hash_bytes(file.bytes), ann));
+    EXPECT_TRUE(object() == file.bytes);
+  }
+}
+
+TEST_F(Uploads, RefuseWhatIsNoSuchFile) {
+  auto png = make_picture("png"), mp4 = make_video("mp4"), mov = make_video("mov");
+  struct Case {
+    std::string_view endpoint;
+    Fields fields;
+    std::optional<File> file;
+    int status;
+    std::string_view answer;
+  };
+  const Case cases[] = {
+      {"/image", {}, {{"a.png", mp4}}, 400, R"({"BadInput":"unpermitted mime type: video/mp4"})"},
+      {"/image", {}, {{"a.png", ""}}, 400, R"({"BadInput":"Could not determine mimetype for file"})"},
+      {"/image", {{"uuid_idempotency_token", ""}}, {{"", png}}, 400, R"({"BadInput":"Idempotency token is required"})"},
+      {"/image",
+       {{"is_intermediate_system_file", "true"}, {"maybe_prompt_token", "p"}},
+       {{"", png}},
+       400,
+       R"({"BadInput":"Cannot set `is_intermediate_system_file` to true if `maybe_prompt_token` is provided."})"},
+      {"/image", {{"maybe_title", std::string(2049, 'a')}}, {{"", png}}, 400, "Payload error"},
+      {"/image",
+       {{"maybe_visibility", "Public"}},
+       {{"", png}},
+       400,
+       "An error occurred processing field: maybe_visibility"},
+      {"/image", {{"maybe_title", "a"}, {"maybe_title", "a"}}, {{"", png}}, 400, "Duplicate field found: maybe_title"},
+      {"/image", {}, {}, 400, "Required field is missing: file"},
+      {"/audio", {}, {{"a.wav", "RIFF    WAVEnothing"}}, 400, R"({"BadInput":"could not decode file"})"},
+      {"/audio",
+       {{"uuid_idempotency_token", "short"}},
+       {{"a", png}},
+       400,
+       R"({"BadInput":"idempotency token does not match the expected format"})"},
+      {"/spz", {}, {{"a.spz ", "\x1f\x8b\x08"}}, 400, R"({"BadInput":"File must have .spz extension"})"},
+      {"/spz", {}, {{"a.spz", png}}, 400, R"({"BadInput":"SPZ file must be gzip-compressed"})"},
+      {"/new_video",
+       {{"maybe_resample_fps", "25"}},
+       {{"", mp4}},
+       400,
+       R"({"BadInput":"Resample FPS must be 24 or lower"})"},
+      {"/new_video",
+       {{"maybe_resample_fps", "256"}},
+       {{"", mp4}},
+       400,
+       "An error occurred processing field: maybe_resample_fps"},
+      {"/new_video",
+       {{"maybe_trim_start_millis", "5"}, {"maybe_trim_end_millis", "5"}},
+       {{"", mp4}},
+       400,
+       R"({"BadInput":"Trim start must be less than trim end"})"},
+      {"/new_video",
+       {},
+       {{"", mov}},
+       401,
+       R"({"NotAuthorizedVerbose":"QuickTime uploads are not enabled for this account"})"},
+      {"/video", {}, {{"", mov}}, 400, R"({"BadInput":"unsupported mimetype"})"},
+      {"/video", {}, {{"", "\xff\xfe no film"}}, 400, R"({"BadInput":"unknown mimetype"})"},
+      {"", {{"visibility", "Public"}}, {{"", png}}, 400, R"({"BadInput":"invalid visibility"})"},
+      {"", {}, {{"a", "bytes"}}, 400, R"({"BadInput":"bad request"})"},
+      {"", {}, {{"a", ""}}, 400, R"({"BadInput":"missing file contents"})"},
+      {"", {{"uuid_idempotency_token", "none"}}, {{"a", png}}, 400, R"({"BadInput":"no uuid"})"},
+      {"", {}, {{"a.zip", "\x1f\x8b\x08 something"}}, 400, R"({"BadInput":"unpermitted mime type: application/gzip"})"},
+      {"", {}, {{"a", "plain text"}}, 400, R"({"BadInput":"unknown mimetype: None"})"},
+  };
+  for (const auto& [endpoint, fields, file, status, answer] : cases) {
+    auto response = upload(endpoint, fields, file);
+    EXPECT_EQ(response.status, status) << endpoint << answer;
+    EXPECT_EQ(response.body, answer);
+  }
+  // What was cut off may have said that the file is private.
+  auto whole = form_of({{"uuid_idempotency_token", generate_random_uuid()}}, File{"a.png", png});
+  auto cut_off =
+      whole.substr(0, whole.size() - 6) + "--b\r\nContent-Disposition: form-data; name=visibility\r\n\r\npri";
+  EXPECT_EQ(send("", cut_off).body, R"({"BadInput":"bad request"})");
+  EXPECT_EQ(must(Transactor(server.db).fetch_one<uint64_t>("SELECT COUNT(*) FROM media_files")), 0);
+}
+
+TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
+  thumbnails.answer("POST", "/tasks", {.status = 200});
+  auto ben = make_user(server.db, {.username = "ben", .columns = {{"maybe_feature_flags", "use_qt"}}});
+  auto mov = make_video("mov");
+  auto columns =
+      "media_type, maybe_mime_type, maybe_public_bucket_extension, maybe_duration_millis, "
+      "is_intermediate_system_file, maybe_scene_source_media_file_token";
+
+  auto response = upload("/new_video", {}, File{"a", mov}, server.signed_in(ben));
+  ASSERT_EQ(response.status, 200) << response.body;
+  EXPECT_EQ(newest(columns), R"(["mov", "video/quicktime", ".mov", 2000, 0, null])");
+  EXPECT_THAT(thumbnails.requests().at(0).body, HasSubstr("\"type\":\"video/quicktime\""));
+
+  response =
+      upload("/new_video", {{"maybe_trim_end_millis", "500"}, {"maybe_scene_source_media_file_token", "m_scene"}},
+             File{"a", mov}, server.signed_in(ben));
+  ASSERT_EQ(response.status, 200) << response.body;
+  EXPECT_EQ(newest(columns), R"(["mp4", "video/mp4", ".mp4", 500, 1, "m_scene"])");
+  EXPECT_TRUE(object("_original.mov") == mov);
+  ASSERT_EQ(thumbnails.requests().size(), 4);
+  EXPECT_THAT(thumbnails.requests()[2].body, HasSubstr("\"type\":\"video/mp4\""));
+}
+
+TEST_F(Uploads, KnowTheirSender) {
+  File png{"a.png", make_picture("png")};
+  auto ben = make_user(server.db, {.username = "ben", .columns = {{"is_banned", true}}});
+  EXPECT_EQ(upload("", {}, png, server.signed_in(ben)).body, R"({"NotAuthorizedVerbose":"user is banned"})");
+  EXPECT_EQ(upload("/video", {}, png, server.signed_in(ben)).body, R"("NotAuthorized")");
+
+  // A header decides alone, but the older video endpoint doesn't look at it.
+  auto headers = server.signed_in(ann);
+  headers.add("Authorization", "Bearer nonsense");
+  EXPECT_EQ(upload("", {}, png, headers).body, R"("NotAuthorized")");
+  EXPECT_EQ(upload("/video", {}, File{"a", make_video("mp4")}, headers).status, 200);
+  EXPECT_EQ(newest("maybe_creator_user_token"), R"(["user_ann"])");
+
+  http::Request visit;
+  visit.headers = {{"Host", "example.com"}};
+  auto visitor = AnonymousVisitorTrackingToken("avt_1");
+  auto cookie = server.state->visitor_cookies.make_new_cookie_with_apriori_token(visitor, visit).value();
+  EXPECT_EQ(upload("/image", {}, png, {{"Cookie", cookie.name + "=" + cookie.value}}).status, 200);
+  EXPECT_EQ(newest("maybe_creator_user_token, maybe_creator_anonymous_visitor_token, creator_set_visibility"),
+            R"([null, "avt_1", "public"])");
+
+  Fields again{{"uuid_idempotency_token", generate_random_uuid()}};
+  EXPECT_EQ(upload("", again, File{"a", "plain text"}).status, 400);
+  EXPECT_EQ(upload("", again, png).body, R"({"BadInput":"invalid idempotency token"})");
+
+  counts_for_limits = true;
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(upload("", {}, png).status, 200);
+  auto limited = upload("", {}, png);
+  EXPECT_EQ(limited.status, 429);
+  EXPECT_EQ(limited.body, R"("RateLimited")");
+  EXPECT_EQ(upload("", {}, png, server.signed_in(ann)).status, 200);
+}

@@ -1,0 +1,67 @@
+#pragma once
+// Sends forms to the upload endpoints and looks at what they have stored.
+#include <gmock/gmock.h>
+
+#include "lib/files/filesys/filesys.h"
+#include "lib/files/temporary_file.h"
+#include "lib/random/random.h"
+#include "schema/buckets/bucket_paths/bucket_paths.h"
+#include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/stand_in.h"
+
+struct File {
+  std::string name, bytes;
+};
+using Fields = std::vector<std::pair<std::string, std::string>>;
+
+inline std::string form_of(const Fields& fields, const std::optional<File>& file) {
+  std::string body;
+  for (const auto& [name, value] : fields)
+    body += fmt::format("--b\r\nContent-Disposition: form-data; name=\"{}\"\r\n\r\n{}\r\n", name, value);
+  if (file)
+    body += fmt::format("--b\r\nContent-Disposition: form-data; name=\"file\"; filename=\"{}\"\r\n\r\n{}\r\n",
+                        file->name, file->bytes);
+  return body + "--b--\r\n";
+}
+
+struct StoredUpload {
+  std::string public_bucket_directory_hash, maybe_public_bucket_prefix, maybe_public_bucket_extension;
+  std::string checksum_sha2;
+};
+
+class Uploads : public testing::Test {
+ protected:
+  http::Response send(std::string_view endpoint, std::string body, http::Headers headers = {}) {
+    headers.add("Content-Type", "multipart/form-data; boundary=b");
+    if (!counts_for_limits) headers.add("boundfree", "");
+    return server.ask("POST", fmt::format("/v1/media_files/upload{}", endpoint), headers, std::move(body));
+  }
+  http::Response upload(std::string_view endpoint, Fields fields, std::optional<File> file,
+                        http::Headers headers = {}) {
+    if (std::ranges::find(fields, "uuid_idempotency_token", &Fields::value_type::first) == fields.end())
+      fields.insert(fields.begin(), {"uuid_idempotency_token", generate_random_uuid()});
+    return send(endpoint, form_of(fields, file), std::move(headers));
+  }
+  std::string newest(std::string_view columns) {
+    return must(Transactor(server.db).fetch_one<std::string>(
+        fmt::format("SELECT JSON_ARRAY({}) FROM media_files ORDER BY id DESC LIMIT 1", columns)));
+  }
+  // Of the newest file, or of what lies beside it.
+  std::optional<std::string> object(std::optional<std::string> other_suffix = {}) {
+    auto row =
+        must(Transactor(server.db).fetch_one<StoredUpload>("SELECT * FROM media_files ORDER BY id DESC LIMIT 1"));
+    auto path = bucket_paths::MediaFileBucketPath::from_object_hash(
+        row.public_bucket_directory_hash, row.maybe_public_bucket_prefix,
+        other_suffix.value_or(row.maybe_public_bucket_extension));
+    auto file = must(TemporaryFile::create());
+    if (!server.state->public_bucket.download_file_to_disk(path.full_object_path(), file.path())) return std::nullopt;
+    return must(filesys::file_read_bytes(file.path()));
+  }
+
+  bool counts_for_limits = false;
+  StandIn thumbnails;
+  SetEnvironment thumbnail_service{"THUMBNAIL_GENERATOR_API_URL", thumbnails.url() + "/tasks"};
+  TestServer server;
+  UserToken ann =
+      make_user(server.db, {.username = "ann", .columns = {{"preferred_tts_result_visibility", "private"}}});
+};

@@ -1,0 +1,34 @@
+#pragma once
+// What uploads do with their file: find out its type by its bytes, and store it.
+#include "service/media_storage/media_storage.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploader.h"
+
+struct UploadMediaSuccessResponse {
+  bool success = true;
+  MediaFileToken media_file_token;
+};
+
+Result<std::filesystem::path, MediaFileUploadError> path_of_upload(http::FormPart& file);
+
+// None for what nobody knows.
+Result<std::optional<std::string>, MediaFileUploadError> sniff_upload(const std::filesystem::path& file);
+// Refuses everything but these MIME types.
+Result<std::string, MediaFileUploadError> permitted_mime_type(const std::filesystem::path& file,
+                                                              std::span<const std::string_view> permitted);
+std::unexpected<MediaFileUploadError> refuse_mime_type(std::string_view mime_type);
+// With its period. The client's own file name has no part in public addresses.
+std::string extension_of_mime_type(std::string_view mime_type);
+
+// Of the formats whose sound is looked at; a file that is none in truth is refused.
+Result<std::optional<uint64_t>, MediaFileUploadError> audio_duration_millis(const std::filesystem::path& file,
+                                                                            std::string_view mime_type);
+
+// An intermediate file has no place in a prompt.
+Result<void, MediaFileUploadError> check_intermediate_file(std::optional<bool> is_intermediate,
+                                                           const std::optional<PromptToken>& prompt);
+
+// What the uploader and his form tell about the file.
+mysql_queries::InsertMediaFileGenericArgs upload_row(const Uploader& uploader, std::optional<Visibility> visibility,
+                                                     const std::optional<std::string>& generation_provider);
+
+Result<UploadMediaSuccessResponse, MediaFileUploadError> store_upload(const Call& call, MediaFileToStore file);

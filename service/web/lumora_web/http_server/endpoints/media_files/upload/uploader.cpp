@@ -1,0 +1,58 @@
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploader.h"
+
+#include "lib/deprecated/http_server_common/request.h"
+#include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/validations/texts.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+static Uploader anonymous_uploader(const Call& call) {
+  return {.visitor = call.server.visitor_cookies.get_avt_token_from_request(call.request),
+          .ip_address = get_request_ip(call.request)};
+}
+
+Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
+                                                               const MediaFileUploadError& when_banned) {
+  auto session = call.server.session_checker.maybe_get_user_session(call.request);
+  if (!session) return upload_server_error("Session checker error", session.error());
+  auto uploader = anonymous_uploader(call);
+  if (!*session) return uploader;
+  const auto& user = **session;
+  if (user.is_banned) {
+    log_warn("user is banned: {}", debug(user.user_token));
+    return fail(when_banned);
+  }
+  uploader.user = user.user_token;
+  uploader.preferred_visibility = user.preferred_tts_result_visibility;
+  uploader.features = UserSessionFeatureFlags::from_optional_str(user.maybe_feature_flags);
+  return uploader;
+}
+
+Result<Uploader, MediaFileUploadError> read_upload_session(const Call& call) {
+  if (!call.request.header("Authorization")) return read_web_upload_session(call);
+  auto caller = require_any_session_or_key(call);
+  if (!caller) {
+    if (caller.error().kind() == CommonWebError::NotAuthorized)
+      return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorized));
+    return upload_server_error("Header credential lookup error", Error(caller.error().debug()));
+  }
+  auto uploader = anonymous_uploader(call);
+  uploader.user = caller->user_token;
+  uploader.features = UserSessionFeatureFlags::from_optional_str(caller->maybe_feature_flags);
+  return uploader;
+}
+
+Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Uploader& uploader) {
+  const auto& limiters = call.server.rate_limiters;
+  TRY((uploader.user ? limiters.file_upload_logged_in : limiters.file_upload_logged_out)
+          .rate_limit_request(call.request));
+  return {};
+}
+
+Result<void, MediaFileUploadError> spend_idempotency_token(const Call& call, std::string_view token,
+                                                           std::string_view when_repeated) {
+  TRY(validate_idempotency_token_format(token));
+  if (mysql_queries::insert_idempotency_token(call.server.mysql, token)) return {};
+  return refuse_upload(std::string(when_repeated));
+}

@@ -1,0 +1,32 @@
+#pragma once
+// Who sends a file, and how every upload begins:
+//
+//   auto uploader = TRY(read_upload_session(call));
+//   TRY(rate_limit_upload(call, uploader));
+//   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+#include "schema/public/enums/accounts.h"
+#include "schema/public/tokens/tokens.h"
+#include "schema/public/user_session_feature_flags.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_error.h"
+#include "service/web/lumora_web/http_server/form.h"
+
+struct Uploader {
+  std::optional<UserToken> user;                         // none: anonymous
+  std::optional<AnonymousVisitorTrackingToken> visitor;  // of users as well
+  std::string ip_address;
+  Visibility preferred_visibility = Visibility::Public;  // for files that come without one
+  UserSessionFeatureFlags features = {};
+};
+
+// An Authorization header decides alone. Without one the session does, and without that the uploader is anonymous.
+Result<Uploader, MediaFileUploadError> read_upload_session(const Call& call);
+// For endpoints that only know the web site's own sessions.
+Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
+                                                               const MediaFileUploadError& when_banned = {
+                                                                   MediaFileUploadError::NotAuthorizedVerbose,
+                                                                   "user is banned"});
+
+Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Uploader& uploader);
+// The token stays spent whatever becomes of the upload.
+Result<void, MediaFileUploadError> spend_idempotency_token(
+    const Call& call, std::string_view token, std::string_view when_repeated = "invalid idempotency token");

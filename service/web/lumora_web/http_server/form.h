@@ -1,0 +1,43 @@
+#pragma once
+// Handlers of multipart forms take the form as their first argument, and answer() reads it like the others:
+//
+//   static Result<Reply, MediaFileUploadError> upload_image(Call& call, Form<UploadImageForm> form) {...}
+//   http::Response upload_image_handler(Call& call) { return answer(call, upload_image); }
+#include "service/web/lumora_web/http_server/answer.h"
+
+// The most bytes that a form's file and each of its texts may have.
+struct FormSizes {
+  uint64_t file = UINT64_MAX, text = UINT64_MAX;
+};
+
+// One part is named "file". The record holds the other fields, and may set their sizes:
+//   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
+template <class Record>
+struct Form {
+  Record value{};
+  http::FormPart file;
+  const Record* operator->() const { return &value; }
+  const Record& operator*() const { return value; }
+
+  static constexpr FormSizes sizes() {
+    if constexpr (requires { Record::largest; }) return Record::largest;
+    else return {};
+  }
+};
+
+// The answer to a form that doesn't fit, or none.
+std::optional<http::Response> read_form(Call& call, const reflect::Type& record, void* into, http::FormPart& file,
+                                        FormSizes largest);
+
+template <class Reply, class E, class Record, class... P>
+http::Response answer(Call& call, Result<Reply, E> (*handler)(Call&, Form<Record>, P...)) {
+  Arguments arguments(call);
+  std::tuple<std::optional<P>...> taken{arguments.take<P>()...};
+  if (arguments.refusal) return *std::move(arguments.refusal);
+  Form<Record> form;
+  auto refusal = read_form(call, reflect::type_of<Record>(), &form.value, form.file, form.sizes());
+  if (refusal) return *std::move(refusal);
+  Result<Reply, E> result =
+      std::apply([&](auto&... argument) { return handler(call, std::move(form), std::move(*argument)...); }, taken);
+  return result ? write_reply(reflect::type_of<Reply>(), &*result) : result.error().error_response();
+}
