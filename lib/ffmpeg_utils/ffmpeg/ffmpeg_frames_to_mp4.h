@@ -1,0 +1,13 @@
+#pragma once
+#include <filesystem>
+#include <string_view>
+
+#include "lib/result/result.h"
+
+namespace ffmpeg_utils {
+
+// A film of the folder's pictures with that extension, in the order of their names.
+Result<void> ffmpeg_frames_to_mp4(const std::filesystem::path& folder, std::string_view extension, uint8_t frame_rate,
+                                  const std::filesystem::path& output);
+
+}  // namespace ffmpeg_utils
