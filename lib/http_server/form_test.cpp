@@ -136,9 +136,8 @@ TEST(HttpForm, TakesOnlyTheFieldsThatAreAskedFor) {
   for (auto& [body, outcome] : cases) {
     auto request = form_of(body + "--bo undary--");
     auto parts = http::read_form(request, wanted);
-    if (!parts) EXPECT_EQ(parts.error().message, outcome);
-    else EXPECT_EQ(parts->front().name + " " + parts->back().name, outcome);
-    if (parts) EXPECT_TRUE(parts->front().spooled);
+    EXPECT_EQ(parts ? parts->front().name + " " + parts->back().name : parts.error().message, outcome);
+    EXPECT_TRUE(!parts || parts->front().spooled);
   }
 }
 

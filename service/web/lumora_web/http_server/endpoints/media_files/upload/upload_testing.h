@@ -26,7 +26,6 @@ inline std::string form_of(const Fields& fields, const std::optional<File>& file
 
 struct StoredUpload {
   std::string public_bucket_directory_hash, maybe_public_bucket_prefix, maybe_public_bucket_extension;
-  std::string checksum_sha2;
 };
 
 class Uploads : public testing::Test {
@@ -46,16 +45,13 @@ class Uploads : public testing::Test {
     return must(Transactor(server.db).fetch_one<std::string>(
         fmt::format("SELECT JSON_ARRAY({}) FROM media_files ORDER BY id DESC LIMIT 1", columns)));
   }
-  // Of the newest file, or of what lies beside it.
+  // Of the newest file, or of what lies beside it under the same hash.
   std::optional<std::string> object(std::optional<std::string> other_suffix = {}) {
-    auto row =
-        must(Transactor(server.db).fetch_one<StoredUpload>("SELECT * FROM media_files ORDER BY id DESC LIMIT 1"));
-    auto path = bucket_paths::MediaFileBucketPath::from_object_hash(
-        row.public_bucket_directory_hash, row.maybe_public_bucket_prefix,
-        other_suffix.value_or(row.maybe_public_bucket_extension));
-    auto file = must(TemporaryFile::create());
-    if (!server.state->public_bucket.download_file_to_disk(path.full_object_path(), file.path())) return std::nullopt;
-    return must(filesys::file_read_bytes(file.path()));
+    auto path = path_of_newest(std::move(other_suffix));
+    return download(path.full_object_path());
+  }
+  std::optional<std::string> object_beside(std::string_view name) {
+    return download(fmt::format("{}/{}", path_of_newest({}).directory, name));
   }
 
   bool counts_for_limits = false;
@@ -64,4 +60,18 @@ class Uploads : public testing::Test {
   TestServer server;
   UserToken ann =
       make_user(server.db, {.username = "ann", .columns = {{"preferred_tts_result_visibility", "private"}}});
+
+ private:
+  bucket_paths::MediaFileBucketPath path_of_newest(std::optional<std::string> other_suffix) {
+    auto row =
+        must(Transactor(server.db).fetch_one<StoredUpload>("SELECT * FROM media_files ORDER BY id DESC LIMIT 1"));
+    return bucket_paths::MediaFileBucketPath::from_object_hash(
+        row.public_bucket_directory_hash, row.maybe_public_bucket_prefix,
+        other_suffix.value_or(row.maybe_public_bucket_extension));
+  }
+  std::optional<std::string> download(std::string_view name) {
+    auto file = must(TemporaryFile::create());
+    if (!server.state->public_bucket.download_file_to_disk(name, file.path())) return std::nullopt;
+    return must(filesys::file_read_bytes(file.path()));
+  }
 };

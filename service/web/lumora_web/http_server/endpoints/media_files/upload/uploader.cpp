@@ -12,21 +12,25 @@ static Uploader anonymous_uploader(const Call& call) {
           .ip_address = get_request_ip(call.request)};
 }
 
+Uploader uploader_of(const Call& call, const SessionUserRecord& user) {
+  auto uploader = anonymous_uploader(call);
+  uploader.user = user.user_token;
+  uploader.preferred_visibility = user.preferred_tts_result_visibility;
+  uploader.features = UserSessionFeatureFlags::from_optional_str(user.maybe_feature_flags);
+  return uploader;
+}
+
 Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
                                                                const MediaFileUploadError& when_banned) {
   auto session = call.server.session_checker.maybe_get_user_session(call.request);
   if (!session) return upload_server_error("Session checker error", session.error());
-  auto uploader = anonymous_uploader(call);
-  if (!*session) return uploader;
+  if (!*session) return anonymous_uploader(call);
   const auto& user = **session;
   if (user.is_banned) {
     log_warn("user is banned: {}", debug(user.user_token));
     return fail(when_banned);
   }
-  uploader.user = user.user_token;
-  uploader.preferred_visibility = user.preferred_tts_result_visibility;
-  uploader.features = UserSessionFeatureFlags::from_optional_str(user.maybe_feature_flags);
-  return uploader;
+  return uploader_of(call, user);
 }
 
 Result<Uploader, MediaFileUploadError> read_upload_session(const Call& call) {

@@ -9,6 +9,7 @@
 #include "schema/public/user_session_feature_flags.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_error.h"
 #include "service/web/lumora_web/http_server/form.h"
+#include "service/web/lumora_web/http_server/session/session_checker.h"
 
 struct Uploader {
   std::optional<UserToken> user;                         // none: anonymous
@@ -25,6 +26,9 @@ Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
                                                                const MediaFileUploadError& when_banned = {
                                                                    MediaFileUploadError::NotAuthorizedVerbose,
                                                                    "user is banned"});
+
+// Of a session that a guard has let pass.
+Uploader uploader_of(const Call& call, const SessionUserRecord& user);
 
 Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Uploader& uploader);
 // The token stays spent whatever becomes of the upload.

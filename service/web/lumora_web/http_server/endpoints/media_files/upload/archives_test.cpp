@@ -1,0 +1,52 @@
+// Uploads that come as a zip archive.
+#include "tests/testing/archives.h"
+#include "lib/hashing/hashing.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
+#include "tests/testing/media.h"
+
+class ArchiveUploads : public Uploads {
+ protected:
+  UserToken mod = make_user(server.db, {.username = "mod", .role = "mod"});
+};
+
+TEST_F(ArchiveUploads, FramesBecomeAFilm) {
+  auto png = make_picture("png");
+  auto zip = make_zip({{"a/2.png", png}, {"a/1.png", png}, {"notes.txt", "text"}, {"__MACOSX/a/1.png", "text"}});
+  auto headers = server.signed_in(ann);
+  headers.add("toggle-trace-pane", "");
+  auto response = upload("/studio_shot", {{"maybe_frame_rate_fps", "2"}}, File{"a.zip", zip}, headers);
+  ASSERT_EQ(response.status, 200) << response.body;
+  EXPECT_EQ(newest("media_class, media_type, maybe_mime_type, maybe_duration_millis, maybe_frame_width, "
+                   "origin_category, origin_product_category, is_user_upload, is_intermediate_system_file, "
+                   "creator_set_visibility, maybe_creator_category_synthetic_id"),
+            R"(["video", "mp4", "video/mp4", 1000, 80, "studio", "studio", 1, 1, "public", 1])");
+  EXPECT_TRUE(object(".zip") == zip);
+
+  const std::pair<File, std::string_view> refused[] = {
+      {{"a.ZIP", zip}, R"({"BadInput":"unsupported file extension. Must be zip."})"},
+      {{"a.zip", png}, R"({"ServerErrorVerbose":"invalid archive file"})"},
+      {{"a.zip", make_zip({{"../a.png", png}})}, R"({"ServerErrorVerbose":"file error"})"},
+      {{"a.zip", make_zip({{"a.txt", png}})}, R"("ServerError")"}};
+  for (const auto& [file, answer] : refused) EXPECT_EQ(upload("/studio_shot", {}, file, headers).body, answer);
+  EXPECT_EQ(upload("/studio_shot", {}, File{"a.zip", zip}).body, R"("NotAuthorized")");
+}
+
+TEST_F(ArchiveUploads, ModelsLieBesideTheirTextures) {
+  Fields fields{{"engine_category", "expression"}, {"maybe_title", " "}};
+  File file{"a.zip", make_zip({{"doll/doll.pmx", "the model"}, {"doll/tex/a.png", "a texture"}})};
+  EXPECT_EQ(upload("/pmx", fields, file, server.signed_in(ann)).body, R"("NotAuthorized")");
+  auto response = upload("/pmx", fields, file, server.signed_in(mod));
+  ASSERT_EQ(response.status, 200) << response.body;
+  EXPECT_EQ(newest("media_class, media_type, maybe_animation_type, maybe_title, file_size_bytes, checksum_sha2, "
+                   "maybe_creator_user_token, is_user_upload"),
+            fmt::format(R"(["mesh", "pmx", "ar_kit", null, 9, "{}", "user_mod", 1])", sha256_hash_bytes("the model")));
+  EXPECT_EQ(object(), "the model");
+  EXPECT_EQ(object_beside("tex/a.png"), "a texture");
+
+  const std::pair<File, std::string_view> refused[] = {
+      {{"a.pmx", "the model"}, R"({"BadInput":"unsupported file extension. Must be zip or pmx."})"},
+      {{"a.zip", make_zip({{"a.png", ""}})}, R"({"ServerErrorVerbose":"no pmx files"})"},
+      {{"a.zip", make_zip({{"doll/a.pmx", ""}, {"doll/../a", ""}})}, R"({"ServerErrorVerbose":"file error"})"}};
+  for (const auto& [file, answer] : refused)
+    EXPECT_EQ(upload("/pmx", fields, file, server.signed_in(mod)).body, answer);
+}

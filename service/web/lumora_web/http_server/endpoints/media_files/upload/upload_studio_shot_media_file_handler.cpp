@@ -1,0 +1,71 @@
+// Pictures that the studio has rendered, in a zip archive, become a film.
+#include "lib/ffmpeg_utils/ffmpeg/ffmpeg_frames_to_mp4.h"
+#include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_archive.h"
+#include "service/web/lumora_web/http_server/requests/request_attributes.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+struct UploadStudioShotFileForm {
+  std::string uuid_idempotency_token;
+  std::optional<uint8_t> maybe_frame_rate_fps;
+  std::optional<MediaFileToken> maybe_scene_source_media_file_token;
+  std::optional<std::string> maybe_title;
+  std::optional<Visibility> maybe_visibility;
+
+  static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
+};
+
+// Puts the frames into the folder, whatever folders they have in the archive, and gives the first one's extension.
+static Result<std::string_view, ZipError> extract_frames(const std::filesystem::path& archive,
+                                                         const std::filesystem::path& folder) {
+  constexpr size_t most_entries = 8000;
+  auto entries = TRY(list_zip_archive(archive, most_entries));
+  std::vector<std::string> frames;  // by entry; empty: none
+  for (const auto& entry : entries) {
+    auto name = entry.path.filename().string(), lower = to_lower(name);
+    frames.push_back(lower.ends_with(".png") || lower.ends_with(".jpg") ? name : "");
+  }
+  TRY(unpack_zip_archive(archive, [&](size_t number) {
+    return frames[number].empty() ? std::nullopt : std::optional(folder / frames[number]);
+  }));
+  auto first = std::ranges::find_if(frames, [](const auto& name) { return !name.empty(); });
+  return first != frames.end() && first->ends_with(".png") ? ".png" : ".jpg";
+}
+
+static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_shot(
+    Call& call, Form<UploadStudioShotFileForm> form) {
+  auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized));
+  if (!uploader.user) return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorized));
+  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  auto archive = TRY(path_of_archive(form.file, "unsupported file extension. Must be zip."));
+  auto folder = call.server.temp_dirs.new_tempdir("frames");
+  if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
+  auto extension = extract_frames(archive, folder->path());
+  if (!extension) return refuse_archive(to_str(extension.error()));
+  auto film = folder->path() / "output.mp4";
+  auto made =
+      ffmpeg_utils::ffmpeg_frames_to_mp4(folder->path(), *extension, form->maybe_frame_rate_fps.value_or(12), film);
+  if (!made) return upload_server_error("FFMPEG error", made.error());
+
+  auto row = upload_row(uploader, form->maybe_visibility.value_or(Visibility::Public), std::nullopt);
+  row.media_class = MediaFileClass::Video;
+  row.media_type = MediaFileType::Mp4;
+  row.maybe_mime_type = "video/mp4";
+  row.is_user_upload = true;
+  row.is_intermediate_system_file = true;
+  row.origin_category = MediaFileOriginCategory::Studio;
+  row.origin_product_category = MediaFileOriginProductCategory::Studio;
+  row.maybe_title = trim_or_empty(form->maybe_title);
+  row.maybe_scene_source_media_file_token = form->maybe_scene_source_media_file_token;
+  std::optional<CompanionFile> for_analysis;
+  if (has_debug_header(call.request)) for_analysis = {archive, ".zip", "application/zip"};
+  return store_upload(call, {.file = film,
+                             .prefix = "upload_",
+                             .extension = ".mp4",
+                             .measures = Measures::Video,
+                             .row = std::move(row),
+                             .numbered_as = IdCategory::StudioRender,
+                             .companion = std::move(for_analysis)});
+}
+
+http::Response upload_studio_shot_media_file_handler(Call& call) { return answer(call, upload_studio_shot); }
