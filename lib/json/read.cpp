@@ -2,6 +2,7 @@
 #include <charconv>
 
 #include "lib/json/json.h"
+#include "lib/json/plain_run.h"
 #include "lib/reflect/numbers.h"
 #include "lib/text/utf8.h"
 #include "lib/time/time.h"
@@ -179,9 +180,7 @@ bool Reader::string(std::string_view& into) {
   bool copied = false, ascii = true;
   for (;;) {
     size_t run = cursor_;
-    while (cursor_ < text_.size() && text_[cursor_] != '"' && text_[cursor_] != '\\' &&
-           static_cast<unsigned char>(text_[cursor_]) >= 0x20)
-      ascii &= text_[cursor_++] > 0;
+    cursor_ += plain_run(text_.substr(cursor_), ascii);
     if (cursor_ == text_.size()) return at_cursor("EOF while parsing a string");
     char stop = text_[cursor_++];
     if (stop != '"' && stop != '\\')

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "lib/json/json.h"
+#include "lib/json/plain_run.h"
 #include "lib/reflect/numbers.h"
 #include "lib/time/time.h"
 
@@ -10,26 +11,28 @@ using reflect::Field;
 using reflect::Kind;
 using reflect::Type;
 
+static void write_escaped(std::string& out, char c) {
+  switch (c) {
+    case '"': out += "\\\""; return;
+    case '\\': out += "\\\\"; return;
+    case '\b': out += "\\b"; return;
+    case '\f': out += "\\f"; return;
+    case '\n': out += "\\n"; return;
+    case '\r': out += "\\r"; return;
+    case '\t': out += "\\t"; return;
+    default: fmt::format_to(std::back_inserter(out), "\\u{:04x}", static_cast<unsigned char>(c));
+  }
+}
+
 void write_string(std::string& out, std::string_view text) {
   out += '"';
-  size_t run = 0;
-  for (size_t i = 0; i < text.size(); ++i) {
-    auto c = static_cast<unsigned char>(text[i]);
-    if (c >= 0x20 && c != '"' && c != '\\') continue;
-    out.append(text, run, i - run);
-    run = i + 1;
-    switch (c) {
-      case '"': out += "\\\""; break;
-      case '\\': out += "\\\\"; break;
-      case '\b': out += "\\b"; break;
-      case '\f': out += "\\f"; break;
-      case '\n': out += "\\n"; break;
-      case '\r': out += "\\r"; break;
-      case '\t': out += "\\t"; break;
-      default: fmt::format_to(std::back_inserter(out), "\\u{:04x}", c);
-    }
+  for (bool ignored = true;;) {
+    size_t run = plain_run(text, ignored);
+    out.append(text.data(), run);
+    if (run == text.size()) break;
+    write_escaped(out, text[run]);
+    text.remove_prefix(run + 1);
   }
-  out.append(text, run);
   out += '"';
 }
 
@@ -56,17 +59,16 @@ static void write_float(std::string& out, float number) {
 }
 
 static void write_record(std::string& out, const Type& type, const void* value) {
+  constexpr size_t usual_size = 1024;
+  if (out.empty()) out.reserve(usual_size);  // spares growing in many small steps
   out += '{';
-  bool first = true;
+  std::string_view before_key = "\"";
   for (const Field& field : type.fields) {
     const Type& field_type = field.type();
     const void* place = static_cast<const char*>(value) + field.offset;
     if (field_type.omitted_when_absent && !field_type.get(place)) continue;
-    if (!first) out += ',';
-    first = false;
-    out += '"';
-    out += field.key;
-    out += "\":";
+    out.append(before_key).append(field.key).append("\":");
+    before_key = ",\"";
     write_to(out, field_type, place);
   }
   out += '}';
