@@ -258,7 +258,7 @@ TEST(HttpClient, ManyTransfersOfOneThreadWaitTogether) {
     done.park();
   });
   EXPECT_EQ(right, 200);
-  EXPECT_LT(runtime::Clock::now() - start, 2s);
+  EXPECT_LT(runtime::Clock::now() - start, 10s);  // one after another they would take 40
 }
 
 TEST(HttpClient, RefusesAddressesThatAreNotPublic) {

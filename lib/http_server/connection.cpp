@@ -52,8 +52,8 @@ std::optional<size_t> Connection::receive() {
 // False: no request comes any more. Most connections are idle most of the time, so it keeps little memory.
 bool Connection::wait_for_request() {
   // A client that has been busy until now may have sent its next request already when the server stops.
-  constexpr auto likely_pause = std::chrono::milliseconds(500);
-  auto start = Clock::now(), deadline = start + service_.settings.keep_alive, soon = start + 2 * likely_pause;
+  constexpr auto likely_pause = std::chrono::milliseconds(100), busy = std::chrono::milliseconds(1000);
+  auto start = Clock::now(), deadline = start + service_.settings.keep_alive, soon = start + busy;
   while (buffer_.empty()) {
     if (auto count = receive()) return *count > 0;
     if (service_.stopping) deadline = std::min(deadline, start + likely_pause);

@@ -318,7 +318,7 @@ TEST(HttpServer, StopsUnderLoadWithoutLosingARequest) {
     return http::Response{.body = "done."};
   });
   RawClient idle(server), slow(server);
-  std::this_thread::sleep_for(600ms);
+  std::this_thread::sleep_for(200ms);
   slow.send("GET /slow HTTP/1.1\r\n\r\n");
 
   std::atomic<int> answered = 0, lost = 0;
@@ -344,6 +344,15 @@ TEST(HttpServer, StopsUnderLoadWithoutLosingARequest) {
   stopping.join();
   EXPECT_EQ(lost, 0);
   EXPECT_GT(answered, 100);
+}
+
+TEST(HttpServer, AClientThatKeepsItsConnectionDoesNotHoldUpTheEnd) {
+  RunningServer server(echo);
+  RawClient client(server);
+  client.send("GET / HTTP/1.1\r\n\r\n");
+  EXPECT_NE(client.until("[]"), "");
+  EXPECT_LT(server.stop(), 2s);
+  EXPECT_EQ(client.rest(), "");
 }
 
 TEST(HttpServer, AHandlerThatNeverEndsDoesNotHoldUpTheEnd) {

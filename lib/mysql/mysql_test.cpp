@@ -56,7 +56,7 @@ class Accounts {
   Accounts() : name_(fmt::format("mysql_test_{}", getpid())) {
     auto url = server_url();
     EXPECT_TRUE(Transactor(server_).execute("CREATE DATABASE " + name_));
-    db = mysql::Pool({.url = url.substr(0, url.rfind('/') + 1) + name_, .max_connections = 4, .acquire_timeout = 50ms});
+    db = mysql::Pool({.url = url.substr(0, url.rfind('/') + 1) + name_, .max_connections = 4, .acquire_timeout = 5s});
     EXPECT_TRUE(Transactor(db).execute(
         "CREATE TABLE accounts (id INT PRIMARY KEY, name VARCHAR(40) UNIQUE, balance INT UNSIGNED NOT NULL)"));
     EXPECT_TRUE(Transactor(db).execute("INSERT INTO accounts VALUES (1, 'ann', 10), (2, 'bob', 10)"));

@@ -14,7 +14,7 @@ struct Progress {
 };
 
 static Result<void> create_database(const std::string& mysql_url, std::string name) {
-  for (size_t i = 0; (i = name.find('`', i)) != name.npos; i += 2) name.insert(i, "`");
+  for (size_t i = 0; (i = name.find('`', i)) != name.npos; i += 2) name.insert(i, 1, '`');
   std::string server_url = mysql_url.substr(0, mysql_url.rfind('/'));
   mysql::Pool server({.url = server_url});
   TRY(Transactor(server).execute(
