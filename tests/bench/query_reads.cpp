@@ -31,6 +31,7 @@
 #include "schema/database/mysql_queries/queries/users/user_subscriptions/user_subscriptions.h"
 #include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
 #include "schema/database/mysql_queries/queries/wallets/wallets.h"
+#include "tests/bench/measure.h"
 #include "tests/testing/test_database.h"
 
 using namespace mysql_queries;
@@ -53,12 +54,12 @@ static std::string user_of(std::string_view is_long_ago) {
 // Of these lists all files are looked at: they are ordered by the files' ids, which the lists don't know.
 static constexpr uint64_t featured_files = 2'000, files_in_folder = 1'000, tagged_files = 5'000;
 
-static void fill(const TestDatabase& db) {
+static void fill(const TestDatabase& db, bool shows_tables) {
   auto table = [&](std::string_view name, uint64_t rows,
                    std::vector<std::pair<std::string_view, std::string>> columns) {
     auto start = Clock::now();
     db.insert_many(name, rows, std::move(columns));
-    fmt::print("{:<28}{:>10} rows{:>8.1f} s\n", name, rows, seconds_since(start));
+    if (shows_tables) fmt::print(stderr, "{:<28}{:>10} rows{:>8.1f} s\n", name, rows, seconds_since(start));
   };
   const std::string of_anybody = "CONCAT('user_', 1 + seq % 100000)", rarely_deleted = "IF(seq % 50 = 7, NOW(), NULL)";
   table("users", 100'000, {{"token", "CONCAT('user_', seq)"}, {"user_role_slug", "'user'"}});
@@ -322,7 +323,7 @@ static uint64_t rows_read(const mysql::Pool& db) {
       " WHERE variable_name LIKE 'Handler_read%'"));
 }
 
-static bool report(const Query& query, const mysql::Pool& db) {
+static bool report(const Query& query, const mysql::Pool& db, bool shows_all) {
   size_t rows = query.run(db);  // now the statement is prepared and its pages are in memory
   must(Transactor(db).execute("FLUSH STATUS"));
   auto start = Clock::now();
@@ -331,17 +332,20 @@ static bool report(const Query& query, const mysql::Pool& db) {
   uint64_t read = rows_read(db);
   // A row may have a dozen joined to it, and a few deleted or hidden ones beside it.
   bool is_good = read <= 15 * (rows + 1) + query.looks_through;
-  fmt::print("{:<30}{:>8}{:>10}{:>10.2f} ms{}\n", query.name, rows, read, duration * 1000,
-             is_good ? "" : "  reads too much");
+  if (shows_all || !is_good)
+    fmt::print(stderr, "{:<30}{:>8}{:>10}{:>10.2f} ms{}\n", query.name, rows, read, duration * 1000,
+               is_good ? "" : "  reads too much");
   return is_good;
 }
 
-int main() {
+int main(int argc, char**) {
+  bool shows_all = argc > 1;
   TestDatabase database;
-  fill(database);
+  fill(database, shows_all);
   mysql::Pool db({.url = database.url(), .max_connections = 1});
-  fmt::print("\n{:<30}{:>8}{:>10}{:>13}\n", "", "rows", "read", "time");
+  if (shows_all) fmt::print(stderr, "\n{:<30}{:>8}{:>10}{:>13}\n", "", "rows", "read", "time");
   size_t bad = 0;
-  for (const Query& query : queries) bad += !report(query, db);
+  for (const Query& query : queries) bad += !report(query, db, shows_all);
+  print_limit(fmt::format("queries of {} that read far more rows than they give", std::size(queries)), bad, 1);
   return bad != 0;
 }

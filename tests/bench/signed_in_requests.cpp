@@ -1,110 +1,18 @@
-// signed_in_requests [connections]: requests of users whose session is in the cache, and of others whose session must
-// be read from the database first, against the same questions to Redis and MariaDB by as many threads with nothing but
-// the client libraries.
-#include <arpa/inet.h>
+// Requests of users whose session is in the cache, and of others whose session must be read from the database first,
+// against the same questions to Redis and MariaDB by as many clients with nothing but the client libraries.
 #include <hiredis/hiredis.h>
 #include <mysql.h>
-#include <netinet/tcp.h>
-#include <sys/resource.h>
-#include <unistd.h>
-
-#include <latch>
-#include <thread>
 
 #include "lib/caching/redis_caching/redis_keys.h"
+#include "lib/log/log.h"
 #include "lib/url/service_url.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/testing/test_server.h"
+#include "tests/bench/measure.h"
 
-using Clock = std::chrono::steady_clock;
 static constexpr unsigned sessions = 400'000;
 
 static std::string session_of(unsigned number) { return fmt::format("session_{}", number % sessions); }
-
-static void check(bool good, const char* what) {
-  if (good) return;
-  fmt::print(stderr, "failed: {}\n", what);
-  std::_Exit(1);
-}
-
-using Ask = std::function<void(unsigned number)>;
-using Connect = std::function<Ask()>;
-
-struct Measured {
-  double rate;                   // answers a second
-  double client_time, own_time;  // processor time for each, in microseconds: of the asking threads, and of all others
-};
-
-static double processor_time(int of) {
-  rusage usage;
-  getrusage(of, &usage);
-  return 1e6 * (usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) + usage.ru_utime.tv_usec + usage.ru_stime.tv_usec;
-}
-
-// Each connection asks as soon as it has its answer.
-static Measured measure(unsigned connections, unsigned& last_number, const Connect& connect) {
-  std::atomic<bool> is_over = false;
-  std::atomic<unsigned> number = last_number;
-  std::atomic<double> client_time = 0;
-  std::latch connected(connections + 1);
-  std::vector<std::jthread> threads;
-  for (unsigned i = 0; i < connections; ++i)
-    threads.emplace_back([&] {
-      auto ask = connect();
-      connected.arrive_and_wait();
-      double before = processor_time(RUSAGE_THREAD);
-      while (!is_over) ask(++number);
-      client_time += processor_time(RUSAGE_THREAD) - before;
-    });
-  connected.arrive_and_wait();
-  double before = processor_time(RUSAGE_SELF);
-  auto start = Clock::now();
-  std::this_thread::sleep_for(std::chrono::milliseconds(500));
-  is_over = true;
-  threads.clear();
-  double count = number - std::exchange(last_number, number);
-  double all_time = processor_time(RUSAGE_SELF) - before;
-  return {count / std::chrono::duration<double>(Clock::now() - start).count(), client_time / count,
-          (all_time - client_time) / count};
-}
-
-// In turns, since other work on the machine comes and goes.
-static void compare(const char* name, unsigned connections, const Connect& through_server, const Connect& bare) {
-  std::vector<Measured> ours, others;
-  std::vector<double> ratios;
-  unsigned our_number = 0, bare_number = sessions / 2;  // a session is asked for once
-  for (int round = 0; round < 9; ++round) {
-    ours.push_back(measure(connections, our_number, through_server));
-    others.push_back(measure(connections, bare_number, bare));
-    ratios.push_back(ours.back().rate / others.back().rate);
-  }
-  auto median = [](auto& values, auto of) {
-    std::ranges::sort(values, {}, of);
-    return std::invoke(of, values[values.size() / 2]);
-  };
-  fmt::print("{:<24}{:>8.0f}/s, {:.1f} us in the server; bare {:.0f}/s, {:.1f} us in the client; ratio {:.2f}\n", name,
-             median(ours, &Measured::rate), median(ours, &Measured::own_time), median(others, &Measured::rate),
-             median(others, &Measured::client_time), median(ratios, std::identity()));
-}
-
-// ---- through the server ----
-
-static Ask connect_to_server(const std::string& address, const std::vector<std::string>& requests) {
-  int client = socket(AF_INET, SOCK_STREAM, 0), on = 1;
-  sockaddr_in to{.sin_family = AF_INET,
-                 .sin_port = htons(std::stoi(address.substr(address.rfind(':') + 1))),
-                 .sin_addr = {htonl(INADDR_LOOPBACK)}};
-  check(connect(client, reinterpret_cast<sockaddr*>(&to), sizeof to) == 0, "connect");
-  setsockopt(client, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-  std::shared_ptr<void> open(nullptr, [client](void*) { close(client); });
-  return [client, open, &requests](unsigned number) {
-    const auto& request = requests[number % requests.size()];
-    char answer[1024];
-    check(send(client, request.data(), request.size(), 0) == ssize_t(request.size()), "send");
-    auto got = recv(client, answer, sizeof answer, 0);
-    check(got > 0 && std::string_view(answer, got).starts_with("HTTP/1.1 200"), "request");
-  };
-}
 
 static std::string request_of(const TestServer& server, unsigned session) {
   auto cookie = server.session_cookie(UserSessionToken(session_of(session)));
@@ -152,8 +60,8 @@ static Ask connect_to_mysql(const ServiceUrl& url) {
   };
 }
 
-int main(int argc, char** argv) {
-  unsigned connections = argc > 1 ? std::atoi(argv[1]) : 64;
+int main() {
+  logging::set_filter("error");
   TestServer server;
   server.db.insert_many("users", 10'000, {{"token", "CONCAT('user_', seq)"}, {"user_role_slug", "'user'"}});
   server.db.insert_many("user_sessions", sessions,
@@ -173,20 +81,20 @@ int main(int argc, char** argv) {
   const auto key = [](unsigned number) {
     return RedisTtlCache::cache_key(RedisCacheKeys::session_record_user(session_of(number)));
   };
-  compare(
-      "session in the cache", connections, [&] { return connect_to_server(http_server.address(), one_request); },
-      [&]() -> Ask { return [redis = connect_to_redis(redis_url), key](unsigned) {
-                       redis({"GET", key(0)});
-                     }; });
+  compare("signed-in requests/s, session in the cache; bare Redis", 0.6,
+          Clients(0, [&] { return connect_to_server(http_server.address(), one_request); }), Clients(0, [&]() -> Ask {
+            return [redis = connect_to_redis(redis_url), key](unsigned) { redis({"GET", key(0)}); };
+          }));
   auto user = must(server.state->redis.command("GET", key(0))).string;
-  compare(
-      "session read from MySQL", connections, [&] { return connect_to_server(http_server.address(), requests); },
-      [&]() -> Ask {
-        return [&, redis = connect_to_redis(redis_url), select = connect_to_mysql(mysql_url)](unsigned number) {
-          redis({"GET", key(number)});
-          select(number);
-          redis({"SETEX", key(number), "60", user});
-        };
-      });
+  // Each session is asked for once.
+  compare("signed-in requests/s, session read; bare Redis and MariaDB", 0.6,
+          Clients(1, [&] { return connect_to_server(http_server.address(), requests); }),
+          Clients(sessions / 2, [&]() -> Ask {
+            return [&, redis = connect_to_redis(redis_url), select = connect_to_mysql(mysql_url)](unsigned number) {
+              redis({"GET", key(number)});
+              select(number);
+              redis({"SETEX", key(number), "60", user});
+            };
+          }));
   http_server.stop();
 }

@@ -78,13 +78,37 @@ has_key() {
   [[ -n ${!1:-} ]] || grep -qs "^$1=" configs/lumora_web/lumora-web.development-secrets.env
 }
 
-# Takes a path of the server or one of the programs in tests/bench.
+# Everything in one table, a path of the server, or one of the programs in tests/bench.
 dev_bench() {
-  if [[ ${1:-/} == /* ]]; then
-    bench_server "${1:-/_status}"
-  else
-    bench_program "$@"
-  fi
+  case ${1:-} in
+    "") bench_everything ;;
+    /*) bench_server "$1" ;;
+    *) bench_program "$@" ;;
+  esac
+}
+
+bench_everything() {
+  local programs
+  mapfile -t programs < <(basename -s .cpp tests/bench/*.cpp)
+  prepare_bench "${programs[@]}"
+  printf '%-64s%12s%12s%8s\n' '' measured yardstick ratio
+  local program failed=0
+  for program in "${programs[@]}"; do
+    "$BUILD/tests/bench/$program" || failed=1
+  done
+  return "$failed"
+}
+
+bench_program() {
+  prepare_bench "$1"
+  "$BUILD/tests/bench/$1" "${@:2}"
+}
+
+prepare_bench() {
+  need_packages wrk
+  configure
+  build migrate_database "$@"
+  begin_throw_away_run
 }
 
 bench_server() {
@@ -93,13 +117,6 @@ bench_server() {
   begin_throw_away_run
   start_server "127.0.0.1:$(free_port)" >"$LOCAL_SERVICES_DIR/server.log" 2>&1
   wrk --threads 2 --connections 64 --duration 10 --latency "http://$BIND_ADDRESS$1"
-}
-
-bench_program() {
-  configure
-  build migrate_database "$1"
-  begin_throw_away_run
-  "$BUILD/tests/bench/$1" "${@:2}"
 }
 
 build_server() {

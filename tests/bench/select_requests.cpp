@@ -1,0 +1,89 @@
+// A route with one prepared SELECT by a unique key, against the same statement run by threads with nothing but the
+// client library.
+#include <mysql.h>
+
+#include <thread>
+
+#include "lib/http_server/http_server.h"
+#include "lib/json/json.h"
+#include "lib/url/service_url.h"
+#include "tests/bench/measure.h"
+#include "tests/testing/test_database.h"
+
+static constexpr unsigned users = 10'000;
+static constexpr std::string_view statement =
+    "SELECT token, username, email_address, is_banned, version, created_at FROM users WHERE token = ?";
+
+struct User {
+  std::string token, username;
+  std::optional<std::string> email_address;
+  bool is_banned;
+  int32_t version;
+  DateTime created_at;
+};
+
+static std::string token_of(unsigned number) { return fmt::format("user_{}", number * 7919 % users); }
+
+static http::Response answer_with_user(const mysql::Pool& pool, std::string_view token) {
+  auto user = Transactor(pool).fetch_one<User>(statement, token);
+  if (!user) return {.status = 500, .body = user.error().display()};
+  return {.headers = {{"Content-Type", "application/json"}}, .body = json::write(*user)};
+}
+
+// ---- with nothing but the client library ----
+
+static void select_one(MYSQL_STMT* select, std::string token) {
+  char texts[3][256];
+  int8_t is_banned;
+  int32_t version;
+  MYSQL_TIME created_at;
+  unsigned long lengths[6];
+  MYSQL_BIND results[6]{}, parameter{};
+  auto into = [&](int column, enum_field_types type, void* place) {
+    results[column].buffer_type = type;
+    results[column].buffer = place;
+    results[column].buffer_length = sizeof texts[0];
+    results[column].length = &lengths[column];
+  };
+  for (int i = 0; i < 3; ++i) into(i, MYSQL_TYPE_STRING, texts[i]);
+  into(3, MYSQL_TYPE_TINY, &is_banned);
+  into(4, MYSQL_TYPE_LONG, &version);
+  into(5, MYSQL_TYPE_DATETIME, &created_at);
+  parameter.buffer_type = MYSQL_TYPE_STRING;
+  parameter.buffer = token.data();
+  parameter.buffer_length = token.size();
+  check(!mysql_stmt_bind_param(select, &parameter) && !mysql_stmt_execute(select) &&
+            !mysql_stmt_bind_result(select, results) && !mysql_stmt_store_result(select) && !mysql_stmt_fetch(select) &&
+            token == texts[0],
+        "select");
+  mysql_stmt_free_result(select);
+}
+
+static Ask connect_to_mysql(const ServiceUrl& url) {
+  std::shared_ptr<MYSQL> client(mysql_init(nullptr), mysql_close);
+  check(mysql_real_connect(client.get(), url.host.c_str(), url.user.c_str(), url.password.c_str(), url.path.c_str(),
+                           url.port, nullptr, 0),
+        "connect");
+  MYSQL_STMT* select = mysql_stmt_init(client.get());
+  check(mysql_stmt_prepare(select, statement.data(), statement.size()) == 0, "prepare");
+  return [client, select](unsigned number) { select_one(select, token_of(number)); };
+}
+
+int main() {
+  TestDatabase db;
+  db.insert_many("users", users, {{"token", "CONCAT('user_', seq - 1)"}, {"user_role_slug", "'user'"}});
+  http::Router router;
+  router.add({"GET", "/users/{token}",
+              [&](http::Request& request) { return answer_with_user(db.pool(), request.path_value("token")); }});
+  auto server = must(http::Server::bind({.address = "127.0.0.1:0"}, router));
+  std::jthread serving([&] { server.run(); });
+  std::vector<std::string> requests;
+  for (unsigned i = 0; i < users; ++i)
+    requests.push_back(fmt::format("GET /users/{} HTTP/1.1\r\nHost: localhost\r\n\r\n", token_of(i)));
+
+  auto url = must(parse_service_url(db.url(), "mysql", 3306));
+  compare("requests/s of a route with one SELECT; bare connections", 0.7,
+          Clients(0, [&] { return connect_to_server(server.address(), requests); }),
+          Clients(0, [&] { return connect_to_mysql(url); }));
+  server.stop();
+}
