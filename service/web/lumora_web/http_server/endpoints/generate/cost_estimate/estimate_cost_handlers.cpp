@@ -1,0 +1,82 @@
+// What a generation would cost, for anybody who asks. Nothing is charged, stored or sent.
+#include "api_clients/zentile_router/generation_costs.h"
+#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/endpoints/generate/cost_estimate/generation_mode.h"
+
+using reflect::Flattened;
+
+enum class ImageMode : uint8_t { TextToImage, ImageEdit };
+constexpr auto words_of(ImageMode) { return words("text_to_image", "image_edit"); }
+
+struct EstimateImageCostRequest {
+  CommonImageModel model;
+  GenerationProvider provider;
+  GenerationMode<ImageMode, ImageMode::ImageEdit> generation_mode;  // costs nothing
+  Flattened<ImageOptions> options;
+};
+static Result<GenerationCostEstimate> cost_of(const EstimateImageCostRequest& request) {
+  return estimate_image_cost(request.model, request.options);
+}
+
+enum class VideoMode : uint8_t { TextToVideo, StartFrameToVideo, StartAndEndFrameToVideo, ReferenceImageToVideo };
+constexpr auto words_of(VideoMode) {
+  return words("text_to_video", "start_frame_to_video", "start_and_end_frame_to_video", "reference_image_to_video");
+}
+
+struct EstimateVideoCostRequest {
+  CommonVideoModel model;
+  GenerationProvider provider;
+  GenerationMode<VideoMode, VideoMode::ReferenceImageToVideo> generation_mode;  // costs nothing
+  Flattened<VideoOptions> options;
+};
+static Result<GenerationCostEstimate> cost_of(const EstimateVideoCostRequest& request) {
+  if (request.model == CommonVideoModel::Seedance2p0Ultra || request.model == CommonVideoModel::Seedance2p0UltraFast)
+    return fail(fmt::format("Model is not supported: {}", variant_name(request.model)));
+  return estimate_video_cost(request.model, request.options);
+}
+
+struct EstimateSplatCostRequest {
+  CommonSplatModel model;
+  GenerationProvider provider;
+  std::optional<bool> has_reference_image;  // costs nothing
+};
+static Result<GenerationCostEstimate> cost_of(const EstimateSplatCostRequest& request) {
+  switch (request.model) {
+    case CommonSplatModel::Marble0p1Mini: return GenerationCostEstimate::of_cents(18);
+    case CommonSplatModel::Marble0p1Plus: return GenerationCostEstimate::of_cents(126);
+    default: return fail(fmt::format("model {} is not supported by this endpoint", variant_name(request.model)));
+  }
+}
+
+struct EstimateCostResponse {
+  bool success = true;
+  Flattened<GenerationCostEstimate> estimate;
+};
+
+enum class EstimateCostErrorType : uint8_t { InvalidProviderForModel, InvalidInput };
+constexpr auto words_of(EstimateCostErrorType) { return words("invalid_provider_for_model", "invalid_input"); }
+
+struct EstimateCostError {
+  bool success = false;
+  EstimateCostErrorType error_type;
+  std::string error_message;
+};
+
+template <class Request>
+static Result<EstimateCostResponse, CommonWebError> estimate_cost(Call&, Request request) {
+  auto refuse = [](EstimateCostErrorType type, std::string message) {
+    return fail(CommonWebError::bad_input_tailored(EstimateCostError{.error_type = type, .error_message = message}));
+  };
+  if (request.provider != GenerationProvider::Zentile)
+    return refuse(EstimateCostErrorType::InvalidProviderForModel,
+                  fmt::format("RouterProvider '{}' is not supported for model '{}'", request.provider,
+                              variant_name(request.model)));
+  auto estimate = cost_of(request);
+  if (!estimate) return refuse(EstimateCostErrorType::InvalidInput, estimate.error().display());
+  return EstimateCostResponse{.estimate = *estimate};
+}
+
+http::Response estimate_image_cost_handler(Call& call) { return answer(call, estimate_cost<EstimateImageCostRequest>); }
+http::Response estimate_video_cost_handler(Call& call) { return answer(call, estimate_cost<EstimateVideoCostRequest>); }
+http::Response estimate_splat_cost_handler(Call& call) { return answer(call, estimate_cost<EstimateSplatCostRequest>); }

@@ -1,0 +1,57 @@
+#include "service/web/lumora_web/http_server/endpoints/generate/cost_estimate/generation_mode.h"
+
+using json::ReadError;
+
+namespace {
+
+struct TypeField {
+  std::string type;
+};
+struct CountField {
+  uint32_t count;
+};
+
+// Names what clients know in place of what was read here.
+ReadError expecting(std::string_view expected, ReadError error) {
+  if (error.message.starts_with("invalid type"))
+    error.message.replace(error.message.rfind(", expected "), std::string::npos,
+                          fmt::format(", expected {}", expected));
+  return error;
+}
+
+Result<bool, ReadError> is_counted(std::string_view type, const GenerationModeTypes& types) {
+  if (std::ranges::find(types.words, type) == types.words.end())
+    return fail(ReadError{fmt::format("unknown variant `{}`, expected {}", type, reflect::one_of(types.words))});
+  return type == types.counted;
+}
+
+Result<void, ReadError> check_object(std::string_view text, const GenerationModeTypes& types) {
+  auto field = json::read<TypeField>(text);
+  if (!field)
+    return fail(expecting(text.starts_with('{') ? "variant identifier" : "internally tagged enum GenerationMode",
+                          field.error()));
+  if (TRY(is_counted(field->type, types))) (void)TRY(json::read<CountField>(text));
+  return {};
+}
+
+Result<void, ReadError> check_list(std::string_view text, const GenerationModeTypes& types) {
+  auto values = TRY(json::read<std::vector<json::Raw>>(text));
+  if (values.empty()) return fail(ReadError{"invalid length 0, expected internally tagged enum GenerationMode"});
+  auto type = json::read<std::string>(values[0].text);
+  if (!type) return fail(expecting("variant identifier", type.error()));
+  if (!TRY(is_counted(*type, types))) return {};
+  if (values.size() != 2)
+    return fail(ReadError{fmt::format("invalid length {}, expected struct variant GenerationMode::{} with 1 element",
+                                      values.size() - 1, types.counted_name)});
+  (void)TRY(json::read<uint32_t>(values[1].text));
+  return {};
+}
+
+}  // namespace
+
+bool read_generation_mode(json::Reader& reader, const GenerationModeTypes& types) {
+  std::string_view text;
+  if (!reader.skip(&text)) return false;
+  auto checked = text.starts_with('[') ? check_list(text, types) : check_object(text, types);
+  return checked || reader.fail(checked.error().message);
+}
