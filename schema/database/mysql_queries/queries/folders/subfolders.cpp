@@ -1,5 +1,6 @@
 #include "schema/database/mysql_queries/in_list.h"
 #include "schema/database/mysql_queries/queries/folders/folders.h"
+#include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 
 namespace mysql_queries {
 
@@ -29,7 +30,7 @@ Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(my
                                                                               const std::vector<FolderToken>& folders) {
   Transactor db(transaction);
   // One change of a user's tree at a time, or two could put two folders into each other.
-  TRY(db.execute("SELECT id FROM users WHERE token = ? FOR UPDATE", owner));
+  TRY(lock_user(transaction, owner));
   if (!TRY(get_folder_for_owner(db, parent, owner))) return std::nullopt;
   auto ancestors = TRY(list_ancestors(db, parent, owner));
   if (ancestors.size() == most_ancestors) return std::vector<FolderToken>();  // there may be more, among the folders

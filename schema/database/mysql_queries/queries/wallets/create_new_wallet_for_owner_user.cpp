@@ -1,4 +1,5 @@
 #include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
 #include "schema/database/mysql_queries/queries/wallets/wallets.h"
 
@@ -27,7 +28,7 @@ Result<WalletToken, DatabaseError> find_or_create_primary_wallet(mysql::Transact
                                                                  PaymentsNamespace payments_namespace) {
   if (auto wallet = TRY(find_primary_wallet_token_for_owner(transaction, owner, payments_namespace))) return *wallet;
   // The second of two first uses waits here, and then finds the wallet of the first.
-  TRY(Transactor(transaction).fetch_optional<uint64_t>("SELECT id FROM users WHERE token = ? FOR UPDATE", owner));
+  TRY(lock_user(transaction, owner));
   if (auto wallet = TRY(find_primary_wallet_token_for_owner(transaction, owner, payments_namespace))) return *wallet;
   log_info("No wallet found for user: {} ; creating a new one...", owner);
   return create_new_wallet_for_owner_user(transaction, owner, payments_namespace);

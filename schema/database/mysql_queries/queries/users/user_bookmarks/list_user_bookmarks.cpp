@@ -45,20 +45,32 @@ static constexpr RecordSource::Field fields[] = {
     {"maybe_model_weight_creator_gravatar_hash", "weight_creator.email_gravatar_hash"},
 };
 
-// Tokens of different kinds never match, so every kind is joined whatever the bookmark's is.
+static constexpr std::string_view live_weight =
+    "model_weights AS weight ON weight.token = m.entity_token"
+    " AND weight.user_deleted_at IS NULL AND weight.mod_deleted_at IS NULL";
+static constexpr std::string_view live_file =
+    "media_files AS file ON file.token = m.entity_token"
+    " AND file.user_deleted_at IS NULL AND file.mod_deleted_at IS NULL";
+
+// Tokens of different kinds never match, so every kind is joined whatever the bookmark's is. Of what was deleted only
+// the bookmark shows.
 static constexpr RecordSource::Join joins[] = {
     {"owner", "users AS owner ON owner.token = m.user_token", true},
     {"stats", "entity_stats AS stats ON stats.entity_type = m.entity_type AND stats.entity_token = m.entity_token"},
-    {"weight", "model_weights AS weight ON weight.token = m.entity_token"},
+    {"weight", live_weight},
     {"weight_cover_image",
      "media_files AS weight_cover_image ON weight_cover_image.token = weight.maybe_cover_image_media_file_token"},
     {"weight_creator", "users AS weight_creator ON weight_creator.token = weight.creator_user_token"},
-    {"file", "media_files AS file ON file.token = m.entity_token"},
+    {"file", live_file},
     {"file_cover_image",
      "media_files AS file_cover_image ON file_cover_image.token = file.maybe_cover_image_media_file_token"},
     {"file_creator", "users AS file_creator ON file_creator.token = file.maybe_creator_user_token"},
-    {"tts_model", "tts_models AS tts_model ON tts_model.token = m.entity_token"},
-    {"tts_result", "tts_results AS tts_result ON tts_result.token = m.entity_token"},
+    {"tts_model",
+     "tts_models AS tts_model ON tts_model.token = m.entity_token"
+     " AND tts_model.user_deleted_at IS NULL AND tts_model.mod_deleted_at IS NULL"},
+    {"tts_result",
+     "tts_results AS tts_result ON tts_result.token = m.entity_token"
+     " AND tts_result.user_deleted_at IS NULL AND tts_result.mod_deleted_at IS NULL"},
     {"bookmarked_user", "users AS bookmarked_user ON bookmarked_user.token = m.entity_token"},
     {"voice_conversion_model",
      "voice_conversion_models AS voice_conversion_model ON voice_conversion_model.token = m.entity_token"},
@@ -118,9 +130,8 @@ Result<UserBookmarkPage, DatabaseError> list_user_bookmarks_by_maybe_entity_type
   conditions.add_equal("file.media_type", filter.maybe_media_file_type);
   // Without these the bookmarks are counted by an index alone.
   std::string joins;
-  if (filter.maybe_weights_type || filter.maybe_weights_category)
-    joins += "JOIN model_weights AS weight ON weight.token = m.entity_token ";
-  if (filter.maybe_media_file_type) joins += "JOIN media_files AS file ON file.token = m.entity_token";
+  if (filter.maybe_weights_type || filter.maybe_weights_category) joins += fmt::format("JOIN {} ", live_weight);
+  if (filter.maybe_media_file_type) joins += fmt::format("JOIN {}", live_file);
 
   UserBookmarkPage page{TRY(count_rows(db, user_bookmarks, {joins}, conditions)), {}};
   page.bookmarks = TRY(fetch_page<UserBookmark>(

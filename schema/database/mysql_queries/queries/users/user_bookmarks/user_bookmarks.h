@@ -22,11 +22,11 @@ struct LockedUserBookmark {
   DateTime updated_at;
   std::optional<DateTime> deleted_at;
 };
-// Locks all bookmarks of an entity and its counts. Gives one of them, of any user, or none when there was never any.
+// Deleted ones too. Where the user has none yet, the second of two requests for one waits for the first.
 Result<std::optional<LockedUserBookmark>, DatabaseError> get_user_bookmark_transactional_locking(
-    mysql::Transaction& transaction, const UserBookmarkEntityToken& entity);
+    mysql::Transaction& transaction, const UserToken& user, const UserBookmarkEntityToken& entity);
 Result<std::optional<LockedUserBookmark>, DatabaseError> get_user_bookmark_transactional_locking(
-    mysql::Transaction& transaction, const UserBookmarkToken& bookmark_of_the_entity);
+    mysql::Transaction& transaction, const UserBookmarkToken& bookmark);
 
 // Makes a bookmark, or a deleted one live again; that keeps the token it had.
 Result<void, DatabaseError> upsert_user_bookmark(mysql::Transaction& transaction, const UserBookmarkToken& new_token,

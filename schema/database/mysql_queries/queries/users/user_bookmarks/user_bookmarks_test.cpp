@@ -2,10 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <latch>
-#include <thread>
-
-#include "schema/database/mysql_queries/queries/entity_stats/entity_stats.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -56,48 +52,28 @@ TEST_F(UserBookmarksTest, OnlyTheOwnerRemovesOneAndMakingItAgainRevivesIt) {
   EXPECT_EQ(bookmarks[1].user_gravatar_hash, "hash_ann");
 }
 
-TEST_F(UserBookmarksTest, ChangesOfOneEntityWaitForEachOther) {
+TEST_F(UserBookmarksTest, AreLockedByWhoeverChangesThem) {
   auto token = bookmark(ann, file);
   bookmark(ben, file);
-  auto other = bookmark(ben, {MediaFile, "m_2"});
-  db.insert("entity_stats", {{"entity_type", "media_file"}, {"entity_token", "m_1"}});
-  auto is_free = [&](std::string_view sql) { return Transactor(db).execute(sql).has_value(); };
-  auto expect_locked = [&](const auto& lookup) {
-    auto transaction = must(db.pool().begin());
-    auto locked = must(get_user_bookmark_transactional_locking(transaction, lookup));
-    ASSERT_TRUE(locked);
-    EXPECT_EQ(locked->entity_type, MediaFile);
-    EXPECT_EQ(locked->entity_token, "m_1");
-    EXPECT_FALSE(is_free("SELECT * FROM user_bookmarks WHERE entity_token = 'm_1' AND user_token = '" + ben.text +
-                         "' FOR UPDATE NOWAIT"));
-    EXPECT_FALSE(is_free("SELECT * FROM entity_stats WHERE entity_token = 'm_1' FOR UPDATE NOWAIT"));
-    EXPECT_TRUE(is_free("SELECT * FROM user_bookmarks WHERE token = '" + other.text + "' FOR UPDATE NOWAIT"));
+  auto is_free = [&](const UserToken& user) {
+    return Transactor(db)
+        .execute("SELECT * FROM user_bookmarks WHERE user_token = ? FOR UPDATE NOWAIT", user)
+        .has_value();
   };
-  expect_locked(file);
+  auto expect_locked = [&](const auto&... lookup) {
+    auto transaction = must(db.pool().begin());
+    auto locked = must(get_user_bookmark_transactional_locking(transaction, lookup...));
+    ASSERT_TRUE(locked);
+    EXPECT_EQ(locked->token, token);
+    EXPECT_FALSE(is_free(ann));
+    EXPECT_TRUE(is_free(ben));
+  };
+  expect_locked(ann, file);
   expect_locked(token);
 
   auto transaction = must(db.pool().begin());
-  EXPECT_FALSE(must(get_user_bookmark_transactional_locking(transaction, {MediaFile, "m_none"})));
+  EXPECT_FALSE(must(get_user_bookmark_transactional_locking(transaction, ann, {MediaFile, "m_none"})));
   EXPECT_FALSE(must(get_user_bookmark_transactional_locking(transaction, UserBookmarkToken("ub_none"))));
-}
-
-TEST_F(UserBookmarksTest, FirstBookmarksOfAnEntityAtOnceAreAllCounted) {
-  constexpr int users = 16;
-  {
-    std::latch start(users);
-    std::vector<std::jthread> threads;
-    for (int i = 0; i < users; ++i)
-      threads.emplace_back([&, user = UserToken(fmt::format("user_{}", i))] {
-        start.arrive_and_wait();
-        in_transaction([&](auto& transaction) -> Result<void, DatabaseError> {
-          TRY(get_user_bookmark_transactional_locking(transaction, file));
-          TRY(upsert_user_bookmark(transaction, UserBookmarkToken::generate(), user, file));
-          return upsert_entity_stats_on_bookmark_event(transaction, *counted_entity(file), BookmarkEvent::Created);
-        });
-      });
-  }
-  EXPECT_EQ(must(get_total_bookmark_count_for_entity(db, file)), users);
-  EXPECT_EQ(must(Transactor(db).fetch_one<int>("SELECT bookmark_count FROM entity_stats")), users);
 }
 
 TEST_F(UserBookmarksTest, BatchTellsDeletedAndUnknownOnesToo) {

@@ -1,4 +1,5 @@
 #include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "schema/database/mysql_queries/queries/users/user_ratings/user_ratings.h"
 
 namespace mysql_queries {
@@ -14,10 +15,11 @@ Result<std::optional<UserRating>, DatabaseError> get_user_rating(Transactor db, 
   return log_failure(LogLevel::Error, "error querying user rating", std::move(found));
 }
 
-// The join is there to lock the entity's counts as well.
+// The join is there to lock the entity's counts as well, the user so that two first ratings at once count as one.
 Result<std::optional<UserRating>, DatabaseError> get_user_rating_transactional_locking(mysql::Transaction& transaction,
                                                                                        const UserToken& user,
                                                                                        const UserRatingEntity& entity) {
+  TRY(lock_user(transaction, user));
   Transactor db(transaction);
   auto found = db.fetch_optional<UserRating>(R"(
       SELECT
