@@ -18,6 +18,8 @@ Result<UserSessionExtended, CommonWebError> require_user_session_extended(const 
 // Staff: whoever may ban users, and admins.
 bool is_moderator(const SessionUserRecord& user);
 Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call);
+// For what anybody may call, though the signed-in see more.
+Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call);
 
 // --- Programs, or the web site. An Authorization header decides alone: the session cookie only counts without one.
 

@@ -1,0 +1,44 @@
+#include "schema/database/mysql_queries/log_failure.h"
+#include "service/web/lumora_web/http_server/endpoints/folders/folder_info.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/web_utils/own_lists.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+using mysql_queries::log_failure;
+
+struct ListFoldersSuccessResponse {
+  bool success = true;
+  std::vector<FolderInfo> folders;
+  std::optional<std::string> maybe_cursor;
+};
+
+struct ListSubfoldersSuccessResponse {
+  bool success = true;
+  std::vector<FolderInfo> subfolders;
+  std::optional<std::string> maybe_cursor;
+};
+
+static Result<ListFoldersSuccessResponse, CommonWebError> list_folders(Call& call, Query<OwnListParams> query) {
+  auto user = TRY(require_user_session(call));
+  auto page = TRY(own_list(call, "folders_all", *query, [&](std::optional<uint64_t> cursor, uint32_t limit) {
+    return log_failure(LogLevel::Warn, "list_folders_for_user failed",
+                       mysql_queries::list_folders_for_user(call.server.mysql, user.user_token, cursor, limit));
+  }));
+  return ListFoldersSuccessResponse{.folders = TRY(folder_infos(call, page.rows)),
+                                    .maybe_cursor = std::move(page.maybe_cursor)};
+}
+
+static Result<ListSubfoldersSuccessResponse, CommonWebError> list_subfolders(Call& call, PathToken<FolderToken> parent,
+                                                                             Query<OwnListParams> query) {
+  auto user = TRY(require_user_session(call));
+  TRY(find_folder(call, parent, user.user_token));
+  auto page = TRY(own_list(call, "subfolders", *query, [&](std::optional<uint64_t> cursor, uint32_t limit) {
+    return log_failure(LogLevel::Warn, "list_subfolders failed",
+                       mysql_queries::list_subfolders(call.server.mysql, parent, user.user_token, cursor, limit));
+  }));
+  return ListSubfoldersSuccessResponse{.subfolders = TRY(folder_infos(call, page.rows)),
+                                       .maybe_cursor = std::move(page.maybe_cursor)};
+}
+
+http::Response list_folders_handler(Call& call) { return answer(call, list_folders); }
+http::Response list_subfolders_handler(Call& call) { return answer(call, list_subfolders); }

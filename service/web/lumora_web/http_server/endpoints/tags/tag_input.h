@@ -1,0 +1,33 @@
+#pragma once
+// What requests say of tags, and how replies show them.
+#include "schema/database/mysql_queries/queries/tags/tags.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+struct TagDetails {
+  TagToken tag_token;
+  std::string tag_value, tag_value_lowercase;
+  uint32_t use_count;
+};
+
+// Of a row that holds a tag.
+template <class Row>
+TagDetails tag_details(const Row& tag) {
+  return {tag.token, tag.tag_value, tag.tag_value_lowercase, tag.use_count};
+}
+template <class Row>
+std::vector<TagDetails> tag_details(const std::vector<Row>& tags) {
+  std::vector<TagDetails> all;
+  for (const Row& tag : tags) all.push_back(tag_details(tag));
+  return all;
+}
+
+// One of the two, which may be empty.
+struct TagInput {
+  std::optional<std::string> maybe_tags;  // with commas between them
+  std::optional<std::vector<std::string>> maybe_tags_list;
+};
+// Each tag once, in its first spelling.
+Result<std::vector<mysql_queries::NewTagValue>, CommonWebError> parse_tag_input(const TagInput& input);
+
+// The text is trimmed; an empty one passes.
+Result<mysql_queries::NewTagValue, CommonWebError> parse_tag_value(std::string_view text);

@@ -1,0 +1,18 @@
+#pragma once
+// Requests that name many things at once.
+#include <unordered_set>
+
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+inline Result<void, CommonWebError> refuse_too_many(size_t count, std::string_view things, size_t most = 500) {
+  if (count <= most) return {};
+  return fail(CommonWebError::bad_input(fmt::format("too many {} in one request (max {})", things, most)));
+}
+
+// In the order in which they come first.
+template <class T>
+std::vector<T> each_once(std::vector<T> list) {
+  std::unordered_set<T> seen;
+  std::erase_if(list, [&](const T& one) { return !seen.insert(one).second; });
+  return list;
+}

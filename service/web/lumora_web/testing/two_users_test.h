@@ -1,0 +1,30 @@
+#pragma once
+// Tests in which the users ann and ben, or somebody without a session, ask a server of the test's own.
+#include <gmock/gmock.h>
+
+#include "service/web/lumora_web/testing/test_server.h"
+
+class TwoUsersTest : public testing::Test {
+ protected:
+  TwoUsersTest() { server.state->media_host = {"https://cdn", true}; }
+
+  struct Refusal {
+    std::optional<std::string> message, error_reason;
+  };
+  // What the server replies, or the status and the reason of a refusal: "404", "400 name is empty".
+  std::string ask(std::string method, const std::string& path, const http::Headers& who, std::string body = {}) {
+    auto response = server.ask(std::move(method), "/v1/" + path, who, std::move(body));
+    if (response.status == 200) return response.body;
+    auto refusal = json::read<Refusal>(response.body).value_or(Refusal{});
+    auto reason = refusal.message ? refusal.message : refusal.error_reason;
+    return fmt::format("{}{}{}", response.status, reason ? " " : "", reason.value_or(""));
+  }
+  template <class Reply>
+  Reply ask_for(std::string method, const std::string& path, const http::Headers& who, std::string body = {}) {
+    return must(json::read<Reply>(ask(std::move(method), path, who, std::move(body))));
+  }
+
+  TestServer server;
+  const UserToken ann = make_user(server.db, {.username = "ann"}), ben = make_user(server.db, {.username = "ben"});
+  const http::Headers as_ann = server.signed_in(ann), as_ben = server.signed_in(ben), signed_out;
+};
