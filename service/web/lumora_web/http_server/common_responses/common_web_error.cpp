@@ -131,6 +131,21 @@ http::Response to_simple_json_error(std::string_view message, int status) {
   return json_response(json::write(SimpleJsonError{false, std::string(message)}), status);
 }
 
+static std::string_view simple_reason(const CommonWebError& error) {
+  switch (error.status_code()) {
+    case 400: return error.message();
+    case 401: return "unauthorized";
+    case 404: return "not found";
+    default: return "server error";
+  }
+}
+
+http::Response SimpleWebError::error_response() const {
+  auto response = to_simple_json_error(simple_reason(error_), error_.status_code());
+  response.error = error_;
+  return response;
+}
+
 http::Response simple_json_success() { return json_response(R"({"success":true})"); }
 
 http::Response handle_multipart_error(const http::BodyError& error) {

@@ -71,6 +71,16 @@ class CommonWebError {
 
 // {"success":false,"error_reason":"..."}, the body of many endpoints' own errors.
 http::Response to_simple_json_error(std::string_view message, int status);
+// For their handlers: the same errors, answered with such a body.
+class SimpleWebError {
+ public:
+  template <std::convertible_to<CommonWebError> E>
+  SimpleWebError(E&& error) : error_(std::forward<E>(error)) {}
+  http::Response error_response() const;
+
+ private:
+  CommonWebError error_;
+};
 http::Response simple_json_success();
 // To a multipart form that can't be read.
 http::Response handle_multipart_error(const http::BodyError& error);

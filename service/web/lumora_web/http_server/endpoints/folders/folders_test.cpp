@@ -107,8 +107,9 @@ TEST_F(FolderHandlersTest, AreChangedByTheirOwnerOnly) {
   };
   for (const auto& [what, body, expected] : cases) {
     EXPECT_EQ(ask("PUT", path + "/" + what, as_ann, body), expected) << what << body;
-    if (!expected.starts_with("400")) EXPECT_EQ(ask("PUT", path + "/" + what, as_ben, body), "404") << what;
-    if (!expected.starts_with("400")) EXPECT_EQ(ask("PUT", path + "/" + what, signed_out, body), "401") << what;
+    if (expected.starts_with("400")) continue;
+    EXPECT_EQ(ask("PUT", path + "/" + what, as_ben, body), "404") << what;
+    EXPECT_EQ(ask("PUT", path + "/" + what, signed_out, body), "401") << what;
   }
   EXPECT_EQ(ask("DELETE", path, as_ben), success);
   EXPECT_EQ(ask("GET", path, as_ben), "404");
