@@ -62,8 +62,9 @@ std::string FalError::display() const {
 Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const FalInput& input) {
   auto body = input.body();
   if (!body) return fail(FalError{FalErrorKind::SerializeError, body.error().message()});
+  auto url = TRY(queue_address(fal, input.model()));
   auto answer = http::fetch({.method = "POST",
-                             .url = TRY(queue_address(fal, input.model())),
+                             .url = std::move(url),
                              .headers = {{"Authorization", "Key " + fal.api_key}, {"Content-Type", "application/json"}},
                              .body = *std::move(body),
                              .connect_timeout = {},

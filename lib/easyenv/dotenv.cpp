@@ -54,8 +54,9 @@ Result<std::optional<DotenvEntry>> parse_dotenv_line(std::string_view line) {
   if (key.starts_with("export ") || key.starts_with("export\t")) key = trim_start(key.substr(7));
   if (!is_key(key)) return fail("the name of the variable is not valid");
   auto value = trim_start(line.substr(equals + 1));
-  if (value.starts_with('"') || value.starts_with('\'')) return DotenvEntry{std::string(key), TRY(parse_quoted(value))};
-  return DotenvEntry{std::string(key), std::string(parse_unquoted(value))};
+  bool is_quoted = value.starts_with('"') || value.starts_with('\'');
+  std::string text = is_quoted ? TRY(parse_quoted(value)) : std::string(parse_unquoted(value));
+  return DotenvEntry{std::string(key), std::move(text)};
 }
 
 Result<void> load_dotenv(const std::filesystem::path& file) {

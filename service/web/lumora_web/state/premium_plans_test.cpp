@@ -29,7 +29,7 @@ TEST(PremiumPlans, TheBestPlanOfTheCallerCounts) {
     return mysql_queries::ActiveUserSubscription{.subscription_product_slug = std::move(slug),
                                                  .subscription_expires_at = utc_now() + std::chrono::hours(hours_left)};
   };
-  UserSessionExtended session;
+  UserSessionExtended session{};
   EXPECT_EQ(plan_of(std::nullopt), "free_logged_out");
   EXPECT_EQ(plan_of(session), "free_logged_in");
   session.maybe_loyalty_program_key = "murmela_contributor";

@@ -1,11 +1,18 @@
 #include "service/web/lumora_web/threads/background_tasks.h"
 
+#include <list>
+
 #include "lib/log/log.h"
 
 using namespace std::chrono_literals;
 
-// The loop is never destroyed: what its tasks wait for may still come and look for them when the process ends.
-BackgroundTasks::BackgroundTasks(const ServerState& state) : metrics_(state.metrics), loop_(*new runtime::Loop) {
+// Never destroyed: what its tasks wait for may still come and look for them when the process ends.
+static runtime::Loop& new_loop() {
+  static auto& loops = *new std::list<runtime::Loop>;
+  return loops.emplace_back();
+}
+
+BackgroundTasks::BackgroundTasks(const ServerState& state) : metrics_(state.metrics), loop_(new_loop()) {
   loop_.spawn([&state] { expire_login_challenges_regularly(state); });
   loop_.spawn([&state] { state.pager.run_worker(); });
   loop_.spawn([&state] { check_database_health(state); });

@@ -24,13 +24,14 @@ Result<WalletUpdateSummary, DatabaseError> change_wallet_balance(mysql::Transact
       .monthly_credits_before = wallet.monthly_credits,
       .monthly_credits_after = change.monthly_credits_after,
   };
+  auto ledger_entry_token = TRY(entry.upsert_with_transaction(transaction));
   return WalletUpdateSummary{
       .wallet_token = wallet.token,
       .banked_credits_before = wallet.banked_credits,
       .banked_credits_after = change.banked_credits_after,
       .monthly_credits_before = wallet.monthly_credits,
       .monthly_credits_after = change.monthly_credits_after,
-      .ledger_entry_token = TRY(entry.upsert_with_transaction(transaction)),
+      .ledger_entry_token = std::move(ledger_entry_token),
   };
 }
 

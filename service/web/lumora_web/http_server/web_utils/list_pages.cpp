@@ -22,8 +22,8 @@ Result<KeysetPage, CommonWebError> read_cursor_page(const SortKeyCrypto& crypto,
 
 Result<PaginationCursors, CommonWebError> cursors_around(const SortKeyCrypto& crypto, uint64_t first_id,
                                                          uint64_t last_id) {
-  return PaginationCursors{.maybe_next = TRY(crypto.encrypt_id(last_id)),
-                           .maybe_previous = TRY(crypto.encrypt_id(first_id))};
+  auto next = TRY(crypto.encrypt_id(last_id)), previous = TRY(crypto.encrypt_id(first_id));
+  return PaginationCursors{.maybe_next = std::move(next), .maybe_previous = std::move(previous)};
 }
 
 Result<OffsetPage, CommonWebError> read_numbered_page(const NumberedPageParams& params, uint64_t largest_size) {

@@ -38,10 +38,10 @@ static Result<CreateBetaKeysSuccessResponse, CommonWebError> create_beta_keys(Ca
                                                                               CreateBetaKeysRequest request) {
   auto moderator = TRY(require_moderator(call));
   const auto& mysql = call.server.mysql;
-  mysql_queries::NewBetaKeys keys{
-      .creator_user_token = moderator.user_token,
-      .maybe_referrer_user_token = TRY(find_referrer(mysql, request.maybe_referrer_username)),
-      .maybe_notes = request.maybe_note};
+  auto referrer = TRY(find_referrer(mysql, request.maybe_referrer_username));
+  mysql_queries::NewBetaKeys keys{.creator_user_token = moderator.user_token,
+                                  .maybe_referrer_user_token = std::move(referrer),
+                                  .maybe_notes = request.maybe_note};
   keys.key_values.resize(std::min(request.number_of_keys, 100u));
   for (auto& key_value : keys.key_values) key_value = crockford_entropy_lower(8);
   TRY(log_failure(Warn, "Error inserting beta keys", insert_batch_of_beta_keys(mysql, keys)));

@@ -34,15 +34,17 @@ static Result<std::optional<std::string>, InvalidInput> validated_client_field(s
 static Result<CreateMcpSessionSuccessResponse, CommonWebError> create_mcp_session(Call& call,
                                                                                   CreateMcpSessionRequest request) {
   auto user = TRY(require_api_or_web_session(call));
-  mysql_queries::NewMcpSession session{
-      .token = McpSessionToken::generate(),
-      .private_session_token = McpSessionPrivateToken::generate(),
-      .private_refresh_token = McpSessionRefreshToken::generate(),
-      .user_token = user.user_token,
-      .maybe_mcp_client_name = TRY(validated_client_field("client name", request.maybe_mcp_client_name)),
-      .maybe_mcp_client_version = TRY(validated_client_field("client version", request.maybe_mcp_client_version)),
-      .maybe_mcp_client_vendor = TRY(validated_client_field("client vendor", request.maybe_mcp_client_vendor)),
-      .ip_address = get_request_ip(call.request)};
+  auto name = TRY(validated_client_field("client name", request.maybe_mcp_client_name));
+  auto version = TRY(validated_client_field("client version", request.maybe_mcp_client_version));
+  auto vendor = TRY(validated_client_field("client vendor", request.maybe_mcp_client_vendor));
+  mysql_queries::NewMcpSession session{.token = McpSessionToken::generate(),
+                                       .private_session_token = McpSessionPrivateToken::generate(),
+                                       .private_refresh_token = McpSessionRefreshToken::generate(),
+                                       .user_token = user.user_token,
+                                       .maybe_mcp_client_name = std::move(name),
+                                       .maybe_mcp_client_version = std::move(version),
+                                       .maybe_mcp_client_vendor = std::move(vendor),
+                                       .ip_address = get_request_ip(call.request)};
   TRY(log_failure(Warn, "insert_mcp_session failed", insert_mcp_session(call.server.mysql, session)));
   return CreateMcpSessionSuccessResponse{.private_session_token = session.private_session_token,
                                          .private_refresh_token = session.private_refresh_token};

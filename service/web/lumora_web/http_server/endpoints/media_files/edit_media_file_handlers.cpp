@@ -41,7 +41,8 @@ static Result<void, CommonWebError> require_right(const Edit& edit, std::string_
 static Result<Edit, CommonWebError> begin_edit(const Call& call, const MediaFileToken& token) {
   auto user = TRY(require_user_session_even_if_banned(call));
   bool by_moderator = user.permissions.can_ban_users;
-  return Edit{std::move(user), by_moderator, TRY(find_file(call, token, by_moderator))};
+  auto file = TRY(find_file(call, token, by_moderator));
+  return Edit{std::move(user), by_moderator, std::move(file)};
 }
 
 static SimpleResult saved(Result<void, DatabaseError> update, std::string_view failure = "Update MediaFile DB error") {
@@ -102,7 +103,8 @@ static SimpleResult set_media_file_cover_image(Call& call, PathToken<MediaFileTo
 static Result<Edit, CommonWebError> begin_engine_edit(const Call& call, const MediaFileToken& token) {
   auto user = TRY(require_user_session(call));
   bool by_moderator = is_moderator(user);
-  return Edit{std::move(user), by_moderator, TRY(find_file(call, token, by_moderator))};
+  auto file = TRY(find_file(call, token, by_moderator));
+  return Edit{std::move(user), by_moderator, std::move(file)};
 }
 
 struct ChangeMediaFileAnimationTypeRequest {

@@ -15,9 +15,9 @@ static Result<std::string, CommonWebError> read_page(const ServerState& server,
   filters.product_categories = get_scoped_product_categories(query.filter_products);
   auto files = TRY(
       log_failure(LogLevel::Error, "DB error", mysql_queries::list_featured_media_files(server.mysql, filters, page)));
+  auto pagination = TRY(cursors_around(server.sort_key_crypto, files, page));
   return json::write(ListMediaFilesSuccessResponse<PaginationCursors>{
-      .results = featured_media_file_info.of_all(files, server.media_host),
-      .pagination = TRY(cursors_around(server.sort_key_crypto, files, page))});
+      .results = featured_media_file_info.of_all(files, server.media_host), .pagination = std::move(pagination)});
 }
 
 // Anybody may ask, and many do: for a while the same question gets the same answer.

@@ -29,9 +29,9 @@ static Result<ListMediaFilesSuccessResponse<PaginationCursors>, CommonWebError> 
   filters.viewer_scope = user->permissions.can_ban_users ? ViewerScope::Privileged : ViewerScope::Anyone;
   auto files =
       TRY(log_failure(LogLevel::Warn, "Query error", mysql_queries::list_media_files(server.mysql, filters, page)));
+  auto pagination = TRY(cursors_around(server.sort_key_crypto, files, page));
   return ListMediaFilesSuccessResponse<PaginationCursors>{
-      .results = explored_media_file_info.of_all(files, server.media_host),
-      .pagination = TRY(cursors_around(server.sort_key_crypto, files, page))};
+      .results = explored_media_file_info.of_all(files, server.media_host), .pagination = std::move(pagination)};
 }
 
 http::Response list_media_files_handler(Call& call) { return answer(call, list_media_files); }

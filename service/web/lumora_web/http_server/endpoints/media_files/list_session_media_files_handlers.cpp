@@ -14,8 +14,8 @@ static Result<MediaFilePage, CommonWebError> list_session_media_files(
   auto user = TRY(require_user_session(call));
   auto page = TRY(read_cursor_page(server.sort_key_crypto, params, {.usual = 100, .largest = 1000}));
   std::vector<SessionMediaFileListItem> files = TRY(find(user.user_token, page));
-  return MediaFilePage{.results = info.of_all(files, server.media_host),
-                       .pagination = TRY(cursors_around(server.sort_key_crypto, files, page))};
+  auto pagination = TRY(cursors_around(server.sort_key_crypto, files, page));
+  return MediaFilePage{.results = info.of_all(files, server.media_host), .pagination = std::move(pagination)};
 }
 
 template <MediaFileClass media_class>
