@@ -65,13 +65,12 @@ static FalInput input_of(const Generation& generation, const GenerationMode& mod
 // ---- the charge and the submission ----
 
 static Result<std::optional<WalletDeduction>, CommonWebError> charge(const Generation& generation,
-                                                                     const FalInput& input,
+                                                                     const GenerationOrder& order,
                                                                      const InferenceJobToken& job) {
-  if (!generation.model.credits) return std::nullopt;
-  uint64_t credits = generation.model.credits(input);
-  generation.log(LogLevel::Info, "Charging wallet: {}", credits);
+  if (!order.credits) return std::nullopt;
+  generation.log(LogLevel::Info, "Charging wallet: {}{}", *order.credits, order.charged_for);
   return TRY(attempt_wallet_deduction_else_common_web_error(generation.call.server.mysql, generation.user->user_token,
-                                                            job.text, credits));
+                                                            job.text, *order.credits));
 }
 
 // Gives fal's id of the job.
@@ -96,14 +95,14 @@ static Result<std::string, CommonWebError> submit(const Generation& generation, 
 
 // ---- the rows ----
 
-static std::optional<PromptToken> insert_prompt(const Generation& generation, const GenerationMode& mode,
+static std::optional<PromptToken> insert_prompt(const Generation& generation, std::optional<CommonGenerationMode> mode,
                                                 mysql::Transaction& transaction) {
   const GenerationRequest& request = generation.request;
   mysql_queries::InsertPromptArgs row{
       .maybe_model_type = generation.model.type,
       .maybe_generation_provider = GenerationProvider::Zentile,
       .maybe_positive_prompt = request.prompt,
-      .maybe_generation_mode = mode.recorded_as,
+      .maybe_generation_mode = mode,
       .maybe_generate_audio = audio_of(generation),
       .creator_ip_address = get_request_ip(generation.call.request),
   };
@@ -143,12 +142,13 @@ using JobRow = mysql_queries::InsertProviderJobArgs;
 
 // The prompt, and with it the job, which insert_job completes.
 template <class InsertJob>
-static Result<InferenceJobToken, CommonWebError> insert_rows(const Generation& generation, const GenerationMode& mode,
-                                                             InsertJob insert_job) {
+static Result<InferenceJobToken, CommonWebError> insert_rows(const Generation& generation,
+                                                             std::optional<CommonGenerationMode> mode,
+                                                             std::string_view queue, InsertJob insert_job) {
   auto& request = generation.call.request;
-  std::string_view doing = "starting MySQL transaction";
+  std::string doing = "starting MySQL transaction";
   auto insert = [&](mysql::Transaction& transaction) -> Result<InferenceJobToken, CommonWebError> {
-    doing = "inserting generic inference job for FAL queue";
+    doing = fmt::format("inserting generic inference job for {} queue", queue);
     JobRow row{
         .uuid_idempotency_token = generation.request.uuid_idempotency_token,
         .creator_ip_address = get_request_ip(request),
@@ -169,16 +169,26 @@ static Result<InferenceJobToken, CommonWebError> insert_rows(const Generation& g
 }
 
 static Result<InferenceJobToken, CommonWebError> submit_and_record(const Generation& generation,
-                                                                   const GenerationMode& mode, const FalInput& input,
-                                                                   const InferenceJobToken& token) {
-  auto fal_request_id = TRY(submit(generation, mode, input));
-  auto job = insert_rows(generation, mode, [&](mysql::Transaction& transaction, JobRow row) {
+                                                                   const GenerationOrder& order,
+                                                                   const InferenceJobToken& token,
+                                                                   const std::optional<WalletDeduction>& paid) {
+  auto id = TRY(order.submit());
+  auto job = insert_rows(generation, order.recorded_as, order.queue, [&](mysql::Transaction& transaction, JobRow row) {
     row.token = token;
-    row.maybe_external_third_party_id = fal_request_id;
-    return mysql_queries::insert_generic_inference_job_for_fal_queue_with_apriori_job_token(
-        transaction, job_category(generation.model.type), std::move(row));
+    row.maybe_external_third_party_id = id;
+    if (paid) row.maybe_wallet_ledger_entry_token = paid->ledger_entry_token;
+    return order.insert_job(transaction, std::move(row));
   });
-  if (!job) generation.log(LogLevel::Error, "Nothing will find fal's request {}", fal_request_id);
+  if (!job) generation.log(LogLevel::Error, "Nothing will find the provider's job {}", id);
+  return job;
+}
+
+static Result<InferenceJobToken, CommonWebError> carry_out(const Generation& generation, const GenerationOrder& order) {
+  auto token = InferenceJobToken::generate();
+  auto paid = TRY(charge(generation, order, token));
+  auto job = submit_and_record(generation, order, token, paid);
+  // Without a row by which the job is found again nobody gets a result.
+  if (!job && paid) TRY(refund_wallet_after_api_failure(generation.call.server.mysql, paid->ledger_entry_token));
   return job;
 }
 
@@ -187,12 +197,13 @@ static Result<InferenceJobToken, CommonWebError> submit_and_record(const Generat
 static Result<InferenceJobToken, CommonWebError> take_road(Generation& generation) {
   const GenerationModel& model = generation.model;
   for (GenerationStep step : model.first_steps) TRY(step(generation));
+  if (model.order) return carry_out(generation, model.order(generation));
 
   auto& server = generation.call.server;
   const GenerationMode& mode = *TRY(mode_of(generation));
   if (model.simulates_failures)
     if (auto failure = test_synthetic_failure_reason(generation.request.prompt.value_or("")))
-      return insert_rows(generation, mode, [&](mysql::Transaction& transaction, JobRow row) {
+      return insert_rows(generation, mode.recorded_as, "FAL", [&](mysql::Transaction& transaction, JobRow row) {
         return mysql_queries::insert_generic_inference_job_for_fal_queue_mock_failure(
             transaction, failure->category.value_or(FrontendFailureCategory::GenerationFailed), failure->reason,
             std::move(row));
@@ -200,13 +211,17 @@ static Result<InferenceJobToken, CommonWebError> take_road(Generation& generatio
 
   generation.log(LogLevel::Info, "Fal webhook URL: {}", server.fal.webhook_url);
   if (!mode.label.empty()) generation.log(LogLevel::Info, "{}", mode.label);
-  auto token = InferenceJobToken::generate();
   FalInput input = input_of(generation, mode);
-  auto paid = TRY(charge(generation, input, token));
-  auto job = submit_and_record(generation, mode, input, token);
-  // Without a job that fal's webhook finds nobody gets a result.
-  if (!job && paid) TRY(refund_wallet_after_api_failure(server.mysql, paid->ledger_entry_token));
-  return job;
+  return carry_out(generation,
+                   {.credits = model.credits ? std::optional(model.credits(input)) : std::nullopt,
+                    .recorded_as = mode.recorded_as,
+                    .queue = "FAL",
+                    .submit = [&] { return submit(generation, mode, input); },
+                    .insert_job =
+                        [&](Transactor db, JobRow row) {
+                          return mysql_queries::insert_generic_inference_job_for_fal_queue_with_apriori_job_token(
+                              db, job_category(model.type), std::move(row));
+                        }});
 }
 
 struct GenerationReply {

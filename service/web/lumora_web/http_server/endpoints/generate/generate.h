@@ -1,10 +1,11 @@
 #pragma once
-// Everything that fal generates takes the same road: who asks, and for what; the charge; the submission; then the rows
-// by which fal's webhook finds the job. What makes one endpoint another is data, a GenerationModel, and its handler is
+// Every generation takes the same road: who asks, and for what; the charge; the submission; then the rows by which the
+// job is found when it is done. What makes one endpoint another is data, a GenerationModel, and its handler is
 //
 //   http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return generate(call, nano_banana); }
 #include "api_clients/fal_client/fal_input.h"
 #include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
 #include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "schema/public/enums/models.h"
@@ -33,20 +34,33 @@ struct GenerationMode {
   } substitutes[2] = {};
 };
 
+// What is left of a request when it has been checked: it is paid, given to a provider and recorded.
+struct GenerationOrder {
+  std::optional<uint64_t> credits;    // free without
+  std::string_view charged_for = {};  // for the log, after the credits
+  std::optional<CommonGenerationMode> recorded_as;
+  std::string_view queue;                                       // for the log
+  std::function<Result<std::string, CommonWebError>()> submit;  // gives the provider's id of the job
+  std::function<Result<mysql_queries::InsertedJob, mysql_queries::DatabaseQueryError>(
+      Transactor db, mysql_queries::InsertProviderJobArgs job)>
+      insert_job;
+};
+
 struct GenerationModel {
   std::optional<CommonModelType> type;  // without one no prompt is recorded
   std::string_view request_name;        // as the messages of the JSON reader show it
   std::initializer_list<RequestField> fields;
   std::span<const GenerationStep> first_steps;
-  std::initializer_list<GenerationMode> modes;                                    // the first that has what it needs
+  std::initializer_list<GenerationMode> modes = {};                               // the first that has what it needs
   uint64_t (*credits)(const FalInput& input) = nullptr;                           // the price; free without
   void (*add_to_input)(const Generation& generation, FalInput& input) = nullptr;  // what only this model wants
   // For a client that doesn't say.
   std::optional<bool> audio_when_absent = {};
-  std::optional<CommonAspectRatio> aspect_ratio_when_absent = {};  // recorded, not sent
-  bool simulates_failures = false;                                 // when the prompt asks for it
-  std::string_view display_name = {};                              // in the debug log, for models that write it
-  const char* file = __builtin_FILE();                             // whose module the log names
+  std::optional<CommonAspectRatio> aspect_ratio_when_absent = {};    // recorded, not sent
+  GenerationOrder (*order)(const Generation& generation) = nullptr;  // where another than fal makes it
+  bool simulates_failures = false;                                   // when the prompt asks for it
+  std::string_view display_name = {};                                // in the debug log, for models that write it
+  const char* file = __builtin_FILE();                               // whose module the log names
 };
 
 // The price that fal's model has for everybody.

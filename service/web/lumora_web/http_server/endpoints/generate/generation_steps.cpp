@@ -17,15 +17,26 @@ Result<void, CommonWebError> test_payment_failure(Generation& generation) {
   return payments_error_test(generation.request.prompt.value_or(""));
 }
 
-Result<void, CommonWebError> find_caller(Generation& generation) {
+static Result<void, SessionCheckerError> read_caller(Generation& generation) {
   auto& server = generation.call.server;
   auto user = server.session_checker.maybe_get_user_session(generation.call.request);
   if (!user) {
     generation.log(LogLevel::Warn, "Session checker error: {}", user.error().debug());
-    return fail(CommonWebError(Error(user.error())));  // 500, whatever is wrong
+    return fail(std::move(user).error());
   }
   generation.user = *std::move(user);
   generation.visitor = server.visitor_cookies.get_avt_token_from_request(generation.call.request);
+  return {};
+}
+
+Result<void, CommonWebError> find_caller(Generation& generation) {
+  auto read = read_caller(generation);
+  if (!read) return fail(CommonWebError(Error(read.error())));  // 500, whatever is wrong
+  return {};
+}
+
+Result<void, CommonWebError> find_caller_else_refuse(Generation& generation) {
+  TRY(read_caller(generation));
   return {};
 }
 

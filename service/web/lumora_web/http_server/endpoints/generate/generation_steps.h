@@ -7,6 +7,7 @@ namespace generation_steps {
 
 Result<void, CommonWebError> test_payment_failure(Generation& generation);
 Result<void, CommonWebError> find_caller(Generation& generation);
+Result<void, CommonWebError> find_caller_else_refuse(Generation& generation);  // 401 for a session nobody can read
 Result<void, CommonWebError> require_login(Generation& generation);
 // For staff; a submission that fails is written there, too.
 Result<void, CommonWebError> write_debug_log(Generation& generation);

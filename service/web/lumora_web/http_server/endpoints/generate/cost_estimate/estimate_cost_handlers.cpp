@@ -1,4 +1,5 @@
 // What a generation would cost, for anybody who asks. Nothing is charged, stored or sent.
+#include "api_clients/world_labs_client/world_labs_client.h"
 #include "api_clients/zentile_router/generation_costs.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
@@ -43,8 +44,10 @@ struct EstimateSplatCostRequest {
 };
 static Result<GenerationCostEstimate> cost_of(const EstimateSplatCostRequest& request) {
   switch (request.model) {
-    case CommonSplatModel::Marble0p1Mini: return GenerationCostEstimate::of_cents(18);
-    case CommonSplatModel::Marble0p1Plus: return GenerationCostEstimate::of_cents(126);
+    case CommonSplatModel::Marble0p1Mini:
+      return GenerationCostEstimate::of_cents(world_labs_models::marble_0p1_mini.cost_in_cents());
+    case CommonSplatModel::Marble0p1Plus:
+      return GenerationCostEstimate::of_cents(world_labs_models::marble_0p1_plus.cost_in_cents());
     default: return fail(fmt::format("model {} is not supported by this endpoint", variant_name(request.model)));
   }
 }

@@ -1,0 +1,68 @@
+// World Labs makes worlds of splats from a prompt, from an image or from both.
+#include "api_clients/world_labs_client/world_labs_client.h"
+
+#include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+using namespace generation_steps;
+using namespace world_labs_models;
+
+static Result<void, CommonWebError> require_prompt_or_image(Generation& generation) {
+  if (generation.request.image || generation.request.prompt) return {};
+  return fail(CommonWebError::bad_input("At least one of image_media_file_token or prompt must be provided"));
+}
+
+static Result<void, CommonWebError> look_up_reference(Generation& generation) {
+  const auto& image = generation.request.image;
+  if (!image) return {};
+  return look_up_media(generation, {{*image, PromptContextSemanticType::ImageReference}});
+}
+
+static constexpr GenerationStep steps[] = {test_payment_failure,    require_prompt_or_image, check_token_format,
+                                           find_caller_else_refuse, require_login,           use_token_else_repeated,
+                                           look_up_reference};
+
+static CommonWebError classify_worldlabs_error(const WorldLabsError& error) {
+  if (error.kind == WorldLabsError::Kind::NsfwContentPolicyRejected)
+    return CommonWebError::content_policy_rejected(error.message);
+  if (error.status == 403) return CommonWebError::Forbidden;
+  return error;
+}
+
+static Result<std::string, CommonWebError> submit(const Generation& generation, const WorldLabsModel& model) {
+  const auto& request = generation.request;
+  auto operation = generate_world(generation.call.server.world_labs, model,
+                                  {.text = request.prompt, .image_url = generation.url_of(request.image)});
+  if (operation) return *std::move(operation);
+  generation.log(LogLevel::Warn, "World Labs generate_world error: {}", operation.error().display());
+  return fail(classify_worldlabs_error(operation.error()));
+}
+
+template <const WorldLabsModel& model>
+static GenerationOrder order_world(const Generation& generation) {
+  return {.credits = model.cost_in_cents(),
+          .charged_for =
+              &model == &marble_0p1_mini ? " cents for Marble 0.1-mini splat" : " cents for Marble 0.1-plus splat",
+          .recorded_as = CommonGenerationMode::Reference,
+          .queue = "WorldLabs",
+          .submit = [&generation] { return submit(generation, model); },
+          .insert_job = mysql_queries::insert_generic_inference_job_for_worldlabs_queue_with_apriori_job_token};
+}
+
+static const GenerationModel mini{
+    .type = CommonModelType::Marble0p1Mini,
+    .request_name = "GenerateWorldlabsMarble0p1MiniSplatRequest",
+    .fields = {{"image", "image_media_file_token"}, {"prompt"}},
+    .first_steps = steps,
+    .order = order_world<marble_0p1_mini>,
+};
+http::Response generate_worldlabs_marble_0p1_mini_splat_handler(Call& call) { return generate(call, mini); }
+
+static const GenerationModel plus{
+    .type = CommonModelType::Marble0p1Plus,
+    .request_name = "GenerateWorldlabsMarble0p1PlusSplatRequest",
+    .fields = {{"image", "image_media_file_token"}, {"prompt"}},
+    .first_steps = steps,
+    .order = order_world<marble_0p1_plus>,
+};
+http::Response generate_worldlabs_marble_0p1_plus_splat_handler(Call& call) { return generate(call, plus); }
