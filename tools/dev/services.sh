@@ -68,7 +68,8 @@ prepare_mariadb() {
   empty=.cache/mariadb-$( (mariadbd --no-defaults --version && cat tools/dev/mariadb.{cnf,sql}) | sha256sum | head -c 12)
   if [[ ! -d $empty ]]; then
     new=$(mktemp -d "$PWD/.cache/new.XXXXXX")
-    mariadb-install-db --defaults-file="$PWD/tools/dev/mariadb.cnf" --datadir="$new" --user="$(id -un)" --skip-test-db \
+    # --force: also on a machine that can't look up its own name.
+    mariadb-install-db --defaults-file="$PWD/tools/dev/mariadb.cnf" --datadir="$new" --user="$(id -un)" --skip-test-db --force \
       --auth-root-authentication-method=socket --auth-root-socket-user="$(id -un)" \
       --extra-file="$PWD/tools/dev/mariadb.sql" >"$data.log" 2>&1 || die "No database could be set up: $(<"$data.log")"
     mv -T "$new" "$empty" 2>/dev/null || rm -rf "$new"
