@@ -56,7 +56,8 @@ Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const 
 
 enum class KillableStatus : uint8_t { AttemptFailed, Pending, Started };
 constexpr auto words_of(KillableStatus) { return words("attempt_failed", "pending", "started"); }
-struct AllJobs {};
+constexpr auto json_words_of(KillableStatus) { return words("failed", "pending", "started"); }
+using AllJobs = std::monostate;
 using KillJobsTarget = std::variant<AllJobs, InferenceCategory, InferenceModelType>;
 // Cancels all such jobs; none when no status is given.
 Result<void, DatabaseError> kill_generic_inference_jobs(Transactor db, const std::set<KillableStatus>& statuses,

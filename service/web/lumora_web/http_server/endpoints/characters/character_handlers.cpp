@@ -1,0 +1,147 @@
+// Characters for video prompts: to see, list, edit and delete.
+#include "lib/text/text.h"
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/characters/characters.h"
+#include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
+#include "schema/public/enums/models.h"
+#include "service/web/lumora_web/http_server/common_responses/media_file_links.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+using mysql_queries::CharacterRecord;
+using mysql_queries::log_failure;
+
+// ---- what clients see ----
+
+struct CharacterDetails {
+  CharacterToken token;
+  std::vector<CommonModelType> models = {CommonModelType::Seedance2p0};
+  std::string name;
+  std::optional<std::string> maybe_description;
+  std::optional<MediaLinks> maybe_avatar, maybe_full_image;
+};
+
+static std::vector<CharacterDetails> describe(const ServerState& server, const std::vector<CharacterRecord>& characters,
+                                              bool with_deleted_images) {
+  std::vector<MediaFileToken> images;
+  for (const auto& character : characters)
+    for (const auto& image : {character.maybe_avatar_media_token, character.maybe_full_image_media_token})
+      if (image) images.push_back(*image);
+  // Characters can be used without their images.
+  auto found = log_failure(LogLevel::Warn, "Failed to look up media files for characters",
+                           mysql_queries::batch_get_media_files_by_tokens(server.mysql, images, with_deleted_images));
+  std::unordered_map<MediaFileToken, MediaLinks> links;
+  if (found)
+    for (const auto& file : *found)
+      links.emplace(file.token, media_links_of(server.media_host, file.location, file.created_at));
+  auto links_of = [&](const std::optional<MediaFileToken>& image) -> std::optional<MediaLinks> {
+    auto place = image ? links.find(*image) : links.end();
+    return place == links.end() ? std::nullopt : std::optional(place->second);
+  };
+
+  std::vector<CharacterDetails> all;
+  for (const auto& character : characters)
+    all.push_back({.token = character.token,
+                   .name = character.character_name.value_or(""),
+                   .maybe_description = character.maybe_description,
+                   .maybe_avatar = links_of(character.maybe_avatar_media_token),
+                   .maybe_full_image = links_of(character.maybe_full_image_media_token)});
+  return all;
+}
+
+static std::unexpected<CommonWebError> not_found(const CharacterToken& token) {
+  log_warn("Character not found: {}", token);
+  return fail(CommonWebError(CommonWebError::NotFound));
+}
+
+struct GetCharacterResponse {
+  bool success = true;
+  CharacterDetails character;
+};
+
+static Result<GetCharacterResponse, CommonWebError> get_character(Call& call, PathToken<CharacterToken> token) {
+  auto character = TRY(mysql_queries::get_character_by_token(call.server.mysql, token));
+  if (!character) return not_found(token);
+  return GetCharacterResponse{.character = describe(call.server, {*character}, true).front()};
+}
+http::Response get_character_handler(Call& call) { return answer(call, get_character); }
+
+struct ListCharactersQuery {
+  std::optional<uint64_t> cursor;
+};
+
+struct ListCharactersResponse {
+  bool success = true;
+  std::vector<CharacterDetails> characters;
+  std::optional<uint64_t> next_cursor;
+};
+
+static Result<ListCharactersResponse, CommonWebError> list_characters(Call& call, Query<ListCharactersQuery> query) {
+  auto user = TRY(require_api_or_web_session(call));
+  auto page = TRY(mysql_queries::list_active_characters_for_user(call.server.mysql, user.user_token, query->cursor));
+  std::vector<CharacterRecord> characters;
+  for (auto& row : page.rows) characters.push_back(std::move(row.character));
+  return ListCharactersResponse{.characters = describe(call.server, characters, false),
+                                .next_cursor = page.maybe_next_cursor};
+}
+http::Response list_characters_handler(Call& call) { return answer(call, list_characters); }
+
+// ---- changes, by whoever made the character and by moderators ----
+
+static bool may_change(const AnySession& user, const std::optional<UserToken>& maybe_creator) {
+  return maybe_creator == user.user_token || user.can_ban_users || user.user_role_slug == "admin";
+}
+
+static Result<http::Response, CommonWebError> delete_character(Call& call, PathToken<CharacterToken> token) {
+  auto user = TRY(require_api_or_web_session(call));
+  auto character = TRY(mysql_queries::get_character_by_token_including_deleted(call.server.mysql, token));
+  if (!character) return not_found(token);
+  if (character->is_deleted) {
+    log_info("Character {} is already deleted", *token);
+    return simple_json_success();
+  }
+  if (!may_change(user, character->maybe_creator_user_token)) {
+    log_warn("User {} attempted to delete character {} owned by {}", user.user_token, *token,
+             debug(character->maybe_creator_user_token));
+    return fail(CommonWebError(CommonWebError::NotAuthorized));
+  }
+  TRY(mysql_queries::delete_character(call.server.mysql, token));
+  log_info("Character {} deleted by user {}", *token, user.user_token);
+  return simple_json_success();
+}
+http::Response delete_character_handler(Call& call) { return answer(call, delete_character); }
+
+struct EditCharacterRequest {
+  CharacterToken token;
+  std::optional<std::string> updated_name, updated_description;
+};
+
+static Result<http::Response, CommonWebError> edit_character(Call& call, EditCharacterRequest request) {
+  constexpr size_t longest_name = 50, longest_description = 500;  // bytes, characters
+  auto user = TRY(require_api_or_web_session(call));
+  auto character = TRY(mysql_queries::get_character_by_token(call.server.mysql, request.token));
+  if (!character) return not_found(request.token);
+  if (!may_change(user, character->maybe_creator_user_token)) {
+    log_warn("User {} tried to edit character {} they don't own.", user.user_token, request.token);
+    return fail(CommonWebError(CommonWebError::NotFound));
+  }
+
+  auto new_name = trim_or_empty(request.updated_name);
+  auto description = request.updated_description ? trim_or_empty(request.updated_description)  // a blank one clears it
+                                                 : character->maybe_description;
+  if (request.updated_description && description && truncate_str(*description, longest_description) != *description)
+    return fail(CommonWebError::bad_input(
+        fmt::format("Description exceeds maximum length of {} characters.", longest_description)));
+  if (!new_name && !request.updated_description) return simple_json_success();
+
+  auto old_name = character->character_name.value_or("");
+  auto name = new_name ? std::string(truncate_bytes(*new_name, longest_name)) : old_name;
+  // A character that the partner site has made keeps its name there.
+  auto partner_name =
+      new_name && !character->vezero_character_id ? name : character->vezero_character_name.value_or(old_name);
+  TRY(mysql_queries::update_character_name_and_description(call.server.mysql, request.token, name, partner_name,
+                                                           description));
+  log_info("Updated character {} in database", request.token);
+  return simple_json_success();
+}
+http::Response edit_character_handler(Call& call) { return answer(call, edit_character); }

@@ -1,0 +1,28 @@
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+struct KillableTarget : mysql_queries::KillJobsTarget {
+  using variant::variant;
+  static constexpr auto tags = words("all_jobs", "category", "model_type");
+};
+
+struct KillInferenceJobsRequest {
+  std::vector<mysql_queries::KillableStatus> job_statuses;
+  KillableTarget target;
+  std::optional<uint8_t> maybe_priority_or_lower;
+};
+
+static Result<http::Response, CommonWebError> kill_generic_inference_jobs(Call& call,
+                                                                          KillInferenceJobsRequest request) {
+  auto user = TRY(require_user_session(call));
+  if (!user.permissions.can_ban_users) return fail(CommonWebError(CommonWebError::NotAuthorized));
+  TRY(mysql_queries::log_failure(LogLevel::Error, "Query Error",
+                                 mysql_queries::kill_generic_inference_jobs(
+                                     call.server.mysql, {request.job_statuses.begin(), request.job_statuses.end()},
+                                     request.target, request.maybe_priority_or_lower)));
+  return simple_json_success();
+}
+
+http::Response kill_generic_inference_jobs_handler(Call& call) { return answer(call, kill_generic_inference_jobs); }
