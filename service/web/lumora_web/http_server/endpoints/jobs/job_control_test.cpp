@@ -1,5 +1,6 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "service/web/lumora_web/http_server/endpoints/jobs/cached_queue_length.h"
 #include "service/web/lumora_web/testing/test_server.h"
 
 namespace {
@@ -96,6 +97,34 @@ TEST_F(JobControlTest, StaffKillJobsOfAKind) {
   }
   EXPECT_EQ(kill(cases[0].first, ann), 401);
   EXPECT_EQ(server.ask("POST", "/moderation/jobs/kill_generic", {}, cases[0].first).status, 401);
+}
+
+TEST_F(JobControlTest, QueueLengthIsCountedNowAndThen) {
+  auto insert_job = [&](std::string_view token) {
+    server.db.insert("generic_inference_jobs",
+                     {{"token", token}, {"uuid_idempotency_token", token}, {"status", "pending"}});
+  };
+  auto lasting = QueueLengthCache::create_with_duration(std::chrono::hours(1));
+  auto expired = QueueLengthCache::create_with_duration({});
+  const mysql::Pool no_database({.url = url_of_missing_database()});
+  EXPECT_FALSE(cached_queue_length(expired, no_database));
+  insert_job("jinf_1");
+  for (const auto& cache : {lasting, expired})
+    EXPECT_EQ(must(cached_queue_length(cache, server.db)).pending_job_count, 1);
+  insert_job("jinf_2");
+  EXPECT_EQ(must(cached_queue_length(lasting, server.db)).pending_job_count, 1);
+  EXPECT_EQ(must(cached_queue_length(expired, server.db)).pending_job_count, 2);
+  EXPECT_EQ(must(cached_queue_length(expired, no_database)).pending_job_count, 2);
+
+  auto ask = [&] {
+    auto response = server.ask("GET", "/v1/model_inference/queue_length");
+    return fmt::format("{} {}", response.status, response.body);
+  };
+  EXPECT_THAT(ask(), testing::MatchesRegex(R"re(200 \{"success":true,"pending_job_count":2,"cache_time":"2.*Z",)re"
+                                           R"re("refresh_interval_millis":15000\})re"));
+  server.state->feature_flags.disable_inference_queue_length_endpoint = true;
+  EXPECT_EQ(ask(), R"(429 {"success":true,"pending_job_count":10000,"cache_time":"1970-01-01T00:00:00Z",)"
+                   R"("refresh_interval_millis":15000})");
 }
 
 }  // namespace
