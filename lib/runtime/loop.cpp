@@ -12,6 +12,7 @@
 namespace runtime {
 
 thread_local Loop::Inner* this_loop = nullptr;
+thread_local Loop::Inner* loop_of_thread = nullptr;
 
 namespace {
 
@@ -307,6 +308,7 @@ void Loop::spawn(std::function<void()> task) {
   inner_->post([inner = inner_.get(), task = std::move(task), values = task_values()]() mutable {
     ++inner->tasks;
     std::thread([inner, task = std::move(task), values = std::move(values)] {
+      loop_of_thread = inner;
       task_values() = values;
       task();
       inner->post([inner] { --inner->tasks; });

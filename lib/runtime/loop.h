@@ -62,6 +62,7 @@ struct Loop::Inner {
 };
 
 extern thread_local Loop::Inner* this_loop;
+extern thread_local Loop::Inner* loop_of_thread;  // only where the tasks are threads: see Loop::spawn
 inline Task* this_task() { return this_loop ? this_loop->current : nullptr; }
 
 }  // namespace runtime

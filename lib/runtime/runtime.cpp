@@ -1,6 +1,7 @@
 #include "lib/runtime/runtime.h"
 
 #include <poll.h>
+#include <unistd.h>
 
 #include <condition_variable>
 #include <deque>
@@ -18,20 +19,31 @@ static int milliseconds_until(Deadline deadline) {
   return static_cast<int>(std::clamp<int64_t>(left, 0, 1 << 30));
 }
 
+// The tasks of an abandoned loop never go on after a wait, also where they are threads.
+static void stay_if_abandoned() {
+  while (loop_of_thread && loop_of_thread->abandoned) pause();
+}
+
 bool wait_for(int descriptor, Event event, Deadline deadline) {
   if (this_task()) return this_loop->wait_for(descriptor, event, deadline);
   pollfd wanted{descriptor, static_cast<short>((int(event) & 1 ? POLLIN : 0) | (int(event) & 2 ? POLLOUT : 0)), 0};
 #ifdef __SANITIZE_ADDRESS__
   // A loop's tasks are threads here, which Loop::interrupt_waits can't reach.
   constexpr auto until_interrupted = std::chrono::milliseconds(100);
-  if (deadline > after(until_interrupted)) return poll(&wanted, 1, until_interrupted.count()), true;
+  bool may_return_early = deadline > after(until_interrupted);
+  if (may_return_early) deadline = after(until_interrupted);
+#else
+  constexpr bool may_return_early = false;
 #endif
-  return poll(&wanted, 1, milliseconds_until(deadline)) != 0;
+  bool is_ready = poll(&wanted, 1, milliseconds_until(deadline)) != 0;
+  stay_if_abandoned();
+  return is_ready || may_return_early;
 }
 
 void sleep_until(Deadline deadline) {
-  if (this_task()) this_loop->suspend(deadline);
-  else std::this_thread::sleep_until(deadline);
+  if (this_task()) return void(this_loop->suspend(deadline));
+  std::this_thread::sleep_until(deadline);
+  stay_if_abandoned();
 }
 
 void yield() {
@@ -76,7 +88,10 @@ bool Parker::park(Deadline deadline) {
   } else {
     state.condition.wait_until(lock, deadline, [&] { return state.notified; });
   }
-  return std::exchange(state.notified, false);
+  bool was_notified = std::exchange(state.notified, false);
+  lock.unlock();
+  stay_if_abandoned();
+  return was_notified;
 }
 
 void Parker::unpark() {
