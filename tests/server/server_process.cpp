@@ -17,7 +17,7 @@ static std::vector<std::string> command(const Settings& settings) {
   std::vector<std::string> arguments;
   for (auto* argument : {"env", "BIND_ADDRESS=127.0.0.1:0", "LOG_FILTER=info"}) arguments.emplace_back(argument);
   for (const auto& [name, value] : settings) arguments.push_back(fmt::format("{}={}", name, value));
-  arguments.push_back(LUMORA_WEB);
+  arguments.emplace_back(LUMORA_WEB);
   return arguments;
 }
 
