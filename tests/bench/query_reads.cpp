@@ -114,6 +114,7 @@ static void fill(const TestDatabase& db, bool shows_tables) {
         {{"user_token", of_anybody},
          {"subscription_namespace", "'zentile'"},
          {"maybe_stripe_customer_id", "CONCAT('cus_', seq)"},
+         {"maybe_stripe_product_id", "'prod_1'"},
          {"maybe_stripe_subscription_id", "CONCAT('sub_', seq)"},
          {"maybe_stripe_subscription_status", "'active'"},
          {"subscription_expires_at", "NOW() + INTERVAL 1 DAY"}});
