@@ -3,9 +3,9 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/json/json.h"
 #include "lib/text/text.h"
-#include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
+#include "service/web/lumora_web/http_server/web_utils/idempotency.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 namespace generation_steps {
@@ -62,10 +62,7 @@ Result<void, CommonWebError> check_token_format(Generation& generation) {
 }
 
 static Result<void, CommonWebError> use_token(Generation& generation, std::string message) {
-  auto inserted =
-      mysql_queries::insert_idempotency_token(generation.call.server.mysql, generation.request.uuid_idempotency_token);
-  if (inserted) return {};
-  generation.log(LogLevel::Error, "Error inserting idempotency token: {}", inserted.error().debug());
+  if (spend_idempotency_token(generation.call.server.mysql, generation.request.uuid_idempotency_token)) return {};
   return fail(CommonWebError::bad_input(std::move(message)));
 }
 Result<void, CommonWebError> use_token_else_repeated(Generation& generation) {

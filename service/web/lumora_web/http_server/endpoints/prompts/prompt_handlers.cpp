@@ -2,11 +2,11 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
-#include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
 #include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/prompts/prompts.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_links.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/web_utils/idempotency.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::log_failure;
@@ -207,11 +207,8 @@ static std::optional<std::string> trimmed(const std::optional<std::string>& text
 
 static Result<CreatePromptResponse, CommonWebError> create_prompt(Call& call, CreatePromptRequest request) {
   auto creator = TRY(find_user_session(call));
-  auto first_use = mysql_queries::insert_idempotency_token(call.server.mysql, request.uuid_idempotency_token);
-  if (!first_use) {
-    log_error("Error inserting idempotency token: {}", first_use.error().debug());
+  if (!spend_idempotency_token(call.server.mysql, request.uuid_idempotency_token))
     return fail(CommonWebError::bad_input("invalid idempotency token"));
-  }
   mysql_queries::InsertPromptArgs prompt{
       .maybe_model_type = request.model_type,
       .maybe_generation_provider = request.generation_provider,

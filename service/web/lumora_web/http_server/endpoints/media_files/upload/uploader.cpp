@@ -2,9 +2,9 @@
 
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
-#include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
+#include "service/web/lumora_web/http_server/web_utils/idempotency.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 static Uploader anonymous_uploader(const Call& call) {
@@ -57,6 +57,6 @@ Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Upl
 Result<void, MediaFileUploadError> spend_idempotency_token(const Call& call, std::string_view token,
                                                            std::string_view when_repeated) {
   TRY(validate_idempotency_token_format(token));
-  if (mysql_queries::insert_idempotency_token(call.server.mysql, token)) return {};
+  if (spend_idempotency_token(call.server.mysql, token)) return {};
   return refuse_upload(std::string(when_repeated));
 }
