@@ -56,6 +56,8 @@ struct GoogleSignIn {
   GoogleTokenRules rules;
 };
 
+struct StripeAccounts;
+
 class ServerState {
  public:
   // Where the server runs.
@@ -106,6 +108,7 @@ class ServerState {
   ProviderSettings fal = {}, beeble = {}, gmi_cloud = {}, grok = {}, world_labs = {}, email = {};
   FalWebhookKeys fal_webhook_keys = FalWebhookKeys(std::nullopt);
   GoogleSignIn google_sign_in = {};
+  std::shared_ptr<const StripeAccounts> stripe = {};
   std::string openai_api_key = {};                 // passed on by fal
   std::array<std::string, 3> vezero_cookies = {};  // accounts: regular, whitelist, BytePlus Ultra
 };
