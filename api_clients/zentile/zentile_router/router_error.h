@@ -1,0 +1,28 @@
+#pragma once
+#include <any>
+
+#include "lib/reflect/words.h"
+
+struct ZentileRouterError {
+  enum class Kind : uint8_t {
+    Client,  // the request or the caller's setup is unusable
+    Download,
+    UnsupportedProviderAndModelForNewApi,
+    InvalidInput,
+    Provider,
+    ProviderBillingError,  // our account at fal has run dry
+  };
+  Kind kind;
+  std::string message;  // without the words that display() puts before it
+  std::any cause = {};  // the error of a provider's client, unchanged
+
+  // That error, if it is an E: error.provider_error<WorldLabsError>()
+  template <class E>
+  const E* provider_error() const {
+    return std::any_cast<E>(&cause);
+  }
+  std::string display() const;
+};
+
+template <class T>
+using RouterResult = Result<T, ZentileRouterError>;
