@@ -12,8 +12,9 @@ struct RedisCacheKeys {
   }
 };
 
-// Plain keys that the server shares with workers.
+// Plain keys, most of which the server shares with workers.
 struct RedisKeys {
+  static std::string user_profile(const std::string& username) { return "cache:userProfile:" + username; }
   static std::string generic_inference_keepalive(const std::string& job_token) {
     return "genericInferenceKeepAlive:" + job_token;
   }

@@ -134,12 +134,15 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .cookie_secure = get_env_bool_or_default("COOKIE_SECURE", true),
       .website_homepage_redirect = get_env_string_or_default("WEBSITE_HOMEPAGE_REDIRECT", "/"),
       .community_chat_url = get_env_string_or_default("COMMUNITY_CHAT_URL", "https://discord.com"),
+      .murmela_website_url = get_env_string_or_default("MURMELA_WEBSITE_URL", "https://example.com"),
+      .zentile_website_url = get_env_string_or_default("ZENTILE_WEBSITE_URL", "https://example.com"),
   };
   auto url_redirector =
       TRY(ThirdPartyUrlRedirector::from_setting(get_env_string_or_default("FRONT_ENDS_BY_API_HOST", "")));
   auto cookie_signer = TRY(setup_cookie_signer());
-  HttpUserSessionManager session_cookies(cookie_signer, cookie_settings(env_config));
-  AvtCookieManager visitor_cookies(std::move(cookie_signer), cookie_settings(env_config));
+  auto cookies = cookie_settings(env_config);
+  HttpUserSessionManager session_cookies(cookie_signer, cookies);
+  AvtCookieManager visitor_cookies(std::move(cookie_signer), cookies);
   SessionChecker session_checker(session_cookies, mysql, redis_cache);
   auto premium_plans =
       TRY(read_file_of("PREMIUM_PLANS_CONFIG_FILE", "./configs/premium_plans.toml", PremiumPlans::read));
@@ -180,7 +183,11 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .temp_dirs = ScopedTempDirCreator::auto_setup(),
       .category_list = SingleItemTtlCache<CategoryList>::create_with_duration(get_env_duration_seconds_or_default(
           "DATABASE_TTS_CATEGORY_LIST_CACHE_TTL_SECONDS", std::chrono::seconds(60))),
+      .category_assignments =
+          SingleItemTtlCache<ModelTokensByCategoryToken>::create_with_duration(get_env_duration_seconds_or_default(
+              "TTS_MODEL_CATEGORY_ASSIGNMENTS_CACHE_TTL_SECONDS", std::chrono::seconds(60))),
       .featured_media_files = std::move(featured_media_files),
+      .cookie_settings = std::move(cookies),
       .session_cookies = std::move(session_cookies),
       .visitor_cookies = std::move(visitor_cookies),
       .session_checker = std::move(session_checker),

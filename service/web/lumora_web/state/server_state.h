@@ -37,6 +37,7 @@ struct EnvConfig {
   std::string cookie_domain;
   bool cookie_secure = true;
   std::string website_homepage_redirect, community_chat_url;
+  std::string murmela_website_url, zentile_website_url;
 };
 
 struct PagingFlags {
@@ -79,10 +80,12 @@ class ServerState {
   ScopedTempDirCreator temp_dirs;
   ModelTokenToInfoCache model_token_to_info = {};
   SingleItemTtlCache<CategoryList> category_list;
+  SingleItemTtlCache<ModelTokensByCategoryToken> category_assignments;
   ReplyCache featured_media_files;
   std::optional<std::string> media_cdn_override = {};  // the base of media links, in place of the environment's own
 
   // Callers.
+  CookieSettings cookie_settings;
   HttpUserSessionManager session_cookies;
   AvtCookieManager visitor_cookies;
   SessionChecker session_checker;

@@ -54,6 +54,13 @@ Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call) {
   return refuse("user is not a moderator: ", quoted_text(user.user_token.text));
 }
 
+Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, bool RolePermissions::*permission,
+                                                             std::string_view refusal) {
+  auto user = TRY(require_user_session(call));
+  if (user.permissions.*permission) return user;
+  return refuse(fmt::format("{}: ", refusal), user.user_token.text);
+}
+
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call) {
   auto session = call.server.session_checker.maybe_get_user_session(call.request);
   if (session) return *std::move(session);

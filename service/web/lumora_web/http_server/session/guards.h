@@ -18,6 +18,10 @@ Result<UserSessionExtended, CommonWebError> require_user_session_extended(const 
 // Staff: whoever may ban users, and admins.
 bool is_moderator(const SessionUserRecord& user);
 Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call);
+// Staff whose role allows one thing; being an admin is not enough. The refusal is logged before the user's token.
+using mysql_queries::RolePermissions;
+Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, bool RolePermissions::*permission,
+                                                             std::string_view refusal);
 // For what anybody may call, though the signed-in see more.
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call);
 

@@ -1,3 +1,4 @@
+#include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
 #include "lib/multi_benchmarking_timer/multi_benchmarking_timer.h"
@@ -118,7 +119,7 @@ static Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<
   bool is_moderator = *caller && (*caller)->permissions.can_ban_users;
 
   // For everybody alike: what the caller may see is decided afterwards.
-  auto key = "cache:userProfile:" + *username;
+  auto key = RedisKeys::user_profile(*username);
   auto data = try_get_user_from_redis_cache(server.redis, key);
   bool is_cached = data.has_value();
   if (!is_cached) data = TRY(read_profile(server.mysql, *username, timer));
