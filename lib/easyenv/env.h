@@ -24,6 +24,9 @@ std::string get_env_string_or_default(const char* name, std::string_view default
 // Integers, and bool as "true" or "false". A value that can't be read is an error, never the default.
 template <std::integral T>
 Result<T, EnvError> get_env_num(const char* name, std::type_identity_t<T> default_value);
+// Here a value that can't be read counts as unset.
+template <std::integral T>
+std::optional<T> get_env_num_optional(const char* name);
 
 // "true", "TRUE", "false" or "FALSE".
 bool get_env_bool_or_default(const char* name, bool default_value);
@@ -32,3 +35,4 @@ std::chrono::seconds get_env_duration_seconds_or_default(const char* name, std::
 Result<std::chrono::milliseconds, EnvError> get_env_millis(const char* name, uint64_t default_value);
 // %lumora_root% in the value stands for the folder of the checkout.
 std::optional<std::filesystem::path> get_env_pathbuf_optional(const char* name);
+std::filesystem::path get_env_pathbuf_or_default(const char* name, std::string_view default_path);

@@ -3,30 +3,17 @@
 //
 //   ServerProcess server({{"ENABLE_PAGING", "true"}});
 //   http::fetch({.url = server.url() + "/_status"});
-#include <string>
-#include <vector>
+#include "tests/testing/running_program.h"
 
-#include "lib/process/process.h"
-
-using Settings = std::vector<std::pair<std::string, std::string>>;
-
-class ServerProcess {
+class ServerProcess : public RunningProgram {
  public:
   explicit ServerProcess(const Settings& settings = {});  // returns when it listens
-  ~ServerProcess();
-  ServerProcess(const ServerProcess&) = delete;
 
   std::string url() const { return "http://" + address_; }
-  void ask_to_stop() const;  // as a container's host does
-  int wait();                // the exit code
-  std::string log() const;
-  // Returns when the log has the text, or after ten seconds; false then.
-  bool wait_for_log(std::string_view text) const;
 
  private:
-  int process_ = 0;
-  std::string log_file_, address_;
+  std::string address_;
 };
 
 // Runs the server with settings that should not let it start.
-process::Ended start_in_vain(const Settings& settings);
+inline process::Ended start_in_vain(const Settings& settings) { return run_program("lumora_web", settings); }

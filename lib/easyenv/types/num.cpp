@@ -19,6 +19,16 @@ Result<T, EnvError> get_env_num(const char* name, std::type_identity_t<T> defaul
   return fail(EnvError{EnvError::Kind::ParseError, fmt::format("Can't parse value: {}", reason)});
 }
 
+template <std::integral T>
+std::optional<T> get_env_num_optional(const char* name) {
+  auto number = parse_number<T>(get_env_string_optional(name).value_or(""));
+  return number ? std::optional(*number) : std::nullopt;
+}
+
+template std::optional<uint8_t> get_env_num_optional<uint8_t>(const char*);
+template std::optional<int32_t> get_env_num_optional<int32_t>(const char*);
+template std::optional<int64_t> get_env_num_optional<int64_t>(const char*);
+
 template Result<bool, EnvError> get_env_num<bool>(const char*, bool);
 template Result<uint8_t, EnvError> get_env_num<uint8_t>(const char*, uint8_t);
 template Result<uint16_t, EnvError> get_env_num<uint16_t>(const char*, uint16_t);

@@ -53,7 +53,9 @@ Result<Worker> Worker::start_up(const WorkerProfile& profile) {
   auto pool = TRY(connect_to_database(profile.mysql_connections));
   if (!has_one_file) {  // read again, and required now: the configuration files may have set it
     auto environment = TRY(get_env_string_required("SERVER_ENVIRONMENT"));
-    container.server_environment = TRY(from_str<ServerEnvironment>(environment));
+    auto known = from_str<ServerEnvironment>(environment);
+    if (!known) return fail("invalid server environment");
+    container.server_environment = *known;
   }
   return Worker(profile, std::move(container), std::move(pool));
 }

@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/startup/setup_dependencies.h"
 
+#include "api_clients/cloud_storage/bucket_from_env.h"
 #include "api_clients/datadog_client/datadog_client.h"
 #include "api_clients/rootly_client/rootly_client.h"
 #include "lib/easyenv/env.h"
@@ -36,14 +37,6 @@ static CookieSettings cookie_settings(const EnvConfig& config) {
   auto sites = get_env_string_or_default("COOKIE_SITE_DOMAINS", "");
   for (auto site : comma_separated(sites)) settings.site_domains.emplace_back(site);
   return settings;
-}
-
-static Result<LegacyBucketClient> setup_public_bucket() {
-  return LegacyBucketClient::create(
-      TRY(get_env_string_required("ACCESS_KEY")), TRY(get_env_string_required("SECRET_KEY")),
-      TRY(get_env_string_required("REGION_NAME")), TRY(get_env_string_required("PUBLIC_BUCKET_NAME")),
-      TRY(get_env_string_required("S3_COMPATIBLE_ENDPOINT_URL")), std::nullopt,
-      get_env_duration_seconds_or_default("BUCKET_TIMEOUT_SECONDS", std::chrono::seconds(60)));
 }
 
 // The server does without this bucket where it isn't configured.
@@ -146,7 +139,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   SessionChecker session_checker(session_cookies, mysql, redis_cache);
   auto premium_plans =
       TRY(read_file_of("PREMIUM_PLANS_CONFIG_FILE", "./configs/premium_plans.toml", PremiumPlans::read));
-  auto public_bucket = TRY(setup_public_bucket());
+  auto public_bucket = TRY(bucket_from_env("PUBLIC_BUCKET_NAME", std::chrono::seconds(60)));
   auto media_host = TRY(MediaHost::from_settings(container.server_environment));
   auto sort_key_secret = TRY(get_env_string_required("SORT_KEY_SECRET"));
   auto cidr_bans =

@@ -1,0 +1,13 @@
+#include "api_clients/cloud_storage/bucket_from_env.h"
+
+#include "lib/easyenv/env.h"
+
+Result<LegacyBucketClient> bucket_from_env(const char* name_setting, std::chrono::seconds default_timeout) {
+  auto access_key = TRY(get_env_string_required("ACCESS_KEY"));
+  auto secret_key = TRY(get_env_string_required("SECRET_KEY"));
+  auto region = TRY(get_env_string_required("REGION_NAME"));
+  auto name = TRY(get_env_string_required(name_setting));
+  auto endpoint = TRY(get_env_string_required("S3_COMPATIBLE_ENDPOINT_URL"));
+  auto timeout = get_env_duration_seconds_or_default("BUCKET_TIMEOUT_SECONDS", default_timeout);
+  return LegacyBucketClient::create(access_key, secret_key, region, name, endpoint, std::nullopt, timeout);
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "lib/runtime/runtime.h"
+
+// For what happens beside the test:  ASSERT_TRUE(eventually([&] { return status_of(job) != "pending"; }));
+template <class Condition>
+bool eventually(Condition condition) {
+  auto deadline = runtime::after(std::chrono::seconds(60));
+  while (!condition()) {
+    if (runtime::Clock::now() > deadline) return false;
+    runtime::sleep_for(std::chrono::milliseconds(10));
+  }
+  return true;
+}
