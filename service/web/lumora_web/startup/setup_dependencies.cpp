@@ -13,6 +13,7 @@
 #include "lib/time/time.h"
 #include "lib/toml/read_toml_file.h"
 #include "service/web/lumora_web/startup/setup_providers.h"
+#include "service/web/lumora_web/state/cached_voice_list.h"
 
 // Takes one connection and gives it back, so that a wrong address shows at once.
 static Result<mysql::Pool> setup_mysql() {
@@ -179,6 +180,8 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .category_assignments =
           SingleItemTtlCache<ModelTokensByCategoryToken>::create_with_duration(get_env_duration_seconds_or_default(
               "TTS_MODEL_CATEGORY_ASSIGNMENTS_CACHE_TTL_SECONDS", std::chrono::seconds(60))),
+      .voice_list = std::make_shared<VoiceListCache>(
+          get_env_duration_seconds_or_default("VOICE_LIST_CACHE_TTL_SECONDS", std::chrono::seconds(60))),
       .featured_media_files = std::move(featured_media_files),
       .cookie_settings = std::move(cookies),
       .session_cookies = std::move(session_cookies),

@@ -33,6 +33,8 @@
 #include "service/web/lumora_web/state/static_api_tokens.h"
 #include "service/web/lumora_web/state/static_feature_flags.h"
 
+class VoiceListCache;
+
 struct EnvConfig {
   std::string cookie_domain;
   bool cookie_secure = true;
@@ -81,6 +83,7 @@ class ServerState {
   ModelTokenToInfoCache model_token_to_info = {};
   SingleItemTtlCache<CategoryList> category_list;
   SingleItemTtlCache<ModelTokensByCategoryToken> category_assignments;
+  std::shared_ptr<const VoiceListCache> voice_list;
   ReplyCache featured_media_files;
   std::optional<std::string> media_cdn_override = {};  // the base of media links, in place of the environment's own
 
