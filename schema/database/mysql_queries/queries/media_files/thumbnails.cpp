@@ -1,0 +1,37 @@
+#include "schema/database/mysql_queries/queries/media_files/thumbnails.h"
+
+namespace mysql_queries {
+
+Result<std::vector<VideoMediaFileWithoutThumbnail>, DatabaseError> list_video_media_files_without_thumbnails_for_job(
+    Transactor db, int32_t lookback_hours, std::optional<int64_t> maybe_cursor_id, int64_t limit) {
+  return db.fetch_all<VideoMediaFileWithoutThumbnail>(R"(
+      SELECT
+        media.id,
+        media.token,
+        media.created_at,
+        TIMESTAMPDIFF(MICROSECOND, '1970-01-01', NOW(6)) AS database_read_at_micros,
+        jobs.successfully_completed_at AS maybe_generation_completed_at,
+        media.maybe_thumbnail_version,
+        media.public_bucket_directory_hash,
+        media.maybe_public_bucket_prefix,
+        media.maybe_public_bucket_extension
+      FROM media_files AS media
+      LEFT JOIN generic_inference_jobs AS jobs ON jobs.token = media.maybe_source_job_token
+      WHERE media.id >= (SELECT COALESCE(MIN(id), 0) FROM media_files WHERE created_at >= NOW() - INTERVAL ? HOUR)
+        AND media.id < ?
+        AND media.media_class = 'video'
+        AND media.maybe_thumbnail_version IS NULL
+        AND media.user_deleted_at IS NULL
+        AND media.mod_deleted_at IS NULL
+      ORDER BY media.id DESC
+      LIMIT ?)",
+                                                      lookback_hours, maybe_cursor_id.value_or(INT64_MAX), limit);
+}
+
+Result<void, DatabaseError> update_video_media_file_with_thumbnail(Transactor db, const MediaFileToken& file,
+                                                                   uint8_t version) {
+  TRY(db.execute("UPDATE media_files SET maybe_thumbnail_version = ? WHERE token = ? LIMIT 1", version, file));
+  return {};
+}
+
+}  // namespace mysql_queries

@@ -1,0 +1,27 @@
+// Makes the previews of new videos: a still, an animated GIF and an animated WebP, which lie beside each in the bucket.
+#include "lib/ffmpeg_utils/ffmpeg/webp_ffmpeg_binary.h"
+#include "lib/log/log.h"
+#include "service/job/thumbnail_sweep_job/job/main_loop.h"
+#include "service/job/worker/public_bucket.h"
+
+static Result<void> run() {
+  auto worker = TRY(Worker::start_up({
+      .folder = "service/job/thumbnail_sweep_job",
+      .raises_alerts = true,
+      .health_server = HealthServerProfile{.default_address = "0.0.0.0:13339",
+                                           .alert_when_unhealthy = NotificationUrgency::Medium,
+                                           .is_required = true},
+  }));
+  log_info("Webp previews will use ffmpeg at: {}", TRY(ffmpeg_utils::resolve_webp_ffmpeg()));
+  auto bucket = TRY(public_bucket_from_env());
+  auto config = TRY(WorkerConfig::from_env());
+  std::error_code error;
+  std::filesystem::create_directories(config.temp_dir, error);
+  if (error) return fail(fmt::format("{}: {}", config.temp_dir.string(), error.message()));
+
+  worker.begin();
+  main_loop({worker, bucket, config});
+  return {};
+}
+
+int main() { return exit_status_of(run()); }
