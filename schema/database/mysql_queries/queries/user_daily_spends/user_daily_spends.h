@@ -25,4 +25,19 @@ Result<std::vector<UserDailySpendRow>, DatabaseError> list_user_daily_spends(Tra
                                                                              PaymentsNamespace payments_namespace,
                                                                              int64_t limit, int64_t offset);
 
+struct DailySpendAggregate {
+  UserToken user_token;
+  PaymentsNamespace payments_namespace;
+  uint64_t subscription_spend_usd_cents;
+  uint64_t credits_spend_usd_cents;
+  uint64_t gross_spend_usd_cents;
+  uint64_t refund_usd_cents;
+  int64_t net_spend_usd_cents;
+  uint64_t payment_count;
+  uint64_t credits_granted;
+};
+// The sums of real payments, for each user and namespace in which money moved on that day.
+Result<std::vector<DailySpendAggregate>, DatabaseError> aggregate_daily_spends_for_date(Transactor db, Date date);
+Result<void, DatabaseError> upsert_user_daily_spend(Transactor db, Date date, const DailySpendAggregate& spend);
+
 }  // namespace mysql_queries

@@ -67,4 +67,22 @@ struct UserSpendEventListItem {
 Result<std::vector<UserSpendEventListItem>, DatabaseError> list_user_spend_events_for_moderation(
     Transactor db, std::optional<std::string_view> maybe_namespace, int64_t limit, int64_t offset);
 
+// ---- for the summaries: real payments of known users only ----
+
+Result<std::vector<PaymentsNamespace>, DatabaseError> list_payments_namespaces_with_spend_activity(Transactor db);
+// In the order of their tokens; an empty one stands before all.
+Result<std::vector<UserToken>, DatabaseError> list_user_tokens_with_spend_activity(Transactor db,
+                                                                                   PaymentsNamespace payments_namespace,
+                                                                                   const UserToken& after,
+                                                                                   int64_t limit);
+
+struct UserSpendEventRow {
+  DateTime payment_occurred_at;
+  int64_t amount_usd_cents;
+  PaymentEventType event_type;
+};
+// All of them, the oldest first.
+Result<std::vector<UserSpendEventRow>, DatabaseError> list_user_spend_events_for_user(
+    Transactor db, const UserToken& user, PaymentsNamespace payments_namespace);
+
 }  // namespace mysql_queries

@@ -49,6 +49,8 @@ struct UserSpendSummaryRecord {
 };
 Result<std::optional<UserSpendSummaryRecord>, DatabaseError> get_user_spend_summary(
     Transactor db, PaymentsNamespace payments_namespace, const UserToken& user);
+// In place of the user's summary in that namespace. The table keeps its two times itself.
+Result<void, DatabaseError> upsert_user_spend_summary(Transactor db, const UserSpendSummaryRecord& summary);
 
 struct TopUserByNetSpend {
   UserToken user_token;

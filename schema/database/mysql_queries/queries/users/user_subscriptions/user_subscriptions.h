@@ -78,6 +78,15 @@ struct ActiveUserSubscription {
 Result<std::vector<ActiveUserSubscription>, DatabaseError> list_active_user_subscriptions(Transactor db,
                                                                                           std::string_view user_token);
 
+struct UserSubscriptionStatusRow {
+  std::optional<std::string> maybe_stripe_subscription_status;
+  std::optional<std::string> maybe_stripe_recurring_interval;
+  DateTime subscription_expires_at;
+};
+// Of the one that expires last, active or not.
+Result<std::optional<UserSubscriptionStatusRow>, DatabaseError> get_active_subscription_status_for_user(
+    Transactor db, const UserToken& user, PaymentsNamespace payments_namespace);
+
 // The next two leave out deleted subscriptions.
 struct UserByStripeCustomerIdResult {
   PaymentsNamespace subscription_namespace;
