@@ -85,7 +85,6 @@ class ServerState {
   SingleItemTtlCache<ModelTokensByCategoryToken> category_assignments;
   std::shared_ptr<const VoiceListCache> voice_list;
   ReplyCache featured_media_files;
-  std::optional<std::string> media_cdn_override = {};  // the base of media links, in place of the environment's own
 
   // Callers.
   CookieSettings cookie_settings;

@@ -68,24 +68,15 @@ Result<std::optional<std::vector<std::string>>, CommonWebError> lookup_image_url
   return in_order(TRY(lookup_image_urls_as_map(db, host, tokens)), tokens);
 }
 
-Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(
-    Transactor db, const MediaHost& host, const std::optional<std::string>& media_cdn_override,
-    const MediaFileTokens& tokens) {
+Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(Transactor db,
+                                                                                        const MediaHost& host,
+                                                                                        const MediaFileTokens& tokens) {
   MediaFileTokens unique;
   std::unordered_set<MediaFileToken> seen;
   for (const auto& token : tokens)
     if (seen.insert(token).second) unique.push_back(token);
   auto urls = TRY(lookup_urls(db, host, unique, "unique tokens"));
-  for (auto& [token, url] : urls) url = apply_media_cdn_override(std::move(url), media_cdn_override);
   return MediaFileUrlsInOrder{in_order(urls, tokens), std::move(urls)};
-}
-
-std::string apply_media_cdn_override(std::string cdn_url, const std::optional<std::string>& media_cdn_override) {
-  if (!media_cdn_override) return cdn_url;
-  std::string_view base = *media_cdn_override;
-  while (base.ends_with('/')) base.remove_suffix(1);
-  auto path = cdn_url.find('/', cdn_url.find("://") + 3);
-  return std::string(base) + cdn_url.substr(path);
 }
 
 std::unordered_map<MediaFileToken, VideoThumbnailInfo> lookup_video_thumbnail_info_by_tokens(

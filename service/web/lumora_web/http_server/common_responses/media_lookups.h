@@ -26,11 +26,9 @@ struct MediaFileUrlsInOrder {
   MediaFileUrls map;
 };
 // Tokens may repeat.
-Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(
-    Transactor db, const MediaHost& host, const std::optional<std::string>& media_cdn_override,
-    const MediaFileTokens& tokens);
-// The same path under another base.
-std::string apply_media_cdn_override(std::string cdn_url, const std::optional<std::string>& media_cdn_override);
+Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(Transactor db,
+                                                                                        const MediaHost& host,
+                                                                                        const MediaFileTokens& tokens);
 
 // For previews in lists, which do without: what can't be found or read is left out.
 std::unordered_map<MediaFileToken, VideoThumbnailInfo> lookup_video_thumbnail_info_by_tokens(

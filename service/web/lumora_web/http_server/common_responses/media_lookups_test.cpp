@@ -48,11 +48,10 @@ TEST_F(MediaLookupsTest, GiveTheUrlsOfAllFilesOrNone) {
 
 TEST_F(MediaLookupsTest, RepeatedTokensGetTheirUrlEachTime) {
   insert(a), insert(b);
-  auto urls = must(lookup_media_files_as_cdn_url_list_and_map(db, host, "http://proxy/x//", {b, a, b}));
-  auto proxied = [&](const char* token) { return "http://proxy/x" + url(token).substr(host.base_url.size()); };
-  EXPECT_EQ(urls.list, (std::vector{proxied("m_b"), proxied("m_a"), proxied("m_b")}));
+  auto urls = must(lookup_media_files_as_cdn_url_list_and_map(db, host, {b, a, b}));
+  EXPECT_EQ(urls.list, (std::vector{url("m_b"), url("m_a"), url("m_b")}));
   EXPECT_EQ(urls.map.size(), 2);
-  auto refused = lookup_media_files_as_cdn_url_list_and_map(db, host, {}, {a, deleted, deleted});
+  auto refused = lookup_media_files_as_cdn_url_list_and_map(db, host, {a, deleted, deleted});
   EXPECT_TRUE(refused.error().message().contains("Media files found: 1, unique tokens provided: 2, in original"));
 }
 
