@@ -3,8 +3,6 @@
 #include "api_clients/fal_client/fal_client.h"
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/text/text.h"
-#include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
-#include "schema/database/mysql_queries/queries/prompts/prompts.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
 #include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
@@ -95,8 +93,8 @@ static Result<std::string, CommonWebError> submit(const Generation& generation, 
 
 // ---- the rows ----
 
-static std::optional<PromptToken> insert_prompt(const Generation& generation, std::optional<CommonGenerationMode> mode,
-                                                mysql::Transaction& transaction) {
+static mysql_queries::InsertPromptArgs prompt_row(const Generation& generation,
+                                                  std::optional<CommonGenerationMode> mode) {
   const GenerationRequest& request = generation.request;
   mysql_queries::InsertPromptArgs row{
       .maybe_model_type = generation.model.type,
@@ -117,15 +115,7 @@ static std::optional<PromptToken> insert_prompt(const Generation& generation, st
     if (chosen && chosen->aspect_ratio) row.maybe_aspect_ratio = chosen->aspect_ratio;
     if (chosen && chosen->resolution) row.maybe_resolution = chosen->resolution;
   }
-  auto prompt = mysql_queries::insert_prompt(transaction, row);
-  if (!prompt) {
-    generation.log(LogLevel::Warn, "Error inserting prompt: {}", debug(prompt.error()));
-    return std::nullopt;
-  }
-  if (generation.context_items.empty()) return *prompt;
-  auto items = mysql_queries::insert_batch_prompt_context_items(transaction, *prompt, generation.context_items);
-  if (!items) generation.log(LogLevel::Warn, "Error inserting batch prompt context items: {}", debug(items.error()));
-  return *prompt;
+  return row;
 }
 
 static mysql_queries::FalJobCategory job_category(std::optional<CommonModelType> model) {
@@ -138,49 +128,51 @@ static mysql_queries::FalJobCategory job_category(std::optional<CommonModelType>
   }
 }
 
-using JobRow = mysql_queries::InsertProviderJobArgs;
-
-// The prompt, and with it the job, which insert_job completes.
-template <class InsertJob>
-static Result<InferenceJobToken, CommonWebError> insert_rows(const Generation& generation,
-                                                             std::optional<CommonGenerationMode> mode,
-                                                             std::string_view queue, InsertJob insert_job) {
+// The rows of the order, but for what only its charge and its submission tell.
+static GenerationRows rows_of(const Generation& generation, const GenerationOrder& order) {
   auto& request = generation.call.request;
-  std::string doing = "starting MySQL transaction";
-  auto insert = [&](mysql::Transaction& transaction) -> Result<InferenceJobToken, CommonWebError> {
-    doing = fmt::format("inserting generic inference job for {} queue", queue);
-    JobRow row{
-        .uuid_idempotency_token = generation.request.uuid_idempotency_token,
-        .creator_ip_address = get_request_ip(request),
-        .maybe_model_type = generation.model.type,
-        .maybe_creator_anonymous_visitor_token = generation.visitor,
-        .platform_type = get_request_platform_type(request),
-    };
-    if (generation.model.type) row.maybe_prompt_token = insert_prompt(generation, mode, transaction);
-    if (generation.user) row.maybe_creator_user_token = generation.user->user_token;
-    if (generation.debug_log) row.maybe_debug_log_event_token = generation.debug_log->event_token;
-    auto job = TRY(insert_job(transaction, std::move(row)));
-    doing = "committing MySQL transaction";
-    return std::move(job.token);
+  GenerationRows rows{
+      .context_items = generation.context_items,
+      .job = {.uuid_idempotency_token = generation.request.uuid_idempotency_token,
+              .creator_ip_address = get_request_ip(request),
+              .maybe_model_type = generation.model.type,
+              .maybe_creator_anonymous_visitor_token = generation.visitor,
+              .platform_type = get_request_platform_type(request)},
+      .file = generation.model.file,
   };
-  auto job = generation.call.server.mysql.transaction(insert);
-  if (!job) generation.log(LogLevel::Error, "Error {}: {}", doing, job.error().debug());
-  return job;
+  if (generation.model.type) rows.prompt = prompt_row(generation, order.recorded_as);
+  if (generation.user) rows.job.maybe_creator_user_token = generation.user->user_token;
+  if (generation.debug_log) rows.job.maybe_debug_log_event_token = generation.debug_log->event_token;
+  rows.insert_job = [&](Transactor db, JobRow row) {
+    auto job = order.insert_job(db, std::move(row));
+    if (!job)
+      generation.log(LogLevel::Error, "Error inserting generic inference job for {} queue: {}", order.queue,
+                     job.error().debug());
+    return job;
+  };
+  return rows;
 }
 
 static Result<InferenceJobToken, CommonWebError> submit_and_record(const Generation& generation,
                                                                    const GenerationOrder& order,
                                                                    const InferenceJobToken& token,
                                                                    const std::optional<WalletDeduction>& paid) {
-  auto id = TRY(order.submit());
-  auto job = insert_rows(generation, order.recorded_as, order.queue, [&](mysql::Transaction& transaction, JobRow row) {
-    row.token = token;
-    row.maybe_external_third_party_id = id;
-    if (paid) row.maybe_wallet_ledger_entry_token = paid->ledger_entry_token;
-    return order.insert_job(transaction, std::move(row));
-  });
-  if (!job) generation.log(LogLevel::Error, "Nothing will find the provider's job {}", id);
-  return job;
+  GenerationRows rows = rows_of(generation, order);
+  rows.provider_ids.push_back(TRY(order.submit()));
+  rows.job.token = token;
+  if (paid) rows.job.maybe_wallet_ledger_entry_token = paid->ledger_entry_token;
+  return TRY(record_generation(generation.call.server.mysql, rows)).front();
+}
+
+static Result<InferenceJobToken, CommonWebError> record_failure(const Generation& generation,
+                                                                const GenerationMode& mode,
+                                                                const SyntheticFailure& failure) {
+  GenerationOrder order{.recorded_as = mode.recorded_as, .queue = "FAL"};
+  order.insert_job = [&](Transactor db, JobRow row) {
+    return mysql_queries::insert_generic_inference_job_for_fal_queue_mock_failure(
+        db, failure.category.value_or(FrontendFailureCategory::GenerationFailed), failure.reason, std::move(row));
+  };
+  return TRY(record_generation(generation.call.server.mysql, rows_of(generation, order))).front();
 }
 
 static Result<InferenceJobToken, CommonWebError> carry_out(const Generation& generation, const GenerationOrder& order) {
@@ -203,11 +195,7 @@ static Result<InferenceJobToken, CommonWebError> take_road(Generation& generatio
   const GenerationMode& mode = *TRY(mode_of(generation));
   if (model.simulates_failures)
     if (auto failure = test_synthetic_failure_reason(generation.request.prompt.value_or("")))
-      return insert_rows(generation, mode.recorded_as, "FAL", [&](mysql::Transaction& transaction, JobRow row) {
-        return mysql_queries::insert_generic_inference_job_for_fal_queue_mock_failure(
-            transaction, failure->category.value_or(FrontendFailureCategory::GenerationFailed), failure->reason,
-            std::move(row));
-      });
+      return record_failure(generation, mode, *failure);
 
   generation.log(LogLevel::Info, "Fal webhook URL: {}", server.fal.webhook_url);
   if (!mode.label.empty()) generation.log(LogLevel::Info, "{}", mode.label);

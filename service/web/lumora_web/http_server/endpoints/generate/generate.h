@@ -5,14 +5,13 @@
 //   http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return generate(call, nano_banana); }
 #include "api_clients/fal_client/fal_input.h"
 #include "lib/log/log.h"
-#include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
-#include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "schema/public/enums/models.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_debug_logs.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_request.h"
+#include "service/web/lumora_web/http_server/endpoints/generate/generation_rows.h"
 
 struct Generation;
 // What comes before the charge; see generation_steps.h. The first failure answers the request.
@@ -41,9 +40,7 @@ struct GenerationOrder {
   std::optional<CommonGenerationMode> recorded_as;
   std::string_view queue;                                       // for the log
   std::function<Result<std::string, CommonWebError>()> submit;  // gives the provider's id of the job
-  std::function<Result<mysql_queries::InsertedJob, mysql_queries::DatabaseQueryError>(
-      Transactor db, mysql_queries::InsertProviderJobArgs job)>
-      insert_job;
+  InsertJob insert_job;
 };
 
 struct GenerationModel {

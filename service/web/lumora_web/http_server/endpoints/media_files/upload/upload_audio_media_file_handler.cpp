@@ -1,4 +1,5 @@
 #include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/permitted_mime_types.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
 struct UploadAudioMediaFileForm {
@@ -8,17 +9,13 @@ struct UploadAudioMediaFileForm {
   std::optional<std::string> maybe_generation_provider;
 };
 
-static constexpr std::string_view allowed_mime_types[] = {"audio/aac",  "audio/m4a",    "audio/mpeg",  "audio/ogg",
-                                                          "audio/opus", "audio/x-flac", "audio/x-wav", "audio/mp4",
-                                                          "video/mp4",  "video/webm"};
-
 static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_audio(Call& call,
                                                                              Form<UploadAudioMediaFileForm> form) {
   auto uploader = TRY(read_upload_session(call));
   TRY(rate_limit_upload(call, uploader));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
-  auto mime_type = TRY(permitted_mime_type(file, allowed_mime_types));
+  auto mime_type = TRY(permitted_mime_type(file, AUDIO_MIME_TYPES));
 
   auto row = upload_row(uploader, form->maybe_visibility, form->maybe_generation_provider);
   row.media_class = MediaFileClass::Audio;  // of films too: they are uploaded for their sound

@@ -1,3 +1,4 @@
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/permitted_mime_types.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
 struct UploadImageMediaFileForm {
@@ -12,8 +13,6 @@ struct UploadImageMediaFileForm {
   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 };
 
-static constexpr std::string_view allowed_mime_types[] = {"image/jpeg", "image/png", "image/gif", "image/webp"};
-
 static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Call& call,
                                                                              Form<UploadImageMediaFileForm> form) {
   if (form->uuid_idempotency_token.empty()) return refuse_upload("Idempotency token is required");
@@ -21,7 +20,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Cal
   auto uploader = TRY(read_upload_session(call));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
-  auto mime_type = TRY(permitted_mime_type(file, allowed_mime_types));
+  auto mime_type = TRY(permitted_mime_type(file, IMAGE_MIME_TYPES));
 
   auto row = upload_row(uploader, form->maybe_visibility, form->maybe_generation_provider);
   row.media_class = MediaFileClass::Image;

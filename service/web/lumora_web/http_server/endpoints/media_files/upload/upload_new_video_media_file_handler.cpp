@@ -1,5 +1,6 @@
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_trim_and_resample.h"
 #include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/permitted_mime_types.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -16,8 +17,6 @@ struct UploadNewVideoMediaFileForm {
 
   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 };
-
-static constexpr std::string_view allowed_mime_types[] = {"video/mp4", "video/quicktime"};
 
 static Result<void, MediaFileUploadError> validate_form(const UploadNewVideoMediaFileForm& form) {
   if (form.maybe_resample_fps > 24) return refuse_upload("Resample FPS must be 24 or lower");
@@ -51,7 +50,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video
   TRY(rate_limit_upload(call, uploader));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
-  auto mime_type = TRY(permitted_mime_type(file, allowed_mime_types));
+  auto mime_type = TRY(permitted_mime_type(file, VIDEO_MIME_TYPES));
   if (mime_type == "video/quicktime" && !uploader.features.can_use_quicktime())
     return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorizedVerbose,
                                      "QuickTime uploads are not enabled for this account"));
