@@ -1,0 +1,27 @@
+#pragma once
+#include "lib/reflect/type.h"
+#include "schema/public/tokens/tokens.h"
+
+// For every kind of media.
+struct OmniGenCostResponse {
+  bool success = true;
+  std::optional<uint64_t> cost_in_credits;
+  std::optional<uint64_t> cost_in_usd_cents;
+  bool is_free = false;
+  bool is_unlimited = false;
+  bool is_rate_limited = false;
+  bool has_watermark = false;
+  std::optional<bool> failures_are_refunded;
+};
+
+// For videos, audio, meshes and splats.
+struct OmniGenGenerateResponse {
+  bool success = true;
+  InferenceJobToken inference_job_token;  // the first of all
+  std::vector<InferenceJobToken> all_job_tokens;
+};
+
+struct OmniGenImageGenerateResponse {
+  bool success = true;
+  InferenceJobToken inference_job_token;
+};
