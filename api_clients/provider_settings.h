@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+#include <cstdint>
 #include <string>
 
 // Where an outside service is reached, and as whom.
@@ -6,4 +8,19 @@ struct ProviderSettings {
   std::string base_url;  // without a slash at the end
   std::string api_key;
   std::string webhook_url;  // where it reports finished work; empty for those that don't
+};
+
+// The partner site has no keys: it is used as a signed-in browser uses it.
+struct VezeroHost {
+  std::string api_host, cdn_host;  // origins, without a slash at the end
+};
+struct VezeroWebClient {
+  VezeroHost host;
+  std::string cookies;
+};
+enum class VezeroAccount : uint8_t { Regular, Whitelist, BytePlusUltra };
+struct VezeroSettings {
+  VezeroHost host;
+  std::array<std::string, 3> cookies;  // of each account
+  VezeroWebClient client(VezeroAccount account) const { return {host, cookies[static_cast<size_t>(account)]}; }
 };

@@ -22,6 +22,10 @@ bool is_utf8(std::string_view text) {
   return true;
 }
 
+size_t count_characters(std::string_view text) {
+  return std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; });
+}
+
 std::string to_valid_utf8(std::string_view text) {
   std::string valid;
   icu::UnicodeString::fromUTF8(icu::StringPiece(text.data(), static_cast<int32_t>(text.size()))).toUTF8String(valid);

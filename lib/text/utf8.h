@@ -3,5 +3,6 @@
 #include <string_view>
 
 bool is_utf8(std::string_view text);
+size_t count_characters(std::string_view text);
 // What isn't UTF-8 becomes the replacement character.
 std::string to_valid_utf8(std::string_view text);

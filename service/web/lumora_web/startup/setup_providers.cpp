@@ -1,5 +1,7 @@
 #include "service/web/lumora_web/startup/setup_providers.h"
 
+#include "api_clients/gmicloud_client/gmicloud_client.h"
+#include "api_clients/vezero_web_client/requests.h"
 #include "lib/easyenv/env.h"
 
 static std::string url(const char* name, std::string_view default_url) {
@@ -20,11 +22,12 @@ Result<void> setup_providers(ServerState& state) {
                   .api_key = TRY(get_env_string_required("BEEBLE_API_KEY")),
                   .webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"))};
   state.openai_api_key = TRY(get_env_string_required("OPENAI_API_KEY"));
-  state.vezero_cookies = {TRY(get_env_string_required("SEEDANCE2PRO_COOKIES")),
+  state.vezero.host = resolve_host();
+  state.vezero.cookies = {TRY(get_env_string_required("SEEDANCE2PRO_COOKIES")),
                           TRY(get_env_string_required("SEEDANCE2PRO_WHITELIST_COOKIES")),
                           optional_key("SEEDANCE2PRO_BYTEPLUS_ULTRA_COOKIES")};
   state.gmi_cloud = {.base_url = url("GMICLOUD_API_URL", "https://console.gmicloud.ai"),
-                     .api_key = optional_key("GMICLOUD_API_KEY")};
+                     .api_key = GmiCloudApiKey(optional_key("GMICLOUD_API_KEY")).text};
   state.grok = {.base_url = url("GROK_API_URL", "https://api.x.ai"), .api_key = optional_key("GROK_API_KEY")};
   state.world_labs = {.base_url = url("WORLDLABS_API_URL", "https://api.worldlabs.ai"),
                       .api_key = optional_key("WORLDLABS_API_KEY")};

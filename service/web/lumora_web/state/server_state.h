@@ -114,6 +114,6 @@ class ServerState {
   FalWebhookKeys fal_webhook_keys = FalWebhookKeys(std::nullopt);
   GoogleSignIn google_sign_in = {};
   std::shared_ptr<const StripeAccounts> stripe = {};
-  std::string openai_api_key = {};                 // passed on by fal
-  std::array<std::string, 3> vezero_cookies = {};  // accounts: regular, whitelist, BytePlus Ultra
+  std::string openai_api_key = {};  // passed on by fal
+  VezeroSettings vezero = {};
 };

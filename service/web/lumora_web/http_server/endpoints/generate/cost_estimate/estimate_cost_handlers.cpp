@@ -1,5 +1,5 @@
 // What a generation would cost, for anybody who asks. Nothing is charged, stored or sent.
-#include "api_clients/world_labs_client/world_labs_client.h"
+#include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
 #include "api_clients/zentile_router/generation_costs.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
@@ -45,9 +45,11 @@ struct EstimateSplatCostRequest {
 static Result<GenerationCostEstimate> cost_of(const EstimateSplatCostRequest& request) {
   switch (request.model) {
     case CommonSplatModel::Marble0p1Mini:
-      return GenerationCostEstimate::of_cents(world_labs_models::marble_0p1_mini.cost_in_cents());
+      return GenerationCostEstimate::of_cents(
+          calculate_cost(WorldLabsModel::Marble0p1Mini, WorldLabsInputKind::Text).usd_cents);
     case CommonSplatModel::Marble0p1Plus:
-      return GenerationCostEstimate::of_cents(world_labs_models::marble_0p1_plus.cost_in_cents());
+      return GenerationCostEstimate::of_cents(
+          calculate_cost(WorldLabsModel::Marble0p1Plus, WorldLabsInputKind::Text).usd_cents);
     default: return fail(fmt::format("model {} is not supported by this endpoint", variant_name(request.model)));
   }
 }

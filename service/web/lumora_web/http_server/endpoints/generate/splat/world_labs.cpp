@@ -1,11 +1,10 @@
 // World Labs makes worlds of splats from a prompt, from an image or from both.
-#include "api_clients/world_labs_client/world_labs_client.h"
+#include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
 
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using namespace generation_steps;
-using namespace world_labs_models;
 
 static Result<void, CommonWebError> require_prompt_or_image(Generation& generation) {
   if (generation.request.image || generation.request.prompt) return {};
@@ -29,20 +28,26 @@ static CommonWebError classify_worldlabs_error(const WorldLabsError& error) {
   return error;
 }
 
-static Result<std::string, CommonWebError> submit(const Generation& generation, const WorldLabsModel& model) {
+static Result<std::string, CommonWebError> submit(const Generation& generation, WorldLabsModel model) {
   const auto& request = generation.request;
-  auto operation = generate_world(generation.call.server.world_labs, model,
-                                  {.text = request.prompt, .image_url = generation.url_of(request.image)});
-  if (operation) return *std::move(operation);
+  WorldPrompt prompt;
+  prompt.text_prompt = request.prompt;
+  if (auto image_url = generation.url_of(request.image)) {
+    prompt.type = WorldPromptType::Image;
+    prompt.image_prompt = ContentReference::of_uri(*image_url);
+  }
+  auto operation = generate_world(generation.call.server.world_labs, {std::move(prompt), model});
+  if (operation) return std::move(operation->operation_id);
   generation.log(LogLevel::Warn, "World Labs generate_world error: {}", operation.error().display());
   return fail(classify_worldlabs_error(operation.error()));
 }
 
-template <const WorldLabsModel& model>
+template <WorldLabsModel model>
 static GenerationOrder order_world(const Generation& generation) {
-  return {.credits = model.cost_in_cents(),
-          .charged_for =
-              &model == &marble_0p1_mini ? " cents for Marble 0.1-mini splat" : " cents for Marble 0.1-plus splat",
+  auto input = generation.request.image ? WorldLabsInputKind::Image : WorldLabsInputKind::Text;
+  return {.credits = calculate_cost(model, input).usd_cents,
+          .charged_for = model == WorldLabsModel::Marble0p1Mini ? " cents for Marble 0.1-mini splat"
+                                                                : " cents for Marble 0.1-plus splat",
           .recorded_as = CommonGenerationMode::Reference,
           .queue = "WorldLabs",
           .submit = [&generation] { return submit(generation, model); },
@@ -54,7 +59,7 @@ static const GenerationModel mini{
     .request_name = "GenerateWorldlabsMarble0p1MiniSplatRequest",
     .fields = {{"image", "image_media_file_token"}, {"prompt"}},
     .first_steps = steps,
-    .order = order_world<marble_0p1_mini>,
+    .order = order_world<WorldLabsModel::Marble0p1Mini>,
 };
 http::Response generate_worldlabs_marble_0p1_mini_splat_handler(Call& call) { return generate(call, mini); }
 
@@ -63,6 +68,6 @@ static const GenerationModel plus{
     .request_name = "GenerateWorldlabsMarble0p1PlusSplatRequest",
     .fields = {{"image", "image_media_file_token"}, {"prompt"}},
     .first_steps = steps,
-    .order = order_world<marble_0p1_plus>,
+    .order = order_world<WorldLabsModel::Marble0p1Plus>,
 };
 http::Response generate_worldlabs_marble_0p1_plus_splat_handler(Call& call) { return generate(call, plus); }

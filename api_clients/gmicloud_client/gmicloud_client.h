@@ -1,0 +1,14 @@
+#pragma once
+// GMI Cloud makes videos; a worker follows the jobs that it has.
+#include "api_clients/api_failure.h"
+#include "lib/text/text.h"
+
+struct GmiCloudApiKey {
+  explicit GmiCloudApiKey(std::string_view key) : text(trim(key)) {}
+  std::string text;
+};
+
+struct GmiCloudError : ApiFailure {
+  GmiCloudError(ApiFailure failure) : ApiFailure(std::move(failure)) {}
+  std::string display() const { return debug(); }
+};

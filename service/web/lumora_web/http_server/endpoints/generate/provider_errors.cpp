@@ -1,0 +1,16 @@
+#include "service/web/lumora_web/http_server/endpoints/generate/provider_errors.h"
+
+CommonWebError map_vezero_web_error_to_web_error(const VezeroWebError& error) {
+  switch (error.kind) {
+    case VezeroWebError::Kind::VideoGenerationViolation:
+      return CommonWebError::bad_input(
+          "The generation request was flagged as a content violation. Please adjust your prompt or input media and try "
+          "again.");
+    case VezeroWebError::Kind::PromptIsTooLong:
+      return CommonWebError::bad_input(
+          "The prompt is too long. Please shorten it below 10,000 characters and try again.");
+    case VezeroWebError::Kind::TooManyUrls:
+      return CommonWebError::bad_input("Too many input files were attached. Please remove some and try again.");
+    default: return error;
+  }
+}
