@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <openssl/core_names.h>
 #include <openssl/evp.h>
+#include <openssl/hmac.h>
 #include <openssl/params.h>
 #include <unistd.h>
 
@@ -82,6 +83,14 @@ static Result<std::string> hash_file(const std::string& path) {
 
 Result<std::string> sha256_hash_file(const std::string& path) {
   return runtime::offload([&] { return hash_file(path); });
+}
+
+std::string hmac_sha256(std::string_view key, std::string_view bytes) {
+  unsigned char digest[EVP_MAX_MD_SIZE];
+  unsigned size = 0;
+  HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()),
+       bytes.size(), digest, &size);
+  return {reinterpret_cast<char*>(digest), size};
 }
 
 uint64_t siphash_1_3(std::string_view bytes) {

@@ -1,21 +1,11 @@
 #include "lib/s3/signature.h"
 
 #include <fmt/chrono.h>
-#include <openssl/evp.h>
-#include <openssl/hmac.h>
 
 #include "lib/hashing/hashing.h"
 #include "lib/text/hex.h"
 
 namespace s3 {
-
-static std::string keyed_hash(std::string_view key, std::string_view text) {
-  unsigned char hash[EVP_MAX_MD_SIZE];
-  unsigned size = 0;
-  HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(text.data()),
-       text.size(), hash, &size);
-  return {reinterpret_cast<char*>(hash), size};
-}
 
 http::Headers signed_headers(const Bucket& bucket, std::string_view method, std::string_view url,
                              std::string_view body_hash, DateTime now) {
@@ -33,7 +23,7 @@ http::Headers signed_headers(const Bucket& bucket, std::string_view method, std:
   std::string key = "AWS4" + bucket.secret_key;
   for (std::string_view part : {std::string_view(day), std::string_view(bucket.region), std::string_view("s3"),
                                 std::string_view("aws4_request")})
-    key = keyed_hash(key, part);
+    key = hmac_sha256(key, part);
 
   return {{"Host", std::string(host)},
           {"x-amz-date", time},
@@ -41,7 +31,7 @@ http::Headers signed_headers(const Bucket& bucket, std::string_view method, std:
           {"Authorization",
            fmt::format(
                "AWS4-HMAC-SHA256 Credential={}/{}, SignedHeaders=host;x-amz-content-sha256;x-amz-date, Signature={}",
-               bucket.access_key, scope, to_hex(keyed_hash(key, text)))}};
+               bucket.access_key, scope, to_hex(hmac_sha256(key, text)))}};
 }
 
 }  // namespace s3

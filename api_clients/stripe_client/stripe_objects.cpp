@@ -1,0 +1,44 @@
+#include "api_clients/stripe_client/stripe_objects.h"
+
+#include "lib/time/time.h"
+
+namespace stripe {
+
+struct ExpandedObject {
+  std::string id;
+};
+
+bool Reference::read_json(json::Reader& reader) {
+  if (reader.peek() != '{') return reader.value(id);
+  ExpandedObject object;
+  if (!reader.value(object)) return false;
+  id = std::move(object.id);
+  return true;
+}
+
+std::optional<std::string> id_of(const std::optional<Reference>& reference) {
+  return reference ? std::optional(reference->id) : std::nullopt;
+}
+
+std::optional<std::string> get_metadata_user_token(const Metadata& metadata) {
+  if (!metadata) return std::nullopt;
+  auto found = metadata->find("user_token");
+  return found == metadata->end() ? std::nullopt : std::optional(found->second);
+}
+
+std::optional<DateTime> to_date_time(UnixTime time) {
+  // Leaves room for the days that are added to a period's end.
+  constexpr DateTime latest = std::chrono::sys_days(std::chrono::year(9999) / 1 / 1);
+  DateTime converted{std::chrono::seconds(time)};
+  return time >= 0 && converted <= latest ? std::optional(converted) : std::nullopt;
+}
+
+DateTime to_date_time_or_now(UnixTime time) { return to_date_time(time).value_or(utc_now()); }
+
+SubscriptionDetails Invoice::subscription_details() const {
+  auto details = parent.value_or(InvoiceParent{}).subscription_details.value_or(SubscriptionDetails{});
+  if (subscription) details.subscription = subscription;
+  return details;
+}
+
+}  // namespace stripe
