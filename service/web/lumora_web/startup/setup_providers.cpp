@@ -3,6 +3,7 @@
 #include "api_clients/gmicloud_client/gmicloud_client.h"
 #include "api_clients/vezero_web_client/requests.h"
 #include "lib/easyenv/env.h"
+#include "service/web/lumora_web/state/stripe_accounts.h"
 
 static std::string url(const char* name, std::string_view default_url) {
   auto url = get_env_string_or_default(name, default_url);
@@ -33,6 +34,9 @@ Result<void> setup_providers(ServerState& state) {
                       .api_key = optional_key("WORLDLABS_API_KEY")};
   state.email = {.base_url = url("RESEND_API_URL", "https://api.resend.com"),
                  .api_key = TRY(get_env_string_required("RESEND_API_KEY"))};
+  auto murmela = TRY(StripeConfig::from_environment());
+  auto zentile = TRY(ZentileStripeConfig::from_environment(state.server_environment));
+  state.stripe = std::make_shared<StripeAccounts>(std::move(murmela), std::move(zentile));
   // Google issues no token for an empty client id, so without the setting nobody signs in this way.
   state.google_sign_in = {
       .certs = GoogleSignInCert(url("GOOGLE_SIGN_IN_CERTS_URL", "https://www.googleapis.com/oauth2/v3/certs")),

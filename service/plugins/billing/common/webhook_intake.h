@@ -1,0 +1,54 @@
+#pragma once
+// How the webhooks of both product lines begin and end. Stripe delivers an event again after any answer but a success.
+#include <set>
+
+#include "api_clients/stripe_client/stripe_webhook.h"
+#include "lib/webrig_helpers/response_serializers.h"
+#include "schema/database/mysql_queries/queries/stripe_webhook_event_logs/stripe_webhook_event_logs.h"
+
+struct StripeWebhookError : NamedError {
+  static StripeWebhookError bad_request(std::string text) { return {400, "BadRequest", std::move(text)}; }
+  static StripeWebhookError server_error(std::string text) { return {500, "ServerError", std::move(text)}; }
+  StripeWebhookError(const DatabaseError& error) : StripeWebhookError(server_error("MySQL error: " + debug(error))) {}
+  StripeWebhookError(const Error& error) : StripeWebhookError(server_error("General error: " + error.debug())) {}
+
+ private:
+  StripeWebhookError(int status, std::string name, std::string text)
+      : NamedError{status, std::move(name), std::move(text)} {}
+};
+// These write the text to the log as well.
+std::unexpected<StripeWebhookError> refuse_delivery(std::string text);
+std::unexpected<StripeWebhookError> fail_delivery(std::string text);
+std::unexpected<StripeWebhookError> refuse_event(const Error& why);
+
+// From where Stripe delivers: what STRIPE_WEBHOOK_IP_ADDRESSES lists, or what Stripe has published.
+using StripeWebhookAddresses = std::set<std::string, std::less<>>;
+StripeWebhookAddresses stripe_webhook_ip_addresses();
+
+struct WebhookGate {
+  const StripeWebhookAddresses& addresses;
+  bool admits_localhost;
+  std::string_view signing_secret;
+  bool prints_refused_bodies = false;
+};
+// The address is only the sender's word; the signature is the proof.
+Result<stripe::Event, StripeWebhookError> receive_event(const WebhookGate& gate, const http::Request& request,
+                                                        std::string_view body);
+
+template <class Object>
+Result<Object, StripeWebhookError> object_of(const stripe::Event& event) {
+  auto object = event.read_object<Object>();
+  if (!object) return refuse_event(object.error());
+  return *std::move(object);
+}
+
+// Whether an earlier delivery has left nothing to do.
+Result<bool> is_settled(Transactor db, const stripe::Event& event);
+
+// What the log of events keeps beside the event's own facts.
+struct StripeEventOutcome {
+  std::optional<std::string> maybe_user_token, maybe_event_entity_id, maybe_stripe_customer_id;
+  bool action_was_taken = false;
+  bool should_ignore_retry = false;  // else a later delivery is handled again
+};
+Result<void> log_event(Transactor db, const stripe::Event& event, const StripeEventOutcome& outcome);

@@ -1,0 +1,10 @@
+#pragma once
+// Keeps the voice site's subscriptions in step with Stripe. Other events are only written into the log of events.
+#include "service/plugins/billing/stripe/stripe_config.h"
+
+// The slug of the plan that is sold as a Stripe product.
+using InternalSubscriptionProductLookup = std::function<std::optional<std::string>(std::string_view product_id)>;
+
+Result<void, StripeWebhookError> handle_stripe_webhook(const StripeConfig& config, const mysql::Pool& mysql,
+                                                       const InternalSubscriptionProductLookup& find_plan,
+                                                       const http::Request& request, std::string_view body);

@@ -1,0 +1,85 @@
+#include "service/plugins/billing_zentile/endpoints/webhook/webhook.h"
+
+#include "lib/log/log.h"
+#include "lib/text/text.h"
+#include "lib/time/time.h"
+#include "schema/database/mysql_queries/queries/users/user/users.h"
+#include "service/plugins/billing_zentile/endpoints/webhook/webhook_event_enrichment.h"
+
+static std::unexpected<StripeWebhookError> database_failure(std::string_view what, std::string_view error) {
+  log_error("{}: {}", what, error);
+  return fail(StripeWebhookError::server_error("database error"));
+}
+
+// Spares Stripe the lookups for an event that is done. The connection is back in the pool before they begin.
+static Result<bool, StripeWebhookError> was_settled_before(const mysql::Pool& mysql, const stripe::Event& event) {
+  auto connection = mysql.acquire();
+  if (!connection) return database_failure("Could not acquire mysql connection", debug(connection.error()));
+  auto settled = is_settled(*connection, event);
+  if (settled) return *settled;
+  return database_failure(fmt::format("Could not query previous event by ID ({})", descriptor_of(event)),
+                          settled.error().debug());
+}
+
+static void log_replay(const stripe::Event& event) {
+  log_warn("Stripe is replaying event ID={} ; ignoring it since we have already previously handled it.",
+           descriptor_of(event));
+}
+
+static Result<void, StripeWebhookError> process_enriched_event(mysql::Transaction& transaction,
+                                                               const stripe::Event& event,
+                                                               const EnrichedWebhookEvent& enriched) {
+  if (!TRY(mysql_queries::claim_stripe_webhook_event(transaction, event.id, event.type, event.created))) {
+    log_replay(event);
+    return {};
+  }
+  if (const auto& action = enriched.maybe_billing_action) {
+    log_info("Billing action being taken for event : {}", descriptor_of(event));
+    TRY(transactionally_fulfill_zentile_billing_action(transaction, *action, event.id));
+  } else {
+    log_info("No billing action to take for event : {}", descriptor_of(event));
+  }
+  auto logged = log_event(transaction, event, enriched.event_log_summary);
+  if (!logged) return database_failure("Could not insert Stripe webhook event log", logged.error().debug());
+  return {};
+}
+
+// An account that was made for its checkout gets the address that the buyer gave Stripe.
+static void maybe_update_user_email(Transactor db, const EnrichedWebhookEvent& enriched) {
+  const auto& action = enriched.maybe_billing_action;
+  const auto* paid = action ? std::get_if<SubscriptionPaid>(&*action) : nullptr;
+  auto given = paid ? trim_or_empty(paid->invoice.customer_email) : std::nullopt;
+  if (!given) return;
+  const auto& user = paid->details.user_token;
+  auto email = to_lower(*given);
+  log_info("Attempting to update user email from synthetic value for user {} to: {}", user, email);
+  auto updated = mysql_queries::maybe_update_email_from_synthetic_value(db, user, email);
+  if (updated) log_info("Updated user email from synthetic value for user {} to: {}", user, email);
+  else log_error("Error updating user email: {}", StripeWebhookError(updated.error()).display());
+}
+
+Result<void, StripeWebhookError> handle_stripe_zentile_webhook(const ZentileStripeConfig& config,
+                                                               const mysql::Pool& mysql, const http::Request& request,
+                                                               std::string_view body) {
+  WebhookGate gate{.addresses = config.webhook_addresses,
+                   .admits_localhost = config.environment == ServerEnvironment::Development,
+                   .signing_secret = config.secret_webhook_key,
+                   .prints_refused_bodies = true};
+  auto event = TRY(receive_event(gate, request, body));
+  log_info("Stripe webhook event type: {} ; is production: {}, created at: {}, pending events to be handled: {}",
+           descriptor_of(event), event.livemode, format_rfc3339(event.created), event.pending_webhooks);
+  if (TRY(was_settled_before(mysql, event))) {
+    log_replay(event);
+    return {};
+  }
+
+  auto enriched = TRY(handle_webhook_event_enrichment(config, event));
+  auto processed = mysql.transaction(
+      [&](mysql::Transaction& transaction) { return process_enriched_event(transaction, event, enriched); });
+  if (!processed) {
+    log_error("Error handling Stripe webhook event {} : {}", descriptor_of(event), processed.error().display());
+    return processed;
+  }
+  maybe_update_user_email(mysql, enriched);
+  return {};
+}

@@ -1,0 +1,158 @@
+#include "lib/random/usernames.h"
+#include "schema/database/mysql_queries/log_failure.h"
+#include "service/plugins/billing_zentile/endpoints/checkout.h"
+#include "service/web/lumora_web/billing/user_lookup.h"
+#include "service/web/lumora_web/http_server/endpoints/accounts/new_account.h"
+#include "service/web/lumora_web/http_server/endpoints/stripe_zentile/plan_choice.h"
+#include "service/web/lumora_web/state/server_state.h"
+#include "service/web/lumora_web/state/stripe_accounts.h"
+
+using mysql_queries::CreateAccountError, mysql_queries::GenericCreateAccountArgs;
+
+struct StripeZentileCheckoutResponse {
+  bool success = true;
+  std::string stripe_checkout_redirect_url;
+};
+
+static Buyer buyer_of(const Call& call, const UserMetadata& user,
+                      const std::optional<mysql_queries::OwnerSubscription>& subscription) {
+  return {.metadata = {user.user_token, user.maybe_username, user.maybe_email},
+          .maybe_customer_id = subscription ? subscription->stripe_customer_id
+                                            : find_linked_customer(call.server.mysql, user.user_token)};
+}
+
+// ---- Credit packs ----
+
+struct StripeZentileCreateCreditsPackCheckoutRequest {
+  std::optional<ZentileCreditsPackSlug> credits_pack;
+};
+
+static Result<StripeZentileCheckoutResponse, CommonWebError> create_credits_pack_checkout(
+    Call& call, StripeZentileCreateCreditsPackCheckoutRequest request) {
+  if (!request.credits_pack) return fail(CommonWebError::bad_input("no credits pack supplied"));
+  const auto& config = call.server.stripe->zentile;
+  auto user = TRY(require_billing_user(call));
+  auto subscription = TRY(find_active_subscription(call, user.user_token, PaymentsNamespace::Zentile));
+  auto url = TRY(create_credits_pack_checkout_session(config, config.catalogue.price_id(*request.credits_pack),
+                                                      buyer_of(call, user, subscription)));
+  return StripeZentileCheckoutResponse{.stripe_checkout_redirect_url = url};
+}
+http::Response stripe_zentile_create_credits_pack_checkout_handler(Call& call) {
+  return answer(call, create_credits_pack_checkout);
+}
+
+// ---- Plans ----
+
+static Result<std::string, CommonWebError> price_of(const Call& call, const PlanChoice& choice) {
+  TRY(choice.require_both());
+  return call.server.stripe->zentile.catalogue.price_id(*choice.plan, *choice.cadence);
+}
+
+static Result<std::string, CommonWebError> subscription_checkout_url(const Call& call, const UserMetadata& user,
+                                                                     const std::string& price_id) {
+  if (TRY(find_active_subscription(call, user.user_token, PaymentsNamespace::Zentile)))
+    return fail(
+        CommonWebError::bad_input("user already has an active subscription plan; use the portal to update the plan"));
+  return TRY(
+      create_subscription_checkout_session(call.server.stripe->zentile, price_id, buyer_of(call, user, std::nullopt)));
+}
+
+static Result<StripeZentileCheckoutResponse, CommonWebError> create_subscription_checkout(Call& call,
+                                                                                          PlanChoice request) {
+  auto price_id = TRY(price_of(call, request));
+  auto user = TRY(require_billing_user(call));
+  auto url = TRY(subscription_checkout_url(call, user, price_id));
+  return StripeZentileCheckoutResponse{.stripe_checkout_redirect_url = url};
+}
+http::Response stripe_zentile_create_subscription_session_handler(Call& call) {
+  return answer(call, create_subscription_checkout);
+}
+
+// ---- Plans, also for visitors, who get an account on the way ----
+
+namespace {
+
+struct StripeZentileCreateSubscriptionCheckoutWithUserSignupRequest {
+  reflect::Flattened<PlanChoice> choice;
+  reflect::Flattened<ReferralFields> referral;
+};
+
+struct GeneratedUser {
+  std::string username, display_name;
+};
+struct SessionDetails {
+  std::string signed_session;
+};
+struct StripeZentileCreateSubscriptionCheckoutWithUserSignupResponse {
+  bool success = true;
+  std::string stripe_checkout_redirect_url;
+  std::optional<GeneratedUser> generated_user;
+  std::optional<SessionDetails> session;
+};
+using SignupResponse = StripeZentileCreateSubscriptionCheckoutWithUserSignupResponse;
+
+}  // namespace
+
+// Without a password, and with a placeholder for an address until the first invoice tells the real one.
+static GenericCreateAccountArgs temporary_account(const Call& call, const SignupReferral& referral) {
+  auto account = new_account(call, UserSignupMethod::StripeCheckout, referral);
+  account.email_address = generate_random_synthetic_email();
+  account.maybe_feature_flags =
+      UserSessionFeatureFlags{{UserFeatureFlag::Studio, UserFeatureFlag::VideoStyleTransfer}}.maybe_serialize_string();
+  auto& source = account.maybe_signup_source;
+  if (source == UserSignupSource::ZentileGetWeb) source = UserSignupSource::ZentileGetS;
+  if (source == UserSignupSource::ZentileAiWeb) source = UserSignupSource::ZentileAiS;
+  return account;
+}
+
+static Result<UserToken> create_account(const Call& call, GenericCreateAccountArgs& account) {
+  constexpr int attempts = 3;
+  auto created = create_account_with_random_username(call.server.mysql, account, attempts);
+  if (created) return created->token;
+  if (created.error() == CreateAccountError::UsernameIsTaken)
+    log_error("Could not generate user token after several attempts");
+  else log_warn("error creating account for a checkout: {}", created.error());
+  return fail(fmt::format("no account for the checkout: {}", created.error()));
+}
+
+// When Stripe fails the account stays, though nobody gets into it.
+static Result<http::Response> user_creation_case(const Call& call, const std::string& price_id,
+                                                 const ReferralFields& referral_fields) {
+  log_info("Creating new user, then creating checkout session...");
+  auto referral = find_referral(call, referral_fields);
+  auto account = temporary_account(call, referral);
+  auto user = TRY(create_account(call, account));
+  auto session =
+      TRY(mysql_queries::log_failure(LogLevel::Warn, "error creating user session",
+                                     mysql_queries::create_user_session(call.server.mysql, user, account.ip_address)));
+  auto url = TRY(create_subscription_checkout_session(call.server.stripe->zentile, price_id, {.metadata = {user}}));
+  record_referral(call, user, referral);
+  call.server.session_checker.try_delete_session_cache(call.request);
+  log_info("delevering response for new user...");
+
+  auto cookie = call.server.session_cookies.create_cookie(session.text, user.text, call.request);
+  if (!cookie) {
+    log_error("Error creating session cookie: {}", cookie.error().debug());
+    return fail(cookie.error());
+  }
+  auto response = json_response(json::write(SignupResponse{.stripe_checkout_redirect_url = url,
+                                                           .generated_user = {{account.username, account.display_name}},
+                                                           .session = {{cookie->value}}}));
+  response.headers.add("Set-Cookie", cookie->to_set_cookie());
+  return response;
+}
+
+static Result<http::Response, CommonWebError> create_subscription_checkout_with_user_signup(
+    Call& call, StripeZentileCreateSubscriptionCheckoutWithUserSignupRequest request) {
+  auto price_id = TRY(price_of(call, request.choice));
+  auto user = TRY(lookup_user_from_http_request(call));
+  if (!user) return TRY(user_creation_case(call, price_id, request.referral));
+  log_info("Creating checkout session for user: {}", user->user_token);
+  auto url = TRY(subscription_checkout_url(call, *user, price_id));
+  call.server.session_checker.try_delete_session_cache(call.request);
+  log_info("delevering response for existing user...");
+  return json_response(json::write(SignupResponse{.stripe_checkout_redirect_url = url}));
+}
+http::Response stripe_zentile_create_subscription_checkout_with_user_signup_handler(Call& call) {
+  return answer(call, create_subscription_checkout_with_user_signup);
+}

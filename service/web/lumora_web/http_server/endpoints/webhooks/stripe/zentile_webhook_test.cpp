@@ -1,0 +1,231 @@
+#include <latch>
+
+#include "service/web/lumora_web/state/stripe_accounts.h"
+#include "service/web/lumora_web/testing/billing_test.h"
+#include "tests/testing/eventually.h"
+
+namespace {
+
+constexpr auto zentile = PaymentsNamespace::Zentile;
+
+class ZentileWebhook : public BillingTest {
+ protected:
+  ZentileWebhook() {
+    stripe.answer("GET", "/v1/checkout/sessions", [this](auto&) { return http::Response{.body = sessions}; });
+    stripe.answer("GET", "/v1/checkout/sessions/cs_1/line_items", [this](auto&) {
+      return http::Response{
+          .body = fmt::format(R"({{"data":[{{"quantity":3,"price":{{"id":"p","product":"{}"}}}}]}})", bought)};
+    });
+    stripe.answer("GET", "/v1/subscriptions/sub_1", [this](auto&) { return http::Response{.body = at_stripe.json()}; });
+  }
+
+  std::string report(std::string_view id, std::string_view type, std::string_view object) {
+    return deliver(zentile, stripe.delivery(zentile, id, type, object));
+  }
+  std::string pay_pack(std::string_view id, std::string_view metadata = R"({"user_token":"user_ann"})") {
+    return report(fmt::format("evt_{}", id), "payment_intent.succeeded",
+                  fmt::format(R"({{"object":"payment_intent","id":"pi_{0}","status":"succeeded","livemode":true,)"
+                              R"("amount_received":7000,"created":1769904000,"customer":"cus_{0}",)"
+                              R"("latest_charge":"ch_{0}","metadata":{1}}})",
+                              id, metadata));
+  }
+  std::string pay_invoice(std::string_view id, std::string_view reason,
+                          std::string_view where = R"("parent":{"subscription_details":{"subscription":"sub_1"}})") {
+    return report(fmt::format("evt_{}", id), "invoice.paid",
+                  fmt::format(R"({{"object":"invoice","id":"in_{}","status":"paid","billing_reason":"{}",)"
+                              R"("amount_paid":3500,"created":1769904000,"customer":"cus_1","metadata":null,)"
+                              R"("customer_email":" Buyer@Example.com ",{}}})",
+                              id, reason, where));
+  }
+  std::string change(std::string_view id, std::string_view how, const TestSubscription& subscription) {
+    return report(id, fmt::format("customer.subscription.{}", how), subscription.json());
+  }
+
+  // Each on a thread of its own, all at the same moment.
+  static void at_once(int count, const std::function<std::string(int)>& delivery) {
+    std::latch start(count);
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < count; ++i)
+      threads.emplace_back([&, i] {
+        start.arrive_and_wait();
+        EXPECT_EQ(delivery(i), "200");
+      });
+  }
+
+  auto wallets() const {
+    return rows("wallets", "owner_user_token, wallet_namespace, monthly_credits, banked_credits");
+  }
+  auto ledger() const { return rows("wallet_ledger_entries", "entry_type, maybe_entity_ref, credits_delta"); }
+  auto spends() const {
+    return rows("user_spend_events",
+                "maybe_user_token, event_type, amount_usd_cents, maybe_credits_granted, source_object_id,"
+                " maybe_stripe_customer_id, maybe_stripe_charge_id, maybe_stripe_event_id, is_production,"
+                " payment_occurred_at, LEFT(maybe_wallet_ledger_entry_token, 4)");
+  }
+  auto subscriptions() const {
+    return rows("user_subscriptions",
+                "subscription_product_slug, maybe_stripe_subscription_status, maybe_stripe_invoice_is_paid,"
+                " DATE(subscription_expires_at)");
+  }
+
+  std::string sessions = R"({"data":[{"id":"cs_1","invoice":null}]})", bought = "prod_test_2500";
+  TestSubscription at_stripe;
+};
+
+TEST_F(ZentileWebhook, APackGivesItsCreditsOnce) {
+  EXPECT_EQ(pay_pack("1"), "200");
+  EXPECT_EQ(stripe.requests()[0].query, "payment_intent=pi_1&limit=1");
+  EXPECT_EQ(pay_pack("1"), "200");
+  EXPECT_EQ(stripe.requests().size(), 2u);
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 0 7500"));
+  EXPECT_THAT(ledger(), ElementsAre("create 0", "credit_banked pi_1 7500"));
+  EXPECT_THAT(spends(),
+              ElementsAre("user_ann credit_pack_purchase 7000 7500 pi_1 cus_1 ch_1 evt_1 1 2026-02-01 00:00:00 wle_"));
+  EXPECT_THAT(event_log(), ElementsAre("payment_intent.succeeded user_ann pi_1 cus_1 0 1"));
+
+  EXPECT_EQ(pay_pack("2"), "200");
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 0 15000"));
+  EXPECT_THAT(rows("user_stripe_customer_links", "user_token, stripe_customer_id"), ElementsAre("user_ann cus_1"));
+}
+
+TEST_F(ZentileWebhook, DeliveriesAtTheSameMomentGiveEachPaymentsCreditsOnceIntoOneWallet) {
+  // Stripe answers none before all have got past the first look into the log of events.
+  constexpr int deliveries = 8;
+  std::atomic<int> asking = 0;
+  stripe.answer("GET", "/v1/checkout/sessions/cs_slow/line_items", [&](auto&) {
+    ++asking;
+    eventually([&] { return asking >= deliveries; });
+    return http::Response{.body = R"({"data":[{"price":{"id":"p","product":"prod_test_1000"}}]})"};
+  });
+  sessions = R"({"data":[{"id":"cs_slow"}]})";
+  at_once(deliveries, [&](int i) { return pay_pack(i % 2 ? "1" : "2"); });
+  EXPECT_EQ(asking, deliveries);
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 0 2000"));
+  EXPECT_EQ(ledger().size(), 3u);
+}
+
+TEST_F(ZentileWebhook, AFailureLeavesNothingBehindAndTheNextDeliveryCounts) {
+  execute("RENAME TABLE user_stripe_customer_links TO out_of_reach");
+  auto failed = pay_pack("1");
+  execute("RENAME TABLE out_of_reach TO user_stripe_customer_links");
+  EXPECT_THAT(failed, StartsWith(R"(500 {"ServerError":")"));
+  EXPECT_THAT(wallets(), IsEmpty());
+  EXPECT_THAT(spends(), IsEmpty());
+  EXPECT_THAT(event_log(), IsEmpty());
+
+  EXPECT_EQ(pay_pack("1"), "200");
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 0 7500"));
+}
+
+TEST_F(ZentileWebhook, OtherPaymentsGiveNoCredits) {
+  EXPECT_EQ(pay_pack("1", "{}"), R"(400 {"BadRequest":"no user token in payment_intent.success"})");
+  bought = "prod_live_2500";
+  EXPECT_EQ(pay_pack("1"), R"(500 {"ServerError":"unknown product"})");
+  bought = "prod_test_pro";
+  EXPECT_EQ(pay_pack("2"), "200");
+  bought = "prod_test_2500";
+  sessions = R"({"data":[]})";
+  EXPECT_EQ(pay_pack("3"), R"(500 {"ServerError":"error looking up purchase"})");
+  sessions = R"({"data":[{"id":"cs_1","invoice":"in_1"}]})";
+  EXPECT_EQ(pay_pack("3"), "200");
+
+  EXPECT_EQ(pay_invoice("4", "subscription_update"), "200");
+  EXPECT_EQ(pay_invoice("5", "manual", R"("parent":null)"), "200");
+  at_stripe = {.product = "prod_test_1000"};
+  EXPECT_EQ(pay_invoice("6", "subscription_cycle"), R"(400 {"BadRequest":"wrong product type"})");
+  at_stripe = {.metadata = "{}"};
+  EXPECT_EQ(pay_invoice("6", "subscription_cycle"), R"(400 {"BadRequest":"no user token in subscription metadata"})");
+  EXPECT_THAT(pay_invoice("6", "subscription_cycle", R"("subscription":"sub_2")"), StartsWith("500"));
+  EXPECT_THAT(wallets(), IsEmpty());
+  EXPECT_EQ(event_log().size(), 4u);
+}
+
+TEST_F(ZentileWebhook, APaidInvoiceReplacesTheMonthlyCreditsUntilThePlanIsCanceled) {
+  EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
+  EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro active 1 2100-03-01"));
+  EXPECT_THAT(rows("users", "email_address"), ElementsAre("ann@example.com", "ben@example.com"));
+  execute("UPDATE wallets SET monthly_credits = 100, banked_credits = 50");
+  EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 100 50"));
+
+  at_stripe = {.product = "prod_test_max", .is_older_version = true};
+  EXPECT_EQ(pay_invoice("2", "subscription_cycle", R"("subscription":"sub_1")"), "200");
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 6600 50"));
+
+  EXPECT_EQ(change("evt_end", "deleted", {.status = "canceled", .more = R"("canceled_at":1740787200,)"}), "200");
+  EXPECT_EQ(pay_invoice("3", "subscription_cycle"), "200");
+  EXPECT_EQ(change("evt_late", "updated", {}), "200");
+  EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro canceled 1 2024-02-25"));
+  EXPECT_THAT(ledger(), ElementsAre("create 0", "credit_monthly in_1 3750", "credit_monthly in_2 6600"));
+  EXPECT_THAT(spends(),
+              ElementsAre("user_ann subscription_initial 3500 3750 in_1 cus_1 evt_1 1 2026-02-01 00:00:00 wle_",
+                          "user_ann subscription_renewal 3500 6600 in_2 cus_1 evt_2 1 2026-02-01 00:00:00 wle_"));
+}
+
+TEST_F(ZentileWebhook, TheRowOfASubscriptionFollowsStripe) {
+  EXPECT_EQ(change("evt_1", "created", {.status = "incomplete"}), "200");
+  EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro incomplete 2026-02-01"));
+  EXPECT_EQ(change("evt_2", "updated", {}), "200");
+  EXPECT_EQ(change("evt_1", "created", {.status = "incomplete"}), "200");
+  EXPECT_EQ(change("evt_3", "updated", {.status = "incomplete"}), "200");
+  EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro active 2100-03-03"));
+  EXPECT_EQ(change("evt_2", "updated", {.more = R"("cancel_at_period_end":true,)"}), "200");
+  EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro active 2100-03-01"));
+  EXPECT_THAT(rows("user_subscriptions", "user_token, subscription_namespace, maybe_stripe_billing_cycle_anchor"),
+              ElementsAre("user_ann zentile 2026-01-01 00:00:01"));
+  EXPECT_EQ(event_log().front(), "customer.subscription.created user_ann sub_1 cus_1 0 0");
+  EXPECT_THAT(wallets(), IsEmpty());
+
+  std::pair<TestSubscription, std::string_view> refused[] = {
+      {{.product = "prod_other"}, R"(400 {"BadRequest":"no matching product"})"},
+      {{.metadata = "{}"}, R"(400 {"BadRequest":"no user token in subscription event"})"},
+      {{.status = "odd"}, R"(400 {"BadRequest":"Could not construct Stripe webhook event: BadParse)"},
+      {{.more = R"("cancel_at":9223372036854775807,)"}, "500"},
+      {{.items = 2},
+       R"(500 {"ServerError":"Error extracting subscription from payload: Too many items in subscription sub_1 : 2"})"},
+  };
+  for (const auto& [subscription, answer] : refused)
+    EXPECT_THAT(change("evt_4", "updated", subscription), StartsWith(std::string(answer)));
+}
+
+TEST_F(ZentileWebhook, TheEventsOfAPurchaseLeaveAnActivePlanThoughTheyComeAtOnce) {
+  for (int round = 0; round < 10; ++round) {
+    execute("DELETE FROM user_subscriptions");
+    at_once(2, [&](int i) {
+      return i ? change("evt_1", "created", {.status = "incomplete"}) : change("evt_2", "updated", {});
+    });
+    EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro active 2100-03-03"));
+  }
+}
+
+TEST_F(ZentileWebhook, OtherEventsAreOnlyLogged) {
+  for (auto type : {"invoice.payment_succeeded", "invoice.payment_failed", "charge.refunded"})
+    EXPECT_EQ(report(type, type, R"({"object":"any"})"), "200");
+  EXPECT_THAT(event_log(),
+              ElementsAre("invoice.payment_succeeded 0 1", "invoice.payment_failed 0 0", "charge.refunded 0 0"));
+}
+
+TEST_F(ZentileWebhook, OnlyStripeIsHeard) {
+  auto from = [&](std::string address) {
+    auto delivery = stripe.delivery(zentile, "evt_1", "charge.updated", R"({"object":"charge"})");
+    delivery.headers.set("X-Forwarded-For", std::move(address));
+    return deliver(zentile, delivery);
+  };
+  EXPECT_EQ(
+      from("10.0.0.1, 54.187.216.72"),
+      R"(400 {"BadRequest":"Improper client IP address. Error: Not a valid Stripe webhook IP address: \"10.0.0.1\""})");
+  auto for_the_other_account = stripe.delivery(PaymentsNamespace::Murmela, "evt_1", "a.b", R"({"object":"a"})");
+  EXPECT_EQ(deliver(zentile, for_the_other_account),
+            R"(400 {"BadRequest":"Could not construct Stripe webhook event: BadSignature"})");
+  EXPECT_THAT(deliver(zentile, {for_the_other_account.headers, "\xff"}),
+              StartsWith(R"(400 {"BadRequest":"Could not decode request body to UTF-8: )"));
+  EXPECT_THAT(event_log(), IsEmpty());
+
+  EXPECT_EQ(from("127.0.0.1"), "200");
+  auto in_production = *server.state->stripe;
+  in_production.zentile.environment = ServerEnvironment::Production;
+  server.state->stripe = std::make_shared<StripeAccounts>(in_production);
+  EXPECT_THAT(from("127.0.0.1"), StartsWith("400"));
+}
+
+}  // namespace

@@ -1,0 +1,70 @@
+#pragma once
+// Stripe's side of both accounts. It has to be there before the server of a test, which learns its address at start-up.
+#include "lib/hashing/hashing.h"
+#include "lib/text/hex.h"
+#include "lib/time/time.h"
+#include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/stand_in.h"
+
+using Parameters = std::map<std::string, std::string>;
+
+// Its period runs from 2026-02-01 to 2100-03-01.
+struct TestSubscription {
+  std::string status = "active";
+  std::string product = "prod_test_pro";
+  std::string metadata = R"({"user_token":"user_ann"})";
+  std::string more = "";  // further members, each with a comma behind it
+  int items = 1;
+  bool is_older_version = false;
+
+  std::string json() const {
+    constexpr std::string_view period = R"("current_period_start":1769904000,"current_period_end":4107542400,)";
+    auto item =
+        fmt::format(R"({{{}"id":"si_1","price":{{"id":"price_1","product":"{}","recurring":{{"interval":"month"}}}}}})",
+                    is_older_version ? "" : period, product);
+    return fmt::format(R"({{{}{}"object":"subscription","id":"sub_1","customer":{{"id":"cus_1"}},"status":"{}",)"
+                       R"("start_date":1767225600,"billing_cycle_anchor":1767225601,"livemode":true,"metadata":{},)"
+                       R"("items":{{"data":[{}]}}}})",
+                       more, is_older_version ? period : "", status, metadata,
+                       fmt::join(std::vector(items, item), ","));
+  }
+};
+
+struct Delivery {
+  http::Headers headers;
+  std::string body;
+};
+
+class StripeStandIn : public StandIn {
+ public:
+  StripeStandIn() {
+    answer("POST", "/v1/checkout/sessions", {.body = R"({"id":"cs_1","url":"https://stripe.example/pay"})"});
+    answer("POST", "/v1/billing_portal/sessions", {.body = R"({"url":"https://stripe.example/portal"})"});
+  }
+
+  Parameters last_parameters() const {
+    auto pairs = http::parse_query(requests().back().body);
+    return {pairs.begin(), pairs.end()};
+  }
+
+  // The secret is one of the settings for development.
+  static Delivery delivery(PaymentsNamespace account, std::string_view id, std::string_view type,
+                           std::string_view object) {
+    auto body = fmt::format(R"({{"id":"{}","type":"{}","created":1769904000,"livemode":true,"data":{{"object":{}}}}})",
+                            id, type, object);
+    auto now = utc_now().time_since_epoch().count();
+    auto signature = hmac_sha256(fmt::format("development-only-{}-webhook", account), fmt::format("{}.{}", now, body));
+    return {{{"X-Forwarded-For", "54.187.216.72, 10.0.0.1"},
+             {"Stripe-Signature", fmt::format("t={},v1={}", now, to_hex(signature))}},
+            body};
+  }
+
+ private:
+  SetEnvironment address_{"STRIPE_API_URL", url()};
+};
+
+// The rows of a table in their order, each as its columns with blanks between them; what is NULL is left out.
+inline std::vector<std::string> rows_of(const TestDatabase& db, std::string_view table, std::string_view columns) {
+  return must(Transactor(db).fetch_all<std::string>(
+      fmt::format("SELECT CONCAT_WS(' ', {}) FROM {} ORDER BY id", columns, table)));
+}
