@@ -157,11 +157,9 @@ TEST(FalModels, WriteVideoInputs) {
        146},
       {ask(vidu_q3_turbo_text_to_video).set("duration", 3).set("generate_audio", false),
        R"({"prompt":"p","duration":3,"audio":false})", 24},
-      {ask(flux_3_text_to_video).set("duration", "auto"), R"({"prompt":"p","duration":"auto"})", 85},
-      {frames(flux_3_first_last_frame_to_video)
-           .set("duration", 20)
-           .set("resolution", "1080p")
-           .set("safety_tolerance", 4),
+      {ask(flux_3_text_to_video).set("duration", "auto"), R"({"prompt":"p","duration":"auto","safety_tolerance":4})",
+       85},
+      {frames(flux_3_first_last_frame_to_video).set("duration", 20).set("resolution", "1080p"),
        R"({"prompt":"p","start_image_url":"u","end_image_url":"e","duration":20,"resolution":"1080p","safety_tolerance":4})",
        580},
   });

@@ -281,7 +281,7 @@ const FalModel vidu_q3_reference_to_video_mix{"fal-ai/vidu/q3/reference-to-video
 
 static constexpr FalKey seconds_or_auto = or_other(number("duration", "auto")),
                         flux_ratio = word("aspect_ratio", "auto|21:9|2:1|16:9|4:3|1:1|3:4|9:16"),
-                        flux_tolerance = number("safety_tolerance"), flux_end_image_url = required(end_image_url);
+                        flux_tolerance = fixed("safety_tolerance", "4"), flux_end_image_url = required(end_image_url);
 
 static uint64_t flux_3_price(const FalInput& input) {
   return input.get_number("duration").value_or(5) * (is(input, "resolution", "1080p") ? 29 : 17);

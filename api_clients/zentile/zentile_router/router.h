@@ -37,12 +37,14 @@ struct DraftContext {
   std::unordered_map<std::string, std::filesystem::path> predownloaded_files;  // by URL
 };
 
+namespace zentile_router {
 class Order;
+}
 
 // A request as its provider will get it. While its media have yet to be copied there, it is a draft.
 class GenerationRequest {
  public:
-  GenerationRequest(RouterProvider provider, GenerationCostEstimate cost, std::shared_ptr<Order> order)
+  GenerationRequest(RouterProvider provider, GenerationCostEstimate cost, std::shared_ptr<zentile_router::Order> order)
       : provider_(provider), cost_(cost), order_(std::move(order)) {}
 
   RouterProvider get_provider() const { return provider_; }
@@ -57,7 +59,7 @@ class GenerationRequest {
  private:
   RouterProvider provider_;
   GenerationCostEstimate cost_;
-  std::shared_ptr<Order> order_;
+  std::shared_ptr<zentile_router::Order> order_;
 };
 
 // Checks the builder against its model at its provider and settles every option. Nothing is fetched or sent.

@@ -1,11 +1,18 @@
 // What a generation would cost, for anybody who asks. Nothing is charged, stored or sent.
 #include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
-#include "api_clients/zentile_router/generation_costs.h"
+#include "api_clients/zentile/zentile_router/router.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/cost_estimate/generation_mode.h"
 
 using reflect::Flattened;
+
+// Where a model doesn't offer what is asked for, the cheaper way out counts.
+template <class Builder>
+static Result<GenerationCostEstimate> in_house_cost(Builder builder) {
+  builder.request_mismatch_mitigation_strategy = RequestMismatchMitigationStrategy::PayLessDowngrade;
+  return TRY(build2(builder)).estimate_cost();
+}
 
 enum class ImageMode : uint8_t { TextToImage, ImageEdit };
 constexpr auto words_of(ImageMode) { return words("text_to_image", "image_edit"); }
@@ -14,10 +21,17 @@ struct EstimateImageCostRequest {
   CommonImageModel model;
   GenerationProvider provider;
   GenerationMode<ImageMode, ImageMode::ImageEdit> generation_mode;  // costs nothing
-  Flattened<ImageOptions> options;
+  std::optional<CommonAspectRatio> aspect_ratio;
+  std::optional<CommonResolution> resolution;
+  std::optional<CommonQuality> quality;
+  std::optional<uint16_t> image_batch_count;
 };
 static Result<GenerationCostEstimate> cost_of(const EstimateImageCostRequest& request) {
-  return estimate_image_cost(request.model, request.options);
+  return in_house_cost(GenerateImageRequestBuilder{.model = request.model,
+                                                   .image_batch_count = request.image_batch_count,
+                                                   .aspect_ratio = request.aspect_ratio,
+                                                   .resolution = request.resolution,
+                                                   .quality = request.quality});
 }
 
 enum class VideoMode : uint8_t { TextToVideo, StartFrameToVideo, StartAndEndFrameToVideo, ReferenceImageToVideo };
@@ -29,12 +43,20 @@ struct EstimateVideoCostRequest {
   CommonVideoModel model;
   GenerationProvider provider;
   GenerationMode<VideoMode, VideoMode::ReferenceImageToVideo> generation_mode;  // costs nothing
-  Flattened<VideoOptions> options;
+  std::optional<CommonAspectRatio> aspect_ratio;
+  std::optional<CommonResolution> resolution;
+  std::optional<uint16_t> duration_seconds, video_batch_count;
+  std::optional<bool> generate_audio;
 };
 static Result<GenerationCostEstimate> cost_of(const EstimateVideoCostRequest& request) {
   if (request.model == CommonVideoModel::Seedance2p0Ultra || request.model == CommonVideoModel::Seedance2p0UltraFast)
     return fail(fmt::format("Model is not supported: {}", variant_name(request.model)));
-  return estimate_video_cost(request.model, request.options);
+  return in_house_cost(GenerateVideoRequestBuilder{.model = request.model,
+                                                   .resolution = request.resolution,
+                                                   .aspect_ratio = request.aspect_ratio,
+                                                   .duration_seconds = request.duration_seconds,
+                                                   .video_batch_count = request.video_batch_count,
+                                                   .generate_audio = request.generate_audio});
 }
 
 struct EstimateSplatCostRequest {
