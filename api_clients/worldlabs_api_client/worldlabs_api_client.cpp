@@ -1,5 +1,6 @@
 #include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
 
+#include "api_clients/worldlabs_api_client/get_operation.h"
 #include "lib/json/omit_empty.h"
 #include "lib/log/log.h"
 #include "lib/text/text.h"
@@ -41,14 +42,11 @@ struct RawUploadRequest {
   std::string file_name, kind, extension;
 };
 
-Result<http::ClientResponse, WorldLabsError> post(const ProviderSettings& world_labs, std::string_view call,
-                                                  std::string_view path, std::string body,
-                                                  std::chrono::milliseconds timeout) {
-  auto answer = call_api({.method = "POST",
-                          .url = fmt::format("{}/marble/v1/{}", world_labs.base_url, path),
-                          .headers = {{"WLT-Api-Key", world_labs.api_key}, {"Content-Type", "application/json"}},
-                          .body = std::move(body),
-                          .timeout = timeout});
+Result<http::ClientResponse, WorldLabsError> send(const ProviderSettings& world_labs, std::string_view call,
+                                                  std::string_view path, http::ClientRequest request) {
+  request.url = fmt::format("{}/marble/v1/{}", world_labs.base_url, path);
+  request.headers.add("WLT-Api-Key", world_labs.api_key);
+  auto answer = call_api(std::move(request));
   if (!answer) {
     log_error("Error during {} request: {}", call, quoted_text(answer.error().message));
     return fail(answer.error());
@@ -57,6 +55,16 @@ Result<http::ClientResponse, WorldLabsError> post(const ProviderSettings& world_
   if (!error) return *std::move(answer);
   log_error("{} returned error (code {}): {}", call, answer->status, quoted_text(answer->body));
   return fail(*std::move(error));
+}
+
+Result<http::ClientResponse, WorldLabsError> post(const ProviderSettings& world_labs, std::string_view call,
+                                                  std::string_view path, std::string body,
+                                                  std::chrono::milliseconds timeout) {
+  return send(world_labs, call, path,
+              {.method = "POST",
+               .headers = {{"Content-Type", "application/json"}},
+               .body = std::move(body),
+               .timeout = timeout});
 }
 
 }  // namespace
@@ -84,6 +92,19 @@ Result<StartedWorld, WorldLabsError> generate_world(const ProviderSettings& worl
   auto answer = TRY(post(world_labs, "generate_world", "worlds:generate", json::write(raw), timeout));
   auto operation = TRY(read_answer<RawResponse>(answer));
   return StartedWorld{std::move(operation.operation_id), operation.done.value_or(false)};
+}
+
+Result<GetOperationResponse, WorldLabsError> get_operation(const ProviderSettings& world_labs,
+                                                           std::string_view operation_id,
+                                                           std::chrono::milliseconds timeout) {
+  auto answer =
+      TRY(send(world_labs, "get_operation", fmt::format("operations/{}", operation_id), {.timeout = timeout}));
+  auto operation = TRY(read_answer<GetOperationResponse>(answer));
+  if (operation.world && !operation.world->world_id) {
+    log_warn("Operation response present but missing world_id — skipping world parse");
+    operation.world.reset();
+  }
+  return operation;
 }
 
 Result<PreparedWorldLabsUpload, WorldLabsError> prepare_upload(const ProviderSettings& world_labs,

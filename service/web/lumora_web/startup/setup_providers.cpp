@@ -1,25 +1,20 @@
 #include "service/web/lumora_web/startup/setup_providers.h"
 
 #include "api_clients/gmicloud_client/gmicloud_client.h"
+#include "api_clients/provider_urls.h"
 #include "api_clients/vezero_web_client/requests.h"
 #include "lib/easyenv/env.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
-
-static std::string url(const char* name, std::string_view default_url) {
-  auto url = get_env_string_or_default(name, default_url);
-  while (url.ends_with('/')) url.pop_back();
-  return url;
-}
 
 // Without its key a provider refuses what it is asked; the rest of the server works.
 static std::string optional_key(const char* name) { return get_env_string_optional(name).value_or(""); }
 
 Result<void> setup_providers(ServerState& state) {
-  state.fal = {.base_url = url("FAL_API_URL", "https://queue.fal.run"),
+  state.fal = {.base_url = base_url_from_env("FAL_API_URL", "https://queue.fal.run"),
                .api_key = TRY(get_env_string_required("FAL_API_KEY")),
                .webhook_url = TRY(get_env_string_required("FAL_WEBHOOK_URL"))};
   state.fal_webhook_keys = FalWebhookKeys(get_env_string_optional("FAL_WEBHOOK_KEYS_URL"));
-  state.beeble = {.base_url = url("BEEBLE_API_URL", "https://api.beeble.ai"),
+  state.beeble = {.base_url = base_url_from_env("BEEBLE_API_URL", "https://api.beeble.ai"),
                   .api_key = TRY(get_env_string_required("BEEBLE_API_KEY")),
                   .webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"))};
   state.openai_api_key = TRY(get_env_string_required("OPENAI_API_KEY"));
@@ -27,20 +22,18 @@ Result<void> setup_providers(ServerState& state) {
   state.vezero.cookies = {TRY(get_env_string_required("SEEDANCE2PRO_COOKIES")),
                           TRY(get_env_string_required("SEEDANCE2PRO_WHITELIST_COOKIES")),
                           optional_key("SEEDANCE2PRO_BYTEPLUS_ULTRA_COOKIES")};
-  state.gmi_cloud = {.base_url = url("GMICLOUD_API_URL", "https://console.gmicloud.ai"),
-                     .api_key = GmiCloudApiKey(optional_key("GMICLOUD_API_KEY")).text};
-  state.grok = {.base_url = url("GROK_API_URL", "https://api.x.ai"), .api_key = optional_key("GROK_API_KEY")};
-  state.world_labs = {.base_url = url("WORLDLABS_API_URL", "https://api.worldlabs.ai"),
-                      .api_key = optional_key("WORLDLABS_API_KEY")};
-  state.email = {.base_url = url("RESEND_API_URL", "https://api.resend.com"),
+  state.gmi_cloud = {.base_url = gmi_cloud_url(), .api_key = GmiCloudApiKey(optional_key("GMICLOUD_API_KEY")).text};
+  state.grok = {.base_url = grok_url(), .api_key = optional_key("GROK_API_KEY")};
+  state.world_labs = {.base_url = world_labs_url(), .api_key = optional_key("WORLDLABS_API_KEY")};
+  state.email = {.base_url = base_url_from_env("RESEND_API_URL", "https://api.resend.com"),
                  .api_key = TRY(get_env_string_required("RESEND_API_KEY"))};
   auto murmela = TRY(StripeConfig::from_environment());
   auto zentile = TRY(ZentileStripeConfig::from_environment(state.server_environment));
   state.stripe = std::make_shared<StripeAccounts>(std::move(murmela), std::move(zentile));
   // Google issues no token for an empty client id, so without the setting nobody signs in this way.
-  state.google_sign_in = {
-      .certs = GoogleSignInCert(url("GOOGLE_SIGN_IN_CERTS_URL", "https://www.googleapis.com/oauth2/v3/certs")),
-      .rules = {.issuer = get_env_string_or_default("GOOGLE_SIGN_IN_ISSUER", "accounts.google.com"),
-                .audience = get_env_string_or_default("GOOGLE_SIGN_IN_CLIENT_ID", "")}};
+  state.google_sign_in = {.certs = GoogleSignInCert(base_url_from_env("GOOGLE_SIGN_IN_CERTS_URL",
+                                                                      "https://www.googleapis.com/oauth2/v3/certs")),
+                          .rules = {.issuer = get_env_string_or_default("GOOGLE_SIGN_IN_ISSUER", "accounts.google.com"),
+                                    .audience = get_env_string_or_default("GOOGLE_SIGN_IN_CLIENT_ID", "")}};
   return {};
 }
