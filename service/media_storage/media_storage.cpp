@@ -64,7 +64,7 @@ Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& b
 
   auto extension = file.extension.empty() ? std::nullopt : std::optional(file.extension);
   auto path = MediaFileBucketPath::generate_new(file.prefix, extension);
-  log_info("Uploading media to bucket path: {}", path.full_object_path());
+  log_info("{}: {}", file.upload_line, path.full_object_path());
   auto uploaded = bucket.upload_filename_with_content_type(path.full_object_path(), file.file,
                                                            row.maybe_mime_type.value_or("application/octet-stream"));
   if (!uploaded) return failure(Step::Upload, fmt::format("upload {} to bucket", file.called), uploaded.error());

@@ -33,6 +33,7 @@ struct MediaFileToStore {
   std::optional<IdCategory> numbered_as = IdCategory::FileUpload;
   std::optional<mysql_queries::FileUploadOrigin> uploaded_from = {};  // entered as an upload then
   std::optional<CompanionFile> companion = {};
+  std::string upload_line = "Uploading media to bucket path";  // in the log
 };
 
 struct MediaStorageError {

@@ -55,8 +55,9 @@ TEST_F(ThumbnailSweep, PutsThreePreviewsBesideEachVideoAndLeavesBadOnesForLater)
   add_video(2, "no film");
   add_video(3, std::nullopt);
   add_video(4, film());
-  RunningProgram job("thumbnail_sweep_job",
-                     settings({{"VIDEO_THUMBNAIL_PAGE_SIZE", "2"}, {"VIDEO_THUMBNAIL_CONCURRENCY", "2"}}));
+  RunningProgram job("thumbnail_sweep_job", settings({{"VIDEO_THUMBNAIL_PAGE_SIZE", "2"},
+                                                      {"VIDEO_THUMBNAIL_CONCURRENCY", "2"},
+                                                      {"VIDEO_THUMBNAIL_RETRY_INITIAL_DELAY_MILLIS", "1800000"}}));
   ASSERT_TRUE(job.wait_for_log("eligible_count=0 backoff_skipped_count=2")) << job.log();
   EXPECT_THAT(marked(), ElementsAre(1, 4));
   EXPECT_THAT(alerts.wait_for("JPG thumbnail generation failed"), HasSubstr("thumbnail FFmpeg failed: exit status"));

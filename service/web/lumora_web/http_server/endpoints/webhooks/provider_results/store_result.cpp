@@ -10,17 +10,6 @@
 
 using mysql_queries::InsertMediaFileGenericArgs;
 
-InsertMediaFileGenericArgs result_row(const mysql_queries::ProviderJobDetails& job) {
-  return {.origin_category = MediaFileOriginCategory::Inference,
-          .maybe_generation_provider = GenerationProvider::Zentile,
-          .maybe_source_job_token = job.job_token,
-          .maybe_prompt_token = job.maybe_prompt_token,
-          .maybe_creator_user_token = job.maybe_creator_user_token,
-          .maybe_creator_anonymous_visitor_token = job.maybe_creator_anonymous_visitor_token,
-          .creator_ip_address = job.creator_ip_address,
-          .platform_type = job.maybe_platform_type};
-}
-
 static std::unexpected<CommonWebError> server_error(const std::string& message) {
   log_warn("{}", message);
   return fail(CommonWebError::server_error_with_message(message));

@@ -3,6 +3,7 @@
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
 #include "schema/database/mysql_queries/queries/media_files/insert_media_file.h"
 #include "service/media_storage/media_storage.h"
+#include "service/media_storage/result_row.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
 class ServerState;
@@ -28,9 +29,6 @@ struct ResultFile {
   std::optional<std::string> content_type;  // as the provider declares it
   std::optional<std::string> file_name;     // tells the type of models when nothing else does
 };
-
-// What a result takes over from its job: whose it is and where it comes from.
-mysql_queries::InsertMediaFileGenericArgs result_row(const mysql_queries::ProviderJobDetails& job);
 
 Result<MediaFileToken, CommonWebError> store_result(const ServerState& server, const ResultKind& kind,
                                                     const ResultFile& result,

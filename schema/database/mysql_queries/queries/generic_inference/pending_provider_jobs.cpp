@@ -1,0 +1,57 @@
+#include "schema/database/mysql_queries/queries/generic_inference/pending_provider_jobs.h"
+
+#include "lib/log/log.h"
+
+namespace mysql_queries {
+
+namespace {
+
+struct RawRecord {
+  PendingProviderJob job;
+  bool has_platform_type;
+
+  bool is_readable() const { return job.creator_set_visibility && (job.maybe_platform_type || !has_platform_type); }
+};
+
+}  // namespace
+
+Result<std::vector<PendingProviderJob>, DatabaseError> list_pending_provider_jobs(
+    Transactor db, InferenceJobExternalThirdParty provider) {
+  // By the other key that begins with the provider, all its finished jobs would be read every few seconds.
+  auto rows = TRY(db.fetch_all<RawRecord>(R"(
+      SELECT
+        token AS job_token,
+        maybe_external_third_party_id AS request_id,
+        maybe_creator_user_token,
+        maybe_creator_anonymous_visitor_token,
+        creator_ip_address,
+        maybe_prompt_token,
+        maybe_wallet_ledger_entry_token,
+        creator_set_visibility,
+        platform_type AS maybe_platform_type,
+        platform_type IS NOT NULL AS has_platform_type
+      FROM generic_inference_jobs FORCE INDEX (maybe_external_third_party_status)
+      WHERE maybe_external_third_party = ?
+        AND status NOT IN ('complete_success', 'complete_failure')
+        AND maybe_external_third_party_id IS NOT NULL
+      LIMIT 25000)",
+                                          provider));
+  std::vector<PendingProviderJob> jobs;
+  for (RawRecord& row : rows) {
+    if (row.is_readable()) jobs.push_back(std::move(row.job));
+    else log_warn("Pending job {} can't be read (unknown visibility or platform type), skipping", row.job.job_token);
+  }
+  return jobs;
+}
+
+Result<bool, DatabaseError> try_to_lock_provider_jobs(Transactor connection, InferenceJobExternalThirdParty provider) {
+  TRY(connection.execute("SET SESSION wait_timeout = 900"));
+  // Locks are named for the whole server, and one that is taken again would be counted. The short wait is for a
+  // process that is just ending.
+  return connection.fetch_one<bool>(R"(
+      SELECT IF(IS_USED_LOCK(name) <=> CONNECTION_ID(), TRUE, GET_LOCK(name, 2) <=> 1)
+      FROM (SELECT CONCAT('poll ', ?, ' ', MD5(DATABASE())) AS name) AS wanted)",
+                                    provider);
+}
+
+}  // namespace mysql_queries

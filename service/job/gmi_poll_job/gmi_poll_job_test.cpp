@@ -1,0 +1,49 @@
+#include "service/job/provider_poller/poller_fixture.h"
+
+namespace {
+
+using testing::ElementsAre, testing::HasSubstr;
+
+class GmiPollJob : public PollerFixture {
+ protected:
+  GmiPollJob() : PollerFixture({"gmi_poll_job", "gmicloud", "GMICLOUD", "/api/v1/ie/requestqueue/apikey/requests/"}) {}
+
+  static std::string answer(std::string_view status, std::string_view outcome = "null") {
+    return fmt::format(R"({{"request_id":"r","model":"m","status":"{}","outcome":{}}})", status, outcome);
+  }
+};
+
+TEST_F(GmiPollJob, DoesWhatEachAnswerCallsFor) {
+  const std::tuple<const char*, int, std::string, const char*> cases[] = {
+      {"done", 200, answer("success", R"({"video_url":"@/result","thumbnail_image_url":"@/cover.jpeg"})"),
+       "complete_success .mp4"},
+      {"failed", 200, answer("failed"), "complete_failure GmiCloud generation failed"},
+      {"running", 200, answer("processing"), "pending"},
+      {"shouted", 200, answer("FAILED"), "pending"},
+      {"empty", 200, answer("success"), "pending"},
+      {"expired", 200, answer("success", R"({"video_url":"@/gone"})"), "pending"},
+      {"refused", 401, "", "pending"},
+      {"broken", 500, "oops", "pending"},
+  };
+  for (const auto& [id, status, body, outcome] : cases) add_job(id, status, body);
+  auto log = run_a_pass(std::size(cases), {{"GMICLOUD_API_KEY", " our key\n"}}, {"GmiCloud video download failed"});
+  for (const auto& [id, status, body, outcome] : cases) EXPECT_EQ(outcome_of(id), outcome) << id;
+  EXPECT_EQ(provider.requests()[0].headers.get("Authorization"), "Bearer our key");
+  EXPECT_THAT(files(), ElementsAre("image jpg image/jpeg 5 video_gen intermediate",
+                                   "video mp4 video/mp4 3 video_gen jinf_done covered"));
+  EXPECT_THAT(log, HasSubstr("for job jinf_refused: ApiSpecific(Unauthorized)"));
+  EXPECT_THAT(log, HasSubstr("GmiCloud poll error: status=500 Internal Server Error, body=oops"));
+}
+
+TEST_F(GmiPollJob, GoesOnAfterAPassThatFails) {
+  auto without_tables = db.url().substr(0, db.url().rfind('/')) + "/information_schema";
+  auto worker = start("3600000", {{"MYSQL_URL", without_tables}, {"GMICLOUD_POLL_INTERVAL_FAILURE_MILLIS", "10"}});
+  constexpr auto line = "Error in poll iteration: error querying pending gmi poll jobs: ";
+  EXPECT_TRUE(eventually([&] {
+    auto log = worker->log();
+    return log.find(line) != log.rfind(line);
+  })) << worker->log();
+  EXPECT_EQ(worker->stop(), 0);
+}
+
+}  // namespace

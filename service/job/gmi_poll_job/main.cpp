@@ -1,0 +1,30 @@
+// Finishes the jobs that make videos at GMI Cloud.
+#include "api_clients/gmicloud_client/gmicloud_client.h"
+#include "api_clients/provider_urls.h"
+#include "lib/easyenv/env.h"
+#include "service/job/gmi_poll_job/poll_one_job.h"
+#include "service/job/worker/public_bucket.h"
+
+static Result<void> run() {
+  auto worker = TRY(Worker::start_up({
+      .folder = "service/job/gmi_poll_job",
+      .raises_alerts = true,
+      .health_server = HealthServerProfile{.stopped_line = "Server thread is shut down."},
+  }));
+  auto bucket = TRY(public_bucket_from_env());
+  GmiCloudApiKey api_key(TRY(get_env_string_required("GMICLOUD_API_KEY")));
+  auto after_success = TRY(get_env_millis("GMICLOUD_POLL_INTERVAL_SUCCESS_MILLIS", 3000));
+  auto after_failure = TRY(get_env_millis("GMICLOUD_POLL_INTERVAL_FAILURE_MILLIS", 15'000));
+  worker.begin();
+  main_loop({worker, bucket, {gmi_cloud_url(), api_key.text}},
+            {.provider = InferenceJobExternalThirdParty::Gmicloud,
+             .poll_one_job = poll_one_job,
+             .pause_after_success = after_success,
+             .pause_after_failure = after_failure,
+             .texts = {.jobs = "GmiPoll",
+                       .failed_list = "error querying pending gmi poll jobs: ",
+                       .stopped = "GmiPoll job runner main loop is shut down."}});
+  return {};
+}
+
+int main() { return exit_status_of(run()); }

@@ -1,0 +1,92 @@
+#include "lib/http_client/http_client.h"
+#include "service/job/provider_poller/poller_fixture.h"
+
+namespace {
+
+using testing::AllOf, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
+
+class GrokPollJob : public PollerFixture {
+ protected:
+  GrokPollJob() : PollerFixture({"grok_poll_job", "grok_api", "GROK", "/v1/videos/"}) {}
+  const std::string done = R"({"status":"done","video":{"url":"@/result","respect_moderation":true}})";
+};
+
+TEST_F(GrokPollJob, DoesWhatEachAnswerCallsFor) {
+  const std::string failed = "complete_failure generation_failed Grok video ";
+  const std::string moderated = "complete_failure model_rules_violation Grok video content moderated: ";
+  const std::tuple<int, std::string, std::string> cases[] = {
+      {200, done, "complete_success .mp4"},
+      {200, R"({"status":"in_progress","progress":42})", "pending"},
+      {200, R"({"status":"completed"})", "pending"},
+      {200, R"({"status":"Done","video":{"url":"@/result"}})", "pending"},
+      {200, "<html>", "pending"},
+      {429, "slow down", "pending"},
+      {500, "oops", "pending"},
+      {404, "", failed + "job not found (likely expired)"},
+      {200, R"({"status":"failed"})", failed + "failed (unknown): no details"},
+      {200, R"({"status":"failed","error":{"code":"c1"}})", failed + "failed (c1): no details"},
+      {200, R"({"status":"expired","error":{"message":"safety"}})", failed + "failed (expired): video job expired"},
+      {200, R"({"status":"failed","error":{"message":"Safety first"}})", moderated + "Safety first"},
+      {400, R"({"code":7,"error":{"message":"content policy"}})", moderated + "content policy"},
+      {403, R"({"error":"disallowed"})", moderated + "disallowed"},
+      {404, "Blocked by us", moderated + "no details"},
+  };
+  for (size_t i = 0; const auto& [status, answer, outcome] : cases) add_job(std::to_string(i++), status, answer);
+  EXPECT_THAT(run_a_pass(std::size(cases)), HasSubstr("for job jinf_1 still pending (42% progress)."));
+  for (size_t i = 0; const auto& [status, answer, outcome] : cases) EXPECT_EQ(outcome_of(std::to_string(i++)), outcome);
+  EXPECT_EQ(provider.requests()[0].headers.get("Authorization"), "Bearer our key");
+  EXPECT_THAT(files(), ElementsAre("video mp4 video/mp4 3 video_gen zentile jinf_0"));
+}
+
+TEST_F(GrokPollJob, RaisesAnAlertAndKeepsTheJobWhenTheVideoCannotBeStored) {
+  add_job("expired", 200, R"({"status":"done","video":{"url":"@/gone"}})");
+  add_job("refused", 200, done);
+  run_a_pass(2, {{"S3_COMPATIBLE_ENDPOINT_URL", provider.url()}},
+             {"Grok API video download failed", "Grok API bucket upload failed"});
+  EXPECT_THAT(alerts.wait_for("video download failed"), AllOf(HasSubstr("jinf_expired"), HasSubstr("user_ann")));
+  EXPECT_EQ(outcome_of("expired"), "pending");
+  EXPECT_EQ(outcome_of("refused"), "pending");
+  EXPECT_THAT(files(), IsEmpty());
+}
+
+TEST_F(GrokPollJob, PutsOneCopyIntoTheLibraryEvenIfTheJobCannotBeMarkedAtFirst) {
+  add_job("fox", 200, done);
+  must(Transactor(db).execute("ALTER TABLE generic_inference_jobs ADD CONSTRAINT stuck CHECK (status = 'pending')"));
+  run_a_pass(1, {}, {"Grok poll job completion update failed"});
+  must(Transactor(db).execute("ALTER TABLE generic_inference_jobs DROP CONSTRAINT stuck"));
+  EXPECT_THAT(files(), IsEmpty());
+  run_a_pass(1);
+  EXPECT_EQ(files().size(), 1u);
+}
+
+TEST_F(GrokPollJob, TellsItsHealthEndpointOfCompletedAndOfFailedJobs) {
+  add_job("good", 200, done);
+  for (auto id : {"a", "b", "c"}) add_job(id, 404, "");
+  auto address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // free again at once
+  auto worker = start("3600000", {{"HTTP_BIND_ADDRESS", address}});
+  EXPECT_TRUE(eventually([&] {
+    auto health = http::fetch({.url = "http://" + address + "/_status"});
+    return health && health->status == 500 &&
+           health->body.contains(R"("total_failure_count":3,"total_success_count":1)");
+  })) << worker->log();
+}
+
+TEST_F(GrokPollJob, FinishesTheJobInHandWhenAskedToStopAndTakesNoOther) {
+  std::atomic<bool> may_answer = false;
+  provider.answer("GET", "/v1/videos/slow", [&](auto&) {
+    eventually([&] { return may_answer.load(); });
+    return http::Response{.status = 404};
+  });
+  add_job("slow", 404, "");
+  add_job("next", 404, "");
+  auto worker = start();
+  ASSERT_TRUE(worker->wait_for_log("request_id=slow")) << worker->log();
+  worker->ask_to_stop();
+  EXPECT_TRUE(worker->wait_for_log("Received shutdown signal."));
+  may_answer = true;
+  EXPECT_EQ(worker->wait(), 0);
+  EXPECT_THAT(outcome_of("slow"), HasSubstr("complete_failure"));
+  EXPECT_EQ(outcome_of("next"), "pending");
+}
+
+}  // namespace

@@ -1,0 +1,32 @@
+// Finishes the jobs that make videos at Grok.
+#include "api_clients/provider_urls.h"
+#include "lib/easyenv/env.h"
+#include "lib/log/log.h"
+#include "service/job/grok_poll_job/poll_one_job.h"
+#include "service/job/worker/public_bucket.h"
+
+static Result<void> run() {
+  auto worker = TRY(Worker::start_up({.folder = "service/job/grok_poll_job", .raises_alerts = true}));
+  auto bucket = TRY(public_bucket_from_env());
+  auto api_key = TRY(get_env_string_required("GROK_API_KEY"));
+  auto after_success = TRY(get_env_millis("GROK_POLL_INTERVAL_SUCCESS_MILLIS", 5000));
+  auto after_failure = TRY(get_env_millis("GROK_POLL_INTERVAL_FAILURE_MILLIS", 15'000));
+  auto image_interval = TRY(get_env_millis("GROK_IMAGE_POLL_INTERVAL_MILLIS", 60'000));
+  worker.begin();
+  // No images are ordered at Grok, so their loop needs no thread: its beginning and its end are all there is to it.
+  log_info("Grok image_generation_main_loop started (tick interval: {}ms). Stub — no work yet.",
+           image_interval.count());
+  main_loop({worker, bucket, {grok_url(), api_key}},
+            {.provider = InferenceJobExternalThirdParty::GrokApi,
+             .poll_one_job = poll_one_job,
+             .pause_after_success = after_success,
+             .pause_after_failure = after_failure,
+             .stops_between_jobs = true,
+             .texts = {.jobs = "Grok poll",
+                       .failed_pass = "Error in Grok API poll iteration",
+                       .stopped = "Grok API video polling main loop is shut down."}});
+  log_warn("Grok image generation main loop is shut down.");
+  return {};
+}
+
+int main() { return exit_status_of(run()); }

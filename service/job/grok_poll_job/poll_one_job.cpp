@@ -1,0 +1,56 @@
+#include "service/job/grok_poll_job/poll_one_job.h"
+
+#include "api_clients/grok_api_client/video_status.h"
+#include "lib/log/log.h"
+#include "lib/result/match.h"
+#include "service/job/provider_poller/complete_video_job.h"
+#include "service/job/provider_poller/fail_job.h"
+
+static void mark_job_failed_with_category(const Worker& worker, const PendingProviderJob& job,
+                                          const std::string& reason, FrontendFailureCategory category) {
+  log_warn("Request for job {} failed: {}. Marking job failed.", job.job_token, reason);
+  mark_job_failed(worker, job, reason, category);
+  worker.job_stats.increment_failure_count();
+}
+
+static void process_failed_status(const Worker& worker, const PendingProviderJob& job,
+                                  const grok::VideoFailed& failed) {
+  auto details = failed.message.value_or("no details");
+  auto reason = failed.moderated ? "Grok video content moderated: " + details
+                                 : fmt::format("Grok video failed ({}): {}", failed.code.value_or("unknown"), details);
+  log_info("Grok request {} for job {} reported failed: {}.", job.request_id, job.job_token, reason);
+  using enum FrontendFailureCategory;
+  mark_job_failed_with_category(worker, job, reason, failed.moderated ? ModelRulesViolation : GenerationFailed);
+}
+
+static void process_video_status_error(const Worker& worker, const PendingProviderJob& job, const GrokError& error) {
+  if (error.kind != GrokError::Kind::NotFound)
+    return log_warn("Transient error polling Grok request {} for job {}: {}", job.request_id, job.job_token,
+                    error.debug());
+  log_info("Grok request {} for job {} not found. Marking job failed.", job.request_id, job.job_token);
+  mark_job_failed_with_category(worker, job, "Grok video job not found (likely expired)",
+                                FrontendFailureCategory::GenerationFailed);
+}
+
+static void process_complete_response(const JobDependencies& with, const PendingProviderJob& job,
+                                      const grok::VideoDone& done) {
+  if (!done.video || !done.video->url)
+    return log_warn("Grok request {} reported Complete with no video.url for job {}. Skipping.", job.request_id,
+                    job.job_token);
+  log_info("Grok request {} completed, processing job {}.", job.request_id, job.job_token);
+  count_completion(with.worker, job, "Grok request",
+                   complete_video_job(with, job, {*done.video->url}, {"Grok API", "Grok poll"}));
+}
+
+void poll_one_job(const JobDependencies& with, const PendingProviderJob& job) {
+  auto outcome = grok::video_status(with.provider, job.request_id, status_request_timeout);
+  if (!outcome) return process_video_status_error(with.worker, job, outcome.error());
+  match(
+      *outcome,
+      [&](const grok::VideoPending& pending) {
+        log_info("Grok request {} for job {} still pending ({} progress).", job.request_id, job.job_token,
+                 pending.progress ? fmt::format("{}%", *pending.progress) : "?");
+      },
+      [&](const grok::VideoDone& done) { process_complete_response(with, job, done); },
+      [&](const grok::VideoFailed& failed) { process_failed_status(with.worker, job, failed); });
+}

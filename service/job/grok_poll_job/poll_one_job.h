@@ -1,0 +1,5 @@
+#pragma once
+#include "service/job/provider_poller/poller.h"
+
+// Asks Grok about the job's video. One that has failed, or that Grok has forgotten, keeps its charge.
+void poll_one_job(const JobDependencies& with, const PendingProviderJob& job);

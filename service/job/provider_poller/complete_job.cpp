@@ -1,0 +1,128 @@
+#include "service/job/provider_poller/complete_job.h"
+
+#include "lib/files/filesys/filesys.h"
+#include "lib/http_client/download.h"
+#include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+#include "service/media_storage/media_storage.h"
+#include "service/media_storage/result_row.h"
+
+using Step = StoringError::Step;
+
+namespace {
+
+constexpr std::string_view cover = "thumbnail";
+
+struct Completion {
+  const JobDependencies& with;
+  const PendingProviderJob& job;
+  const ProviderResult& result;
+  const std::string subject = result.is_of_operation ? "operation " + job.request_id : "job " + job.job_token.text;
+
+  Result<StoredObject, StoringError> take_into_bucket(const std::string& url, const FileFormat& format) const {
+    log_info("Downloading {} for {} from: {}", format.called, subject, url);
+    auto file = http_download_url_to_file(url, UrlFrom::OurselvesOrProvider);
+    if (!file) return fail(StoringError{Step::Download, format.called, file.error()});
+    log_info("Downloaded {} {}bytes for {}", filesys::file_size(file->path()).value_or(0),
+             format.called == cover ? "thumbnail " : "", subject);
+
+    auto row = result_row(job);
+    row.media_class = format.media_class;
+    row.media_type = format.media_type;
+    row.maybe_mime_type = format.mime_type;
+    row.origin_product_category = result.product;
+    row.creator_set_visibility = *job.creator_set_visibility;
+    if (!result.names_generation_provider) row.maybe_generation_provider.reset();
+    auto object = store_object(with.public_bucket,
+                               {.file = file->path(),
+                                .extension = std::string(format.extension),
+                                .row = std::move(row),
+                                .upload_line = fmt::format("Uploading {} to public bucket at path", format.called)});
+    if (object) return *std::move(object);
+    auto step = object.error().step == MediaStorageError::Step::Upload ? Step::Upload : Step::Hash;
+    return fail(StoringError{step, format.called, object.error().cause});
+  }
+
+  Result<MediaFileToken, StoringError> download_and_upload_thumbnail(const std::string& url) const {
+    auto [path, row] = TRY(take_into_bucket(url, guess_image_format_from_url(url)));
+    row.is_intermediate_system_file = true;
+    row.maybe_source_job_token.reset();
+    row.maybe_generation_provider.reset();
+    auto inserted = mysql_queries::insert_media_file_generic(with.worker.mysql, path, std::move(row));
+    if (!inserted) return fail(StoringError{Step::Insert, cover, inserted.error()});
+    log_info("Created thumbnail media file {} for {}.", inserted->token, subject);
+    return inserted->token;
+  }
+
+  std::optional<MediaFileToken> store_cover() const {
+    if (!result.cover_url) return std::nullopt;
+    auto token = download_and_upload_thumbnail(*result.cover_url);
+    if (token) return *std::move(token);
+    log_warn("Failed to create {} for {}: {}. Continuing without cover.",
+             result.is_of_operation ? "thumbnail cover image" : "thumbnail", subject, token.error().display());
+    return std::nullopt;
+  }
+
+  Result<void, StoringError> enter_and_mark_done(const StoredObject& object) const {
+    auto step = Step::Insert;
+    auto ended = with.worker.mysql.transaction([&](mysql::Transaction& transaction) -> Result<void> {
+      step = Step::Insert;
+      auto file = TRY(mysql_queries::insert_media_file_generic(transaction, object.path, object.row)).token;
+      log_info("Created media file {} for {}. Marking job {}complete.", file, subject,
+               result.is_of_operation ? job.job_token.text + " " : "");
+      step = Step::MarkDone;
+      TRY(mysql_queries::mark_generic_inference_job_successfully_done_by_token(
+          transaction, job.job_token, {InferenceResultType::MediaFile, file.text}));
+      return {};
+    });
+    if (ended) return {};
+    if (step == Step::MarkDone) log_error("Error marking job {} done: {}", job.job_token, ended.error().debug());
+    return fail(StoringError{step, result.format.called, ended.error()});
+  }
+};
+
+}  // namespace
+
+std::string StoringError::display() const {
+  auto doing = [&]() -> std::string {
+    switch (step) {
+      case Step::Download: return fmt::format("downloading {}", called);
+      case Step::Hash: return fmt::format("hashing {}", called);
+      case Step::Upload: return fmt::format("uploading {} to bucket", called);
+      case Step::Insert: return fmt::format("inserting {}media file record", called == cover ? "thumbnail " : "");
+      case Step::MarkDone: break;
+    }
+    return "marking job done";
+  };
+  return fmt::format("error {}: {}", doing(), cause.debug());
+}
+
+// The cover comes second: a result that can't be had is tried in every pass, and would leave a cover behind in each.
+Result<void, StoringError> complete_job(const JobDependencies& with, const PendingProviderJob& job,
+                                        const ProviderResult& result) {
+  Completion completion{with, job, result};
+  auto object = TRY(completion.take_into_bucket(result.url, result.format));
+  object.row.maybe_cover_image_media_file_token = completion.store_cover();
+  log_info("Uploaded {} for {}. Creating media file record.", result.format.called, completion.subject);
+  TRY(completion.enter_and_mark_done(object));
+  log_info("Job {} completed successfully.", job.job_token);
+  return {};
+}
+
+void count_completion(const Worker& worker, const PendingProviderJob& job, std::string_view providers_word,
+                      const Result<void>& completed) {
+  if (completed) {
+    worker.job_stats.increment_success_count();
+    return;
+  }
+  log_warn("Error processing completed {} {} for job {}: {}", providers_word, job.request_id, job.job_token,
+           completed.error().debug());
+  worker.job_stats.increment_failure_count();
+}
+
+FileFormat guess_image_format_from_url(std::string_view url) {
+  auto path = url.substr(0, url.find_first_of("?#"));
+  if (path.ends_with(".jpg") || path.ends_with(".jpeg"))
+    return {cover, ".jpg", "image/jpeg", MediaFileClass::Image, MediaFileType::Jpg};
+  return {cover, ".png", "image/png", MediaFileClass::Image, MediaFileType::Png};
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "service/job/provider_poller/complete_job.h"
+
+// How the titles of alerts begin.
+struct VideoAlertNames {
+  std::string_view provider;  // "PROVIDER video download failed"
+  std::string_view worker;    // "WORKER job completion update failed"
+};
+
+struct ProviderVideo {
+  std::string url;
+  std::optional<std::string> cover_url = {};
+  bool names_generation_provider = true;
+};
+
+// Completes a job with an MP4. A step that fails is logged and raises an alert.
+Result<void> complete_video_job(const JobDependencies& with, const PendingProviderJob& job, const ProviderVideo& video,
+                                VideoAlertNames names);

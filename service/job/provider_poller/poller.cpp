@@ -1,0 +1,59 @@
+#include "service/job/provider_poller/poller.h"
+
+#include "lib/log/log.h"
+#include "lib/shared_env_var_config/shared_env_var_config.h"
+
+namespace {
+
+// The right to poll, held by a connection of its own. It is lost with that connection, so ask often.
+class Turn {
+ public:
+  explicit Turn(InferenceJobExternalThirdParty provider) : provider_(provider) {}
+
+  Result<bool> is_ours() {
+    bool is_locked = TRY(mysql_queries::try_to_lock_provider_jobs(one_connection_, provider_));
+    if (!is_locked && !stands_by_) log_info("Another process polls the jobs at {}; standing by.", provider_);
+    stands_by_ = !is_locked;
+    return is_locked;
+  }
+
+ private:
+  InferenceJobExternalThirdParty provider_;
+  mysql::Pool one_connection_{
+      {.url = env_get_mysql_connection_string_or_default(), .max_connections = 1, .min_connections = 1}};
+  bool stands_by_ = false;
+};
+
+Result<void> run_poll_iteration(const JobDependencies& with, const Poller& poller, Turn& turn) {
+  if (!TRY(turn.is_ours())) return {};
+  auto jobs = mysql_queries::list_pending_provider_jobs(with.worker.mysql, poller.provider);
+  if (!jobs) return fail(fmt::format("{}{}", poller.texts.failed_list, jobs.error().display()));
+  if (!jobs->empty()) log_info("Found {} pending {} job(s).", jobs->size(), poller.texts.jobs);
+  else if (poller.texts.tells_of_no_jobs) log_info("No pending {} jobs.", poller.texts.jobs);
+
+  for (const PendingProviderJob& job : *jobs) {
+    if (poller.stops_between_jobs && with.worker.stop_flag.is_set()) {
+      log_info("Shutdown requested during {} iteration. Stopping early.", poller.texts.jobs);
+      break;
+    }
+    if (!TRY(turn.is_ours())) break;
+    poller.poll_one_job(with, job);
+  }
+  return {};
+}
+
+}  // namespace
+
+void main_loop(const JobDependencies& with, const Poller& poller) {
+  const Worker& worker = with.worker;
+  Turn turn(poller.provider);
+  while (!worker.stop_flag.is_set()) {
+    auto pass = run_poll_iteration(with, poller, turn);
+    if (!pass) {
+      log_error("{}: {}", poller.texts.failed_pass, pass.error().debug());
+      worker.job_stats.increment_failure_count();
+    }
+    worker.stop_flag.pause(pass ? poller.pause_after_success : poller.pause_after_failure);
+  }
+  log_warn("{}", poller.texts.stopped);
+}

@@ -1,0 +1,77 @@
+#include "service/job/world_scene_job/poll_one_job.h"
+
+#include "api_clients/worldlabs_api_client/get_operation.h"
+#include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/wallets/wallets.h"
+#include "service/job/provider_poller/complete_job.h"
+#include "service/job/provider_poller/fail_job.h"
+
+// Viewers know splats by this ending and this type.
+static constexpr FileFormat spz{"splat", ".ceramic.spz", "application/gzip", MediaFileClass::Splat, MediaFileType::Spz};
+
+static Result<void> process_successful_job(const JobDependencies& with, const PendingProviderJob& job,
+                                           const std::optional<World>& world) {
+  if (!world) return fail(fmt::format("Completed operation {} has no world object", job.request_id));
+  auto assets = world->assets.value_or(WorldAssets{});
+  auto url = assets.spz_url_full_res();
+  if (!url) return fail(fmt::format("Completed operation {} has no spz_url_full_res", job.request_id));
+  if (!assets.thumbnail_url) log_info("No thumbnail_url for operation {}; skipping cover image.", job.request_id);
+  return complete_job(with, job,
+                      {.url = *url,
+                       .cover_url = assets.thumbnail_url,
+                       .format = spz,
+                       .product = MediaFileOriginProductCategory::WorldGen,
+                       .is_of_operation = true});
+}
+
+// A charge is given back once, however often this is tried.
+static Result<void> refund(const mysql::Pool& mysql, const InferenceJobToken& job,
+                           const WalletLedgerEntryToken& charge) {
+  auto failed_to = [&](std::string_view step, const DatabaseError& error) {
+    return fail(
+        fmt::format("Failed to {} refund transaction for job {} (ledger {}): {}", step, job, charge, debug(error)));
+  };
+  auto transaction = mysql.begin();
+  if (!transaction) return failed_to("begin", transaction.error());
+  auto refunded = mysql_queries::try_to_refund_ledger_entry(*transaction, charge);
+  if (!refunded)
+    return fail(fmt::format("Failed to refund ledger entry {} for job {}: {}", charge, job, refunded.error().debug()));
+  const auto& summary = *refunded;
+  if (!summary) {
+    log_info("Ledger entry {} for job {} was already refunded; proceeding to mark job failed.", charge, job);
+    return {};
+  }
+  if (auto committed = transaction->commit(); !committed) return failed_to("commit", committed.error());
+  log_info("Refunded {} credits for failed job {} (ledger {} → refund ledger {}).", summary->credits_refunded, job,
+           charge, summary->refund_ledger_entry_token);
+  return {};
+}
+
+// A job that has ended is never looked at again, so it stays pending until its refund is through.
+static void process_failed_job(const Worker& worker, const PendingProviderJob& job, const std::string& reason) {
+  if (!job.maybe_wallet_ledger_entry_token) {
+    log_warn("Job {} has no wallet ledger entry token; skipping refund.", job.job_token);
+  } else if (auto refunded = refund(worker.mysql, job.job_token, *job.maybe_wallet_ledger_entry_token); !refunded) {
+    log_error("{}. Job will NOT be marked failed yet and will be retried next poll.", refunded.error().message());
+    return;
+  }
+  log_warn("Operation for job {} failed: {}. Marking job failed.", job.job_token, reason);
+  mark_job_failed(worker, job, reason, failure_category_of(reason));
+}
+
+void poll_one_job(const JobDependencies& with, const PendingProviderJob& job) {
+  auto operation = get_operation(with.provider, job.request_id, status_request_timeout);
+  if (!operation) {
+    log_warn("Error polling WorldLabs operation {} for job {}: {}", job.request_id, job.job_token,
+             operation.error().debug());
+  } else if (operation->error) {
+    auto reason = operation->error->message.value_or("unknown error");
+    log_info("Operation {} failed: {}. Processing job {} as failed.", job.request_id, reason, job.job_token);
+    process_failed_job(with.worker, job, reason);
+  } else if (operation->done.value_or(false)) {
+    log_info("Operation {} completed, processing job {}.", job.request_id, job.job_token);
+    count_completion(with.worker, job, "operation", process_successful_job(with, job, operation->world));
+  } else {
+    log_info("Operation {} for job {} is still in progress.", job.request_id, job.job_token);
+  }
+}

@@ -1,0 +1,66 @@
+#include "tests/roads/generation_road.h"
+
+#include "lib/http_client/http_client.h"
+#include "lib/random/random.h"
+
+namespace {
+
+struct Accepted {
+  InferenceJobToken inference_job_token;
+};
+
+// What the test reads of a job's status.
+struct Links {
+  std::string cdn_url;
+};
+struct JobResult {
+  Links media_links;
+};
+struct JobState {
+  std::optional<JobResult> maybe_result;
+};
+struct JobStatus {
+  JobState state;
+};
+
+}  // namespace
+
+GenerationRoad::GenerationRoad() {
+  server.db.insert("wallets", {{"token", "wallet_ann"},
+                               {"owner_user_token", ann},
+                               {"wallet_namespace", "zentile"},
+                               {"banked_credits", credits}});
+}
+
+InferenceJobToken GenerationRoad::generate(std::string_view model, std::string_view prompt) {
+  auto headers = server.signed_in(ann);
+  headers.add("Content-Type", "application/json");
+  auto answer = must(http::fetch(
+      {.method = "POST",
+       .url = fmt::format("{}/v1/generate/{}", server.url(), model),
+       .headers = headers,
+       .body = fmt::format(R"({{"uuid_idempotency_token":"{}","prompt":"{}"}})", generate_random_uuid(), prompt)}));
+  EXPECT_EQ(answer.status, 200) << answer.body;
+  return must(json::read<Accepted>(answer.body)).inference_job_token;
+}
+
+std::string GenerationRoad::outcome(const InferenceJobToken& job) {
+  for (auto deadline = runtime::after(std::chrono::seconds(60)); runtime::Clock::now() < deadline;
+       runtime::sleep_for(std::chrono::milliseconds(20))) {
+    auto ended = must(Transactor(server.db).fetch_optional<std::string>(R"(
+          SELECT CONCAT_WS(' ', status, frontend_failure_category, media_type, maybe_frame_width, maybe_duration_millis)
+          FROM generic_inference_jobs AS job
+          LEFT JOIN media_files AS file ON file.token = on_success_result_entity_token
+          WHERE job.token = ? AND status != 'pending')",
+                                                                        job));
+    if (ended) return *ended;
+  }
+  return "still pending";
+}
+
+std::string GenerationRoad::fetch_result(const InferenceJobToken& job) {
+  auto status = must(http::fetch({.url = fmt::format("{}/v1/jobs/job/{}", server.url(), job)}));
+  auto result = must(json::read<JobStatus>(status.body)).state.maybe_result;
+  if (!result) return "no result in " + status.body;
+  return must(http::fetch({.url = result->media_links.cdn_url})).body;
+}

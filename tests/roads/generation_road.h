@@ -1,0 +1,20 @@
+#pragma once
+// Ann, who has credits, has things made by the running server and waits for them.
+#include <gtest/gtest.h>
+
+#include "tests/roads/running_server.h"
+
+class GenerationRoad : public testing::Test {
+ protected:
+  static constexpr uint64_t credits = 10'000;
+  GenerationRoad();
+
+  InferenceJobToken generate(std::string_view model, std::string_view prompt);
+  // What has become of the job when it has ended.
+  std::string outcome(const InferenceJobToken& job);
+  // As clients do: by the link in the job's status.
+  std::string fetch_result(const InferenceJobToken& job);
+
+  RunningServer server;
+  UserToken ann = make_user(server.db);
+};
