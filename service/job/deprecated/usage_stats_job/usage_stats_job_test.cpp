@@ -2,6 +2,8 @@
 
 #include "schema/database/mysql_queries/queries/model_weight_usage_counts/model_weight_usage_counts.h"
 #include "service/job/deprecated/usage_stats_job/tasks/tasks.h"
+#include "tests/testing/eventually.h"
+#include "tests/testing/running_program.h"
 #include "tests/testing/test_database.h"
 
 using namespace std::chrono_literals;
@@ -57,4 +59,15 @@ TEST(UsageCounts, AddUpToTheTotalOfEachWeight) {
   EXPECT_EQ(rows[0].cached_usage_count, 9u);
   EXPECT_EQ(format_rfc3339(rows[0].updated_at), "2001-01-01T00:00:00Z");
   EXPECT_EQ(rows[2].cached_usage_count, 5u);
+}
+
+TEST(UsageStatsJob, KeepsTheTotalsCurrentUntilItIsStopped) {
+  TestDatabase db;
+  db.insert("model_weights", {{"token", "weight_a"}});
+  must(mysql_queries::upsert_model_weight_usage_count_for_date(db, ModelWeightToken("weight_a"), 2001y / 2 / 3, 4));
+  RunningProgram job("usage_stats_job", {{"MYSQL_URL", db.url()}});
+  EXPECT_TRUE(eventually([&] {
+    return must(Transactor(db).fetch_one<uint64_t>("SELECT cached_usage_count FROM model_weights")) == 4;
+  })) << job.log();
+  EXPECT_EQ(job.stop(), 0);
 }
