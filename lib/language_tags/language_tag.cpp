@@ -24,3 +24,17 @@ std::vector<LanguageTag> parse_accept_language(std::string_view text) {
   }
   return tags;
 }
+
+static constexpr std::string_view languages_of_models[] = {
+    "ar",    "ar-EG", "ar-SA", "cs",    "cs-CZ", "da",    "da-DK", "de",    "de-AT", "de-CH", "de-DE", "el",
+    "el-GR", "en",    "en-AU", "en-CA", "en-GB", "en-IE", "en-IN", "en-NZ", "en-US", "en-ZA", "es",    "es-419",
+    "es-AR", "es-CL", "es-CO", "es-ES", "es-MX", "es-US", "fi",    "fi-FI", "fr",    "fr-BE", "fr-CA", "fr-CH",
+    "fr-FR", "he",    "he-IL", "hi",    "hi-IN", "hu",    "hu-HU", "id",    "id-ID", "it",    "it-CH", "it-IT",
+    "ja",    "ja-JP", "ko",    "ko-KR", "nl",    "nl-BE", "nl-NL", "no",    "no-NO", "pl",    "pl-PL", "pt",
+    "pt-BR", "pt-PT", "ro",    "ro-RO", "ru",    "ru-RU", "sv",    "sv-SE", "th",    "th-TH", "tr",    "tr-TR",
+    "uk",    "uk-UA", "vi",    "vi-VN", "zh",    "zh-CN", "zh-HK", "zh-TW"};
+
+std::optional<LanguageTag> get_canonicalized_language_tag_for_model(std::string_view text) {
+  auto known = std::ranges::find(languages_of_models, to_ascii_lower(text), to_ascii_lower);
+  return known == std::end(languages_of_models) ? std::nullopt : parse_language_tag(*known);
+}

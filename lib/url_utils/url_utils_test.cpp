@@ -31,11 +31,14 @@ TEST(UrlExtension, IsThatOfThePathsLastPart) {
 }
 
 TEST(BadTtsModelDownloadUrl, CatchesWhatIsNoModel) {
-  for (auto bad : {"", "  ", "https://example.com/\"x", "https://example.com/'x", "https://example.com\\x",
-                   "https://www.YouTube.com/watch?v=1", "https://vm.tiktok.com/x"})
+  for (auto bad :
+       {"", "  ", "https://example.com/\"x", "https://example.com/'x", "https://example.com\\x",
+        "https://www.YouTube.com/watch?v=1", "https://vm.tiktok.com/x", "file:///model.zip", "ftp://example.com/x",
+        "https://example.com/`id`", "https://example.com/$(id)", "https://example.com/a\nb"})
     EXPECT_EQ(is_bad_tts_model_download_url(bad), true) << bad;
-  for (auto good :
-       {"https://example.com/youtube.com", "https://drive.example.com/file/d/1?usp=sharing", "file:///model.zip"})
+  for (auto good : {"https://example.com/youtube.com", "https://drive.example.com/file/d/1?usp=sharing",
+                    "HTTP://example.com/a(1)$.zip"})
     EXPECT_EQ(is_bad_tts_model_download_url(good), false) << good;
   EXPECT_FALSE(is_bad_tts_model_download_url("example.com/model.zip")) << "not an absolute URL";
+  EXPECT_FALSE(is_bad_tts_model_download_url("https://")) << "no host";
 }

@@ -13,7 +13,10 @@ class TwoUsersTest : public testing::Test {
   };
   // What the server replies, or the status and the reason of a refusal: "404", "400 name is empty".
   std::string ask(std::string method, const std::string& path, const http::Headers& who, std::string body = {}) {
-    auto response = server.ask(std::move(method), "/v1/" + path, who, std::move(body));
+    return ask_at(std::move(method), "/v1/" + path, who, std::move(body));
+  }
+  std::string ask_at(std::string method, std::string whole_path, const http::Headers& who, std::string body = {}) {
+    auto response = server.ask(std::move(method), std::move(whole_path), who, std::move(body));
     if (response.status == 200) return response.body;
     auto refusal = json::read<Refusal>(response.body).value_or(Refusal{});
     auto reason = refusal.message ? refusal.message : refusal.error_reason;

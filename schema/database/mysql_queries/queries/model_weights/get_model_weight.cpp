@@ -31,9 +31,4 @@ Result<std::optional<ModelWeightForLegacyTtsInfo>, DatabaseError> get_weight_for
                                            can_see_deleted);
 }
 
-Result<void, DatabaseError> undelete_weights_as_user(Transactor db, const ModelWeightToken& token) {
-  TRY(db.execute("UPDATE model_weights SET user_deleted_at = NULL WHERE token = ? LIMIT 1", token));
-  return {};
-}
-
 }  // namespace mysql_queries

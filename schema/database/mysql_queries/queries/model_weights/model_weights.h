@@ -80,8 +80,27 @@ Result<std::optional<ModelWeightForLegacyTtsInfo>, DatabaseError> get_weight_for
 Result<std::optional<ModelWeightForLegacyTtsInfo>, DatabaseError> get_weight_for_legacy_tts_info_with_legacy_tts_token(
     Transactor db, std::string_view legacy_tts_token, bool can_see_deleted);
 
+// ---- changes; those of a weight that doesn't exist do nothing ----
+
+// What is absent stays as it is.
+struct ModelWeightChanges {
+  std::optional<std::string> title;
+  std::optional<std::string> description_markdown, description_rendered_html;
+  std::optional<Visibility> visibility;
+  std::optional<std::optional<MediaFileToken>> cover_image;  // an empty one removes it
+  std::optional<std::string> ietf_language_tag, ietf_primary_language_subtag;
+};
+// Raises the version. To change nothing is an error.
+Result<void> update_weights(Transactor db, const ModelWeightToken& token, const ModelWeightChanges& changes);
+Result<void, DatabaseError> set_model_weight_cover_image(Transactor db, const ModelWeightToken& token,
+                                                         const std::optional<MediaFileToken>& maybe_cover_image);
+
+Result<void, DatabaseError> delete_weights_as_user(Transactor db, const ModelWeightToken& token);
+Result<void, DatabaseError> delete_weights_as_mod(Transactor db, const ModelWeightToken& token);
 // What a moderator deleted stays deleted.
 Result<void, DatabaseError> undelete_weights_as_user(Transactor db, const ModelWeightToken& token);
+// Whoever deleted it.
+Result<void, DatabaseError> undelete_weights_as_mod(Transactor db, const ModelWeightToken& token);
 
 // ---- lists; none shows deleted weights, unless it says so ----
 

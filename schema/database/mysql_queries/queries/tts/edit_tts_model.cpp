@@ -36,4 +36,21 @@ Result<void, DatabaseError> edit_tts_model_moderator_details(Transactor db, std:
                 moderator.text);
 }
 
+Result<void, DatabaseError> set_tts_model_deleted_as_user(Transactor db, std::string_view token, bool is_deleted,
+                                                          std::string_view ip_address) {
+  TRY(db.execute(R"(
+      UPDATE tts_models SET user_deleted_at = IF(?, NOW(), NULL), creator_ip_address_last_update = ?
+      WHERE token = ? LIMIT 1)",
+                 is_deleted, ip_address, token));
+  return {};
+}
+
+Result<void, DatabaseError> set_tts_model_deleted_as_mod(Transactor db, std::string_view token, bool is_deleted,
+                                                         const UserToken& moderator) {
+  TRY(db.execute(
+      "UPDATE tts_models SET mod_deleted_at = IF(?, NOW(), NULL), maybe_mod_user_token = ? WHERE token = ? LIMIT 1",
+      is_deleted, moderator, token));
+  return {};
+}
+
 }  // namespace mysql_queries

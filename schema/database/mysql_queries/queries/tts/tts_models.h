@@ -92,6 +92,12 @@ Result<void, DatabaseError> edit_tts_model_moderator_details(Transactor db, std:
                                                              const TtsModelModeratorDetails& details,
                                                              const UserToken& moderator);
 
+// Creator and moderators each have a mark of their own, and a voice is gone while either is set.
+Result<void, DatabaseError> set_tts_model_deleted_as_user(Transactor db, std::string_view token, bool is_deleted,
+                                                          std::string_view ip_address);
+Result<void, DatabaseError> set_tts_model_deleted_as_mod(Transactor db, std::string_view token, bool is_deleted,
+                                                         const UserToken& moderator);
+
 // ---- lists, in no particular order ----
 
 struct TtsModelRecordForList {

@@ -40,4 +40,9 @@ Result<std::optional<TtsResultRecordForResponse>, DatabaseError> select_tts_resu
                                                                                             std::string_view token,
                                                                                             bool can_see_deleted);
 
+Result<void, DatabaseError> edit_tts_result_as_creator(Transactor db, std::string_view token, Visibility visibility,
+                                                       std::string_view ip_address);
+Result<void, DatabaseError> edit_tts_result_as_mod(Transactor db, std::string_view token, Visibility visibility,
+                                                   const UserToken& moderator);
+
 }  // namespace mysql_queries

@@ -136,6 +136,7 @@ static std::string_view simple_reason(const CommonWebError& error) {
     case 400: return error.message();
     case 401: return "unauthorized";
     case 404: return "not found";
+    case 429: return "rate limited";
     default: return "server error";
   }
 }

@@ -20,6 +20,18 @@ Placeholder default_avatar_from_username(std::string_view username) {
   return {choose(name, 25, 21), choose(name, 9, 51)};
 }
 
+bool can_be_cover_image(MediaFileType type) {
+  using enum MediaFileType;
+  constexpr MediaFileType types[] = {Image, Jpg, Png, Gif, Webp};
+  return std::ranges::count(types, type) > 0;
+}
+
+MaybeCoverPath cover_path(const std::optional<std::string>& hash, const std::optional<std::string>& prefix,
+                          const std::optional<std::string>& extension) {
+  return hash ? std::optional(bucket_paths::MediaFileBucketPath::from_object_hash(*hash, prefix, extension))
+              : std::nullopt;
+}
+
 std::optional<CoverImageLinks> CoverImageLinks::from_maybe_media_path(const MediaHost& host,
                                                                       const MaybeCoverPath& cover) {
   if (!cover) return std::nullopt;

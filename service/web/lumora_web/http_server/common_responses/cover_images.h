@@ -1,6 +1,7 @@
 #pragma once
 // The picture that stands for a media file, a model or a user, and what clients draw in its place where there is none.
 #include "schema/buckets/bucket_paths/bucket_paths.h"
+#include "schema/public/enums/media_files.h"
 #include "schema/public/tokens/tokens.h"
 #include "service/web/lumora_web/http_server/common_responses/media_links.h"
 
@@ -12,7 +13,12 @@ Placeholder default_cover(const MediaFileToken& token);
 Placeholder default_cover(const ModelWeightToken& token);
 Placeholder default_avatar_from_username(std::string_view username);
 
+bool can_be_cover_image(MediaFileType type);
+
 using MaybeCoverPath = std::optional<bucket_paths::MediaFileBucketPath>;
+// From the columns of a cover's row, which may be missing.
+MaybeCoverPath cover_path(const std::optional<std::string>& hash, const std::optional<std::string>& prefix,
+                          const std::optional<std::string>& extension);
 
 struct CoverImageLinks {
   std::string cdn_url, thumbnail_template;

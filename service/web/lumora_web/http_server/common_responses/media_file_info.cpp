@@ -9,11 +9,6 @@ using bucket_paths::MediaFileBucketPath;
 
 // ---- what is made from a row ----
 
-static MaybeCoverPath cover_path(const std::optional<std::string>& hash, const std::optional<std::string>& prefix,
-                                 const std::optional<std::string>& extension) {
-  return hash ? std::optional(MediaFileBucketPath::from_object_hash(*hash, prefix, extension)) : std::nullopt;
-}
-
 static MaybeCoverPath cover_path(const MediaFileCoverImage& cover) {
   return cover_path(cover.maybe_file_cover_image_public_bucket_hash, cover.maybe_file_cover_image_public_bucket_prefix,
                     cover.maybe_file_cover_image_public_bucket_extension);
@@ -25,7 +20,7 @@ static std::optional<UserDetailsLight> user_details(const MediaFileCreator& crea
                                                    creator.maybe_creator_gravatar_hash);
 }
 
-static SimpleEntityStats entity_stats(const MediaFileStats& stats) {
+SimpleEntityStats entity_stats(const MediaFileStats& stats) {
   return {stats.maybe_ratings_positive_count.value_or(0), stats.maybe_bookmark_count.value_or(0)};
 }
 

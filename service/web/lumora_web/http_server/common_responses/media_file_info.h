@@ -53,3 +53,4 @@ class MediaFileInfo {
 struct SimpleEntityStats {
   uint32_t positive_rating_count = 0, bookmark_count = 0;
 };
+SimpleEntityStats entity_stats(const mysql_queries::MediaFileStats& stats);

@@ -16,13 +16,17 @@ static std::unexpected<CommonWebError> refuse(std::string_view why, std::string_
 // --- Signed in on the web site
 
 template <class User>
+static Result<std::optional<User>, CommonWebError> looked_up(Result<std::optional<User>, SessionCheckerError> session) {
+  if (session) return *std::move(session);
+  log_warn("Session checker error: {}", session.error().debug());
+  return fail(CommonWebError(Error(session.error())));
+}
+
+template <class User>
 static Result<User, CommonWebError> require_session(Result<std::optional<User>, SessionCheckerError> session) {
-  if (!session) {
-    log_warn("Session checker error: {}", session.error().debug());
-    return fail(CommonWebError(Error(session.error())));
-  }
-  if (!*session) return refuse("not logged in");
-  return **std::move(session);
+  auto user = TRY(looked_up(std::move(session)));
+  if (!user) return refuse("not logged in");
+  return *std::move(user);
 }
 
 template <class User>
@@ -62,10 +66,11 @@ Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, b
 }
 
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call) {
-  auto session = call.server.session_checker.maybe_get_user_session(call.request);
-  if (session) return *std::move(session);
-  log_warn("Session checker error: {}", session.error().debug());
-  return fail(CommonWebError(Error(session.error())));
+  return looked_up(call.server.session_checker.maybe_get_user_session(call.request));
+}
+
+Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_extended(const Call& call) {
+  return looked_up(call.server.session_checker.maybe_get_user_session_extended(call.request));
 }
 
 // --- Programs, or the web site

@@ -24,6 +24,7 @@ Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, b
                                                              std::string_view refusal);
 // For what anybody may call, though the signed-in see more.
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call);
+Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_extended(const Call& call);
 
 // --- Programs, or the web site. An Authorization header decides alone: the session cookie only counts without one.
 

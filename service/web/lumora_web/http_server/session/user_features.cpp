@@ -12,6 +12,11 @@ bool allowed_studio_access(const StaticFeatureFlags& flags, const std::optional<
   return !flags.force_session_studio_flag || (user && can_access_studio(*user));
 }
 
+bool allowed_video_style_transfer_access(const StaticFeatureFlags& flags,
+                                         const std::optional<UserSessionExtended>& user) {
+  return !flags.force_session_vst_flag || (user && user->feature_flags.has_flag(VideoStyleTransfer));
+}
+
 Result<void> enroll_in_studio(mysql::Transaction& transaction, std::string_view ip_address, const UserToken& user) {
   auto features =
       UserSessionFeatureFlags::from_optional_str(TRY(mysql_queries::lock_user_feature_flags(transaction, user)));

@@ -2,7 +2,9 @@
 
 #include <re2/re2.h>
 
+#include "lib/log/log.h"
 #include "lib/text/text.h"
+#include "lib/url_utils/bad_download_url.h"
 
 namespace {
 
@@ -71,6 +73,18 @@ Result<void, InvalidInput> validate_length(std::string_view what, std::string_vi
 Result<void, InvalidInput> validate_model_title(std::string_view title) {
   if (title.size() <= 2) return fail(InvalidInput{"title is too short"});
   if (title.size() > 200) return fail(InvalidInput{"title is too long"});
+  return {};
+}
+
+Result<Visibility, InvalidInput> read_record_visibility(const std::optional<std::string>& text) {
+  if (auto visibility = find_str<Visibility>(text.value_or("public"))) return *visibility;
+  return fail(InvalidInput{"bad record visibility"});
+}
+
+Result<void, InvalidInput> validate_model_download_url(std::string_view url) {
+  auto is_bad = is_bad_tts_model_download_url(url);
+  if (!is_bad) log_warn("Error parsing url: {}", is_bad.error().display());
+  if (is_bad.value_or(true)) return fail(InvalidInput{"Bad model download URL"});
   return {};
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <string_view>
 
+#include "schema/public/enums/accounts.h"
 #include "service/web/lumora_web/http_server/validations/invalid_input.h"
 
 // Fields of a user's profile. Lengths count bytes.
@@ -14,5 +15,9 @@ Result<void, InvalidInput> validate_profile_twitter_username(std::string_view te
 // Counts characters, not bytes.
 Result<void, InvalidInput> validate_length(std::string_view what, std::string_view text, size_t longest);
 Result<void, InvalidInput> validate_model_title(std::string_view title);
+// Public where none is given.
+Result<Visibility, InvalidInput> read_record_visibility(const std::optional<std::string>& text);
+// Of a model that a worker is to fetch.
+Result<void, InvalidInput> validate_model_download_url(std::string_view url);
 // The token by which a client marks a request that it may send twice.
 Result<void, InvalidInput> validate_idempotency_token_format(std::string_view token);

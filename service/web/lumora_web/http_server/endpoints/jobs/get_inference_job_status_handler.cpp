@@ -5,6 +5,7 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/common_responses/job_status.h"
 #include "service/web/lumora_web/http_server/web_utils/job_keepalives.h"
+#include "service/web/lumora_web/http_server/web_utils/redis_texts.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 struct GetInferenceJobStatusSuccessResponse {
@@ -15,16 +16,8 @@ struct GetInferenceJobStatusSuccessResponse {
 // What the worker says about its progress. "1" only marks that the job is under way.
 static Result<std::optional<std::string>, CommonWebError> extra_status(const redis::Pool& redis,
                                                                        const InferenceJobToken& job) {
-  auto reply = redis.command("GET", RedisKeys::generic_inference_extra_status_info(job.text));
-  if (!reply && reply.error().kind != redis::RedisError::Kind::Refused) {
-    log_error("Redis pool error: {}", reply.error().display());
-    return fail(reply.error());
-  }
-  if (!reply) {
-    log_error("redis error: {}", reply.error().display());
-    return std::nullopt;
-  }
-  auto text = std::move(*reply).text();
+  auto text =
+      TRY(read_extra_status(redis, RedisKeys::generic_inference_extra_status_info(job.text), "Redis pool error"));
   return text == "1" ? std::nullopt : text;
 }
 

@@ -4,7 +4,9 @@
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "schema/database/mysql_queries/queries/tags/tags.h"
 #include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/common_responses/cover_images.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/validations/texts.h"
 #include "service/web/lumora_web/http_server/web_utils/texts.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -69,21 +71,14 @@ static SimpleResult change_media_file_visibility(Call& call, PathToken<MediaFile
                                                  ChangeMediaFileVisibilityRequest request) {
   auto edit = TRY(begin_edit(call, token));
   TRY(require_right(edit));
-  auto visibility = find_str<Visibility>(request.creator_set_visibility.value_or("public"));
-  if (!visibility) return fail(CommonWebError::bad_input("bad record visibility"));
+  auto visibility = TRY(read_record_visibility(request.creator_set_visibility));
   auto maybe_moderator = edit.by_moderator ? std::optional(edit.user.user_token) : std::nullopt;
-  return saved(mysql_queries::update_media_file_visibility(call.server.mysql, token, *visibility, maybe_moderator));
+  return saved(mysql_queries::update_media_file_visibility(call.server.mysql, token, visibility, maybe_moderator));
 }
 
 struct SetMediaFileCoverImageRequest {
   std::optional<MediaFileToken> cover_image_media_file_token;
 };
-
-static bool can_be_cover_image(MediaFileType type) {
-  using enum MediaFileType;
-  constexpr MediaFileType types[] = {Image, Jpg, Png, Gif, Webp};
-  return std::ranges::count(types, type) > 0;
-}
 
 static SimpleResult set_media_file_cover_image(Call& call, PathToken<MediaFileToken> token,
                                                SetMediaFileCoverImageRequest request) {

@@ -59,11 +59,6 @@ struct ListUserBookmarksForUserSuccessResponse {
   PaginationPage pagination;
 };
 
-static MaybeCoverPath cover_path(const std::optional<std::string>& hash, const std::optional<std::string>& prefix,
-                                 const std::optional<std::string>& extension) {
-  return hash ? std::optional(MediaFileBucketPath::from_object_hash(*hash, prefix, extension)) : std::nullopt;
-}
-
 static std::optional<MediaFileData> media_file_data(const UserBookmark& row, const MediaHost& host) {
   if (row.entity_type != UserBookmarkEntityType::MediaFile || !row.maybe_media_file_type ||
       !row.maybe_media_file_public_bucket_hash || !row.maybe_media_file_created_at)

@@ -1,5 +1,4 @@
 #include "lib/files/filesys/filesys.h"
-#include "lib/log/log.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/older_upload_form.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
@@ -27,17 +26,12 @@ constexpr Signature signatures_3d[] = {
     {"{", "application/json", MediaFileType::Gltf},
 };
 
-std::unexpected<MediaFileUploadError> refuse_unknown(const std::optional<std::string>& mime_type) {
-  log_warn("Invalid mimetype: {}", debug(mime_type));
-  return refuse_upload("unknown mimetype: " + debug(mime_type));
-}
-
 Result<FileKind, MediaFileUploadError> kind_of_3d_file(const std::filesystem::path& file) {
   auto start = filesys::file_read_start(file, 32);
   if (!start) return upload_server_error("Problem reading file", start.error());
   for (const auto& [first_bytes, mime_type, type] : signatures_3d)
     if (start->starts_with(first_bytes)) return FileKind{std::string(mime_type), type, fmt::format(".{}", type)};
-  return refuse_unknown(std::nullopt);
+  return refuse_unknown_mime_type(std::nullopt);
 }
 
 Result<FileKind, MediaFileUploadError> kind_of_file(const std::filesystem::path& file, std::string_view name) {
@@ -48,7 +42,7 @@ Result<FileKind, MediaFileUploadError> kind_of_file(const std::filesystem::path&
   if (std::ranges::find(allowed_mime_types, *mime_type) == std::end(allowed_mime_types))
     return refuse_mime_type(*mime_type);
   auto media_type = try_from_mime_type(*mime_type);
-  if (!media_type) return refuse_unknown(mime_type);
+  if (!media_type) return refuse_unknown_mime_type(mime_type);
   return FileKind{*mime_type, *media_type, extension_of_mime_type(*mime_type)};
 }
 

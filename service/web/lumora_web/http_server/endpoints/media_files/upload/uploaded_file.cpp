@@ -2,7 +2,6 @@
 
 #include "lib/file_types/sniff.h"
 #include "lib/files/filesys/filesys.h"
-#include "lib/files/media/decode_basic_audio_info.h"
 #include "lib/log/log.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/state/server_state.h"
@@ -27,6 +26,11 @@ std::unexpected<MediaFileUploadError> refuse_mime_type(std::string_view mime_typ
   return refuse_upload("unpermitted mime type: " + shown);
 }
 
+std::unexpected<MediaFileUploadError> refuse_unknown_mime_type(const std::optional<std::string>& mime_type) {
+  log_warn("Invalid mimetype: {}", debug(mime_type));
+  return refuse_upload("unknown mimetype: " + debug(mime_type));
+}
+
 Result<std::string, MediaFileUploadError> permitted_mime_type(const std::filesystem::path& file,
                                                               std::span<const std::string_view> permitted) {
   auto mime_type = TRY(sniff_upload(file));
@@ -43,15 +47,19 @@ std::string extension_of_mime_type(std::string_view mime_type) {
   return format ? fmt::format(".{}", *format) : "";
 }
 
+Result<BasicAudioInfo, MediaFileUploadError> decode_uploaded_audio(const std::filesystem::path& file) {
+  auto info = decode_basic_audio_info(file);
+  if (info) return *std::move(info);
+  log_warn("file decoding error: {}", info.error().debug());
+  return refuse_upload("could not decode file");
+}
+
 Result<std::optional<uint64_t>, MediaFileUploadError> audio_duration_millis(const std::filesystem::path& file,
                                                                             std::string_view mime_type) {
   constexpr std::string_view decoded[] = {"audio/aac",    "audio/m4a",   "audio/mpeg", "audio/ogg",
                                           "audio/x-flac", "audio/x-wav", "video/webm"};
   if (std::ranges::find(decoded, mime_type) == std::end(decoded)) return std::nullopt;
-  auto info = decode_basic_audio_info(file);
-  if (info) return info->duration_millis;
-  log_warn("file decoding error: {}", info.error().debug());
-  return refuse_upload("could not decode file");
+  return TRY(decode_uploaded_audio(file)).duration_millis;
 }
 
 Result<void, MediaFileUploadError> check_intermediate_file(std::optional<bool> is_intermediate,

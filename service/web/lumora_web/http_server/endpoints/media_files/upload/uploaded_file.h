@@ -1,5 +1,6 @@
 #pragma once
 // What uploads do with their file: find out its type by its bytes, and store it.
+#include "lib/files/media/decode_basic_audio_info.h"
 #include "service/media_storage/media_storage.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploader.h"
 
@@ -16,10 +17,13 @@ Result<std::optional<std::string>, MediaFileUploadError> sniff_upload(const std:
 Result<std::string, MediaFileUploadError> permitted_mime_type(const std::filesystem::path& file,
                                                               std::span<const std::string_view> permitted);
 std::unexpected<MediaFileUploadError> refuse_mime_type(std::string_view mime_type);
+std::unexpected<MediaFileUploadError> refuse_unknown_mime_type(const std::optional<std::string>& mime_type);
 // With its period. The client's own file name has no part in public addresses.
 std::string extension_of_mime_type(std::string_view mime_type);
 
-// Of the formats whose sound is looked at; a file that is none in truth is refused.
+// A file that is no sound or video in truth is refused.
+Result<BasicAudioInfo, MediaFileUploadError> decode_uploaded_audio(const std::filesystem::path& file);
+// The same, of the formats whose sound is looked at.
 Result<std::optional<uint64_t>, MediaFileUploadError> audio_duration_millis(const std::filesystem::path& file,
                                                                             std::string_view mime_type);
 

@@ -1,0 +1,78 @@
+// Many voices at once. Those that aren't public are shown to their creator alone.
+#include <set>
+
+#include "lib/log/log.h"
+#include "schema/database/elasticsearch_schema/search_tts_models.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/state/cached_voice_list.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+static bool is_listed_for(const std::optional<SessionUserRecord>& user, Visibility visibility,
+                          std::string_view creator) {
+  return visibility == Visibility::Public || (user && user->user_token.text == creator);
+}
+
+// ---- all of them ----
+
+struct ListTtsModelsSuccessResponse {
+  bool success = true;
+  std::vector<TtsModelRecordForResponse> models;
+};
+
+static Result<http::Response, CommonWebError> list_tts_models(Call& call) {
+  const ServerState& server = call.server;
+  ListTtsModelsSuccessResponse response;
+  if (server.feature_flags.disable_tts_model_list_endpoint) return json_response(json::write(response), 429);
+  auto voices = TRY(server.voice_list->get(server.mysql, server.feature_flags.switch_tts_to_model_weights));
+  auto user = TRY(find_user_session(call));
+  // There are thousands.
+  return json_response(runtime::offload([&] {
+    for (const auto& voice : *voices)
+      if (is_listed_for(user, voice.creator_set_visibility, voice.creator_user_token)) response.models.push_back(voice);
+    return json::write(response);
+  }));
+}
+
+// ---- by title ----
+
+struct SearchTtsModelsRequest {
+  std::string search_term;
+};
+
+struct TtsModel {
+  std::string model_token;
+  UserToken creator_user_token;
+  std::string creator_username, creator_display_name;
+  std::string title, ietf_language_tag, ietf_primary_language_subtag;
+  Visibility creator_set_visibility;
+  DateTime created_at, updated_at;
+};
+
+struct SearchTtsModelsSuccessResponse {
+  bool success = true;
+  std::vector<TtsModel> models;
+};
+
+static Result<SearchTtsModelsSuccessResponse, CommonWebError> search_tts_models(Call& call,
+                                                                                SearchTtsModelsRequest request) {
+  auto hits = elasticsearch_schema::search_tts_models(call.server.elasticsearch, request.search_term, std::nullopt);
+  if (!hits) {
+    log_error("Searching error: {}", hits.error().debug());
+    return fail(hits.error());
+  }
+  // Anybody may search, with a broken cookie too.
+  auto user = find_user_session(call).value_or(std::nullopt);
+  SearchTtsModelsSuccessResponse response;
+  std::set<std::string_view> seen;
+  for (const auto& hit : *hits) {
+    bool is_first = seen.insert(hit.token).second;
+    if (is_first && is_listed_for(user, hit.creator_set_visibility, hit.creator_user_token.text))
+      response.models.push_back({hit.token, hit.creator_user_token, hit.creator_username, hit.creator_display_name,
+                                 hit.title, hit.ietf_language_tag, hit.ietf_primary_language_subtag,
+                                 hit.creator_set_visibility, hit.created_at, hit.updated_at});
+  }
+  return response;
+}
+
+http::Response list_tts_models_handler(Call& call) { return answer(call, list_tts_models); }
+http::Response search_tts_models_handler(Call& call) { return answer(call, search_tts_models); }
