@@ -66,8 +66,10 @@ std::string module_path(std::string_view file) {
       file.remove_prefix(root.size());
       break;
     }
+  file = file.substr(0, file.rfind('.'));
+  if (file.ends_with("/main")) file = file.substr(0, file.rfind('/'));  // it speaks for its program
   std::string path;
-  for (char c : file.substr(0, file.rfind('.'))) path += c == '/' ? std::string("::") : std::string(1, c);
+  for (char c : file) path += c == '/' ? std::string("::") : std::string(1, c == '-' ? '_' : c);
   return path;
 }
 

@@ -8,4 +8,7 @@ namespace mysql {
 Result<void, DatabaseError> open_first_connection(const Pool& pool,
                                                   std::chrono::seconds patience = std::chrono::seconds(30));
 
+// A pool whose first connection has been opened so.
+Result<Pool> connect(Settings settings);
+
 }  // namespace mysql

@@ -44,7 +44,7 @@ RunningProgram::RunningProgram(std::string_view name, const Settings& settings,
 }
 
 void RunningProgram::ask_to_stop() const {
-  if (process_ > 0) kill(process_, SIGTERM);
+  if (process_ > 0) ::kill(process_, SIGTERM);
 }
 
 static bool has_ended(int process) {
@@ -54,7 +54,7 @@ static bool has_ended(int process) {
 
 int RunningProgram::wait() {
   if (process_ <= 0) return 0;
-  if (!eventually([&] { return has_ended(process_); })) kill(process_, SIGKILL);
+  if (!eventually([&] { return has_ended(process_); })) ::kill(process_, SIGKILL);
   int status = 0;
   waitpid(std::exchange(process_, 0), &status, 0);
   return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
@@ -63,6 +63,11 @@ int RunningProgram::wait() {
 int RunningProgram::stop() {
   ask_to_stop();
   return wait();
+}
+
+void RunningProgram::kill() {
+  if (process_ > 0) ::kill(process_, SIGKILL);
+  wait();
 }
 
 std::string RunningProgram::log() const { return must(filesys::file_read_bytes(log_file_.path())); }

@@ -22,6 +22,7 @@ class RunningProgram {
   void ask_to_stop() const;  // as a container's host does
   int wait();                // the exit code
   int stop();                // both
+  void kill();               // for one that would not stop
   std::string log() const;   // all that it has written
   // Returns when the log has a whole line with the text; false when the program has ended, or after a minute.
   bool wait_for_log(std::string_view text) const;

@@ -42,4 +42,29 @@ Result<uint64_t> file_size(const std::filesystem::path& path) {
 
 std::string path_to_string(const std::filesystem::path& path) { return to_valid_utf8(path.native()); }
 
+Result<void> file_write_bytes(const std::filesystem::path& path, std::string_view bytes) {
+  return runtime::offload([&]() -> Result<void> {
+    std::unique_ptr<FILE, decltype(&fclose)> file(fopen(path.c_str(), "wbe"), fclose);
+    if (file && fwrite(bytes.data(), 1, bytes.size(), file.get()) == bytes.size() && fflush(file.get()) == 0) return {};
+    return fail(io_error(path, std::error_code(errno, std::generic_category())));
+  });
+}
+
+static Result<void> check_type(const std::filesystem::path& path, std::filesystem::file_type wanted,
+                               std::string_view name) {
+  std::error_code code;
+  auto status = std::filesystem::status(path, code);
+  if (code) return fail("Path doesn't exist: " + quoted_text(path_to_string(path)));
+  if (status.type() != wanted) return fail(fmt::format("Path isn't a {}: {}", name, quoted_text(path_to_string(path))));
+  return {};
+}
+
+Result<void> check_directory_exists(const std::filesystem::path& path) {
+  return check_type(path, std::filesystem::file_type::directory, "directory");
+}
+
+Result<void> check_file_exists(const std::filesystem::path& path) {
+  return check_type(path, std::filesystem::file_type::regular, "file");
+}
+
 }  // namespace filesys

@@ -21,3 +21,18 @@ TEST(Files, ReadsWhatWasWritten) {
   EXPECT_EQ(filesys::file_size("/tmp").error().display(), "path \"/tmp\" is not a file");
   EXPECT_EQ(filesys::path_to_string("a\xff/b"), "a\uFFFD/b");
 }
+
+TEST(Files, AreWrittenCheckedAndDeleted) {
+  auto file = TemporaryFile::create("something longer").value();
+  auto path = file.path();
+  ASSERT_TRUE(filesys::file_write_bytes(path, "short"));
+  EXPECT_EQ(filesys::file_read_bytes(path), "short");
+  EXPECT_TRUE(filesys::file_write_bytes("/dev/full", "x").error().display().ends_with("No space left on device"));
+
+  EXPECT_TRUE(filesys::check_file_exists(path));
+  EXPECT_TRUE(filesys::check_directory_exists("/"));
+  EXPECT_EQ(filesys::check_file_exists("/").error().display(), "Path isn't a file: \"/\"");
+  EXPECT_TRUE(filesys::check_directory_exists(path).error().display().starts_with("Path isn't a directory: \""));
+  filesys::safe_delete_file(path);
+  EXPECT_TRUE(filesys::check_file_exists(path).error().display().starts_with("Path doesn't exist: \""));
+}

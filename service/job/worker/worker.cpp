@@ -26,8 +26,7 @@ static std::string title_of(const WorkerProfile& profile) {
 static Result<mysql::Pool> connect_to_database(size_t max_connections) {
   auto url = env_get_mysql_connection_string_or_default();
   log_info("Connecting to database...");
-  mysql::Pool pool({.url = url, .max_connections = max_connections});
-  TRY(mysql::open_first_connection(pool));
+  auto pool = TRY(mysql::connect({.url = url, .max_connections = max_connections}));
   log_info("Connected to MySQL.");
   return pool;
 }
@@ -35,6 +34,7 @@ static Result<mysql::Pool> connect_to_database(size_t max_connections) {
 static Result<ContainerEnvironment> begin_with_one_file(const WorkerProfile& profile) {
   init_all_with_default_logging(std::string(default_log_filter));
   (void)load_dotenv_found_upwards(profile.settings_file);  // it may be missing
+  log_info("{}", profile.hostname_line);
   return ContainerEnvironment{.hostname = hostname_or(name_of(profile))};
 }
 

@@ -26,6 +26,7 @@ struct WorkerProfile {
   // The older workers have one file of settings, where the others have those that bootstrap() finds in the folder's
   // config/, and do without SERVER_ENVIRONMENT.
   std::string_view settings_file = {};
+  std::string_view hostname_line = "Obtaining hostname...";  // only they log it
   bool with_dotenv = false;
   size_t mysql_connections = 2;
   bool raises_alerts = false;
