@@ -1,0 +1,13 @@
+// Keeps a tree of model files from growing without end: those that were read longest ago go.
+#include "cli/production/model-cache-pruner/cli_args.h"
+#include "cli/production/model-cache-pruner/prune.h"
+#include "lib/easyenv/logging.h"
+#include "lib/log/log.h"
+#include "lib/runtime/runtime.h"
+
+int main(int argc, char** argv) {
+  easyenv::init_env_logger("debug");
+  log_info("model-cache-pruner");
+  auto args = parse_cli_args(argc, argv);
+  for (;; runtime::sleep_for(std::chrono::seconds(10))) prune(args);
+}

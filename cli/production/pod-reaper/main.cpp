@@ -1,0 +1,22 @@
+// Clears kubectl's current namespace of pods that have finished, failed or are stuck at their start.
+#include "cli/production/pod-reaper/delete_pods_threaded.h"
+#include "cli/production/pod-reaper/list_pods.h"
+#include "lib/bootstrap/bootstrap.h"
+#include "lib/easyenv/init.h"
+#include "lib/log/log.h"
+#include "lib/runtime/runtime.h"
+
+static Result<void> run() {
+  constexpr std::chrono::seconds countdown(3);
+  init_all_with_default_logging(std::string(default_log_filter));
+  log_info("pod-reaper");
+  log_info("Clearing in {} seconds... (Last chance to cancel!)", countdown.count());
+  runtime::sleep_for(countdown);
+
+  auto pods = TRY(list_pods());
+  delete_pods_threaded(list_pods_to_delete(pods));
+  log_info("Done!");
+  return {};
+}
+
+int main() { return exit_status_of(run()); }

@@ -1,0 +1,15 @@
+#pragma once
+#include "lib/reflect/words.h"
+
+enum class Action : uint8_t { DeleteAllAnonymousUserImages, DeleteUserFiles, MigrateMediaFilesEnumValues };
+constexpr auto words_of(Action) {
+  return words("delete-all-anonymous-user-images", "delete-user-files", "migrate-media-files-enum-values");
+}
+
+struct Args {
+  Action action;
+  std::optional<std::string> username;  // trimmed
+};
+
+// Ends the process when help is asked for or the command line is wrong.
+Args parse_cli_args(int argc, char** argv);
