@@ -23,6 +23,7 @@ uint64_t body_size(const Response& response) {
 
 Piece plain_code(char code) {
   switch (code) {
+    case 'a': return [](auto& served) { return served.request.peer_address; };
     case 'r':
       return [](auto& served) { return fmt::format("{} {} HTTP/1.1", served.request.method, served.request.target); };
     case 's': return [](auto& served) { return std::to_string(served.response.status); };
