@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "lib/caching/arc_ttl_sieve.h"
+#include "lib/caching/multi_item_ttl_cache.h"
 #include "lib/caching/single_item_ttl_cache.h"
 
 using namespace std::chrono_literals;
@@ -75,4 +76,16 @@ TEST(SingleItemTtlCache, GivesAnExpiredValueOnlyWhenAskedToAndThenAgainFresh) {
   EXPECT_FALSE(cache.grab_copy_without_bump_if_unexpired());
   EXPECT_EQ(cache.grab_even_expired_and_bump(), 1);
   EXPECT_EQ(cache.grab_copy_without_bump_if_unexpired(), 1);
+}
+
+TEST(MultiItemTtlCache, KeepsAValueForItsLifetimeHoweverOftenItIsRead) {
+  auto cache = MultiItemTtlCache<char, int, TestClock>::create_with_duration(10s);
+  cache.store_copy('a', 1);
+  cache.store_copy('b', 2);
+  TestClock::time += 10s;
+  cache.store_copy('b', 3);
+  EXPECT_EQ(cache.copy_without_bump_if_unexpired('a'), 1);
+  TestClock::time += 1ns;
+  EXPECT_FALSE(cache.copy_without_bump_if_unexpired('a'));
+  EXPECT_EQ(cache.copy_without_bump_if_unexpired('b'), 3);
 }

@@ -22,6 +22,13 @@ std::string base64url_encode(std::string_view bytes) {
   return text;
 }
 
+std::string base64_encode(std::string_view bytes) {
+  auto text = base64url_encode(bytes);
+  std::ranges::replace(text, '-', '+');
+  std::ranges::replace(text, '_', '/');
+  return text.append(-text.size() % 4, '=');
+}
+
 static bool drop_padding(std::string_view& text) {
   auto full_size = text.size();
   while (text.ends_with('=')) text.remove_suffix(1);

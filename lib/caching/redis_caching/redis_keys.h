@@ -27,6 +27,9 @@ struct RedisKeys {
   static std::string tts_download_extra_status_info(const std::string& job_token) {
     return "ttsDownloadExtraStatus:" + job_token;
   }
+  static std::string tts_inference_extra_status_info(const std::string& job_token) {
+    return "ttsInferenceExtraStatus:" + job_token;
+  }
 };
 
 // How far a style transfer is; its worker writes the record as JSON under the key.

@@ -1,17 +1,16 @@
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 
 #include "lib/random/random.h"
+#include "schema/buckets/bucket_paths/hashed_levels.h"
 
 namespace bucket_paths {
 
 static constexpr size_t hash_length = 32;
 static constexpr size_t most_levels = 5;
 
-// "/media/q/7/d/k/2/q7dk2m": up to five characters, but never the hash's last, are folders of their own.
+// "/media/q/7/d/k/2/q7dk2m"
 static std::string hashed_directory(std::string_view root, std::string_view hash) {
-  auto directory = fmt::format("/{}/", root);
-  for (size_t i = 0; i < most_levels && i + 1 < hash.size(); ++i) (directory += hash[i]) += '/';
-  return directory.append(hash);
+  return fmt::format("/{}/{}{}", root, hashed_levels(hash, most_levels), hash);
 }
 
 static ObjectPath object_path(std::string_view root, std::string_view hash, std::string file_name) {

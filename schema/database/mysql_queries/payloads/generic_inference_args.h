@@ -25,7 +25,7 @@ enum class Preprocess : uint8_t { C, EC, F, EF };
 constexpr auto words_of(Preprocess) { return words("C", "EC", "F", "EF"); }
 
 // Results of the older voices.
-using TtsResultToken = Token<"TtsResultToken", "TR:", 0>;
+using TtsResultToken = Token<"TtsResultToken", "TR:", 29>;
 using VoiceConversionResultToken = Token<"VoiceConversionResultToken", "", 0>;
 
 struct LipsyncAnimationAudioSource

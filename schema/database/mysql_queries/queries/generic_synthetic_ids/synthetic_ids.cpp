@@ -16,12 +16,18 @@ Result<uint64_t, DatabaseError> transactional_increment_generic_synthetic_id(mys
   return taken.last_insert_id;
 }
 
+static Result<uint64_t, DatabaseError> increment_in(Transactor db, std::string_view table, const UserToken& user) {
+  return TRY(db.execute(fmt::format("INSERT INTO {} SET user_token = ?, {}", table, next_number), user)).last_insert_id;
+}
+
 Result<uint64_t, DatabaseError> increment_media_upload_synthetic_id(mysql::Transaction& transaction,
                                                                     const UserToken& user) {
-  auto taken = TRY(
-      Transactor(transaction)
-          .execute(fmt::format("INSERT INTO media_upload_synthetic_ids SET user_token = ?, {}", next_number), user));
-  return taken.last_insert_id;
+  return increment_in(transaction, "media_upload_synthetic_ids", user);
+}
+
+Result<uint64_t, DatabaseError> increment_tts_result_synthetic_id(mysql::Transaction& transaction,
+                                                                  const UserToken& user) {
+  return increment_in(transaction, "tts_result_synthetic_ids", user);
 }
 
 }  // namespace mysql_queries

@@ -12,5 +12,7 @@ Result<uint64_t, DatabaseError> transactional_increment_generic_synthetic_id(mys
                                                                              IdCategory category);
 Result<uint64_t, DatabaseError> increment_media_upload_synthetic_id(mysql::Transaction& transaction,
                                                                     const UserToken& user);
+Result<uint64_t, DatabaseError> increment_tts_result_synthetic_id(mysql::Transaction& transaction,
+                                                                  const UserToken& user);
 
 }  // namespace mysql_queries

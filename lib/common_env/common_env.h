@@ -1,0 +1,15 @@
+#pragma once
+// The rhythm and the limits with which the mail worker and the speech worker ask their tables.
+#include <chrono>
+
+#include "lib/result/result.h"
+
+struct CommonEnv {
+  std::chrono::milliseconds job_batch_wait;
+  uint8_t job_max_attempts;  // beside the first
+  uint32_t job_batch_size;
+  std::chrono::milliseconds no_op_logger_interval;
+  uint64_t low_priority_starvation_prevention_every_nth;
+
+  static Result<CommonEnv> read_from_env();
+};

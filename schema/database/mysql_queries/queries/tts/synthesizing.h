@@ -1,0 +1,90 @@
+#pragma once
+// What the speech worker reads and writes: its jobs, the voice of each, and the result.
+#include "schema/database/mysql_queries/job_tables.h"
+#include "schema/database/mysql_queries/payloads/generic_inference_args.h"
+#include "schema/public/enums/accounts.h"
+#include "schema/public/enums/model_weights.h"
+#include "schema/public/tokens/tokens.h"
+
+namespace mysql_queries {
+
+// ---- jobs ----
+
+struct AvailableSpeechSynthJob {
+  uint64_t id;
+  std::string inference_job_token;
+  std::string uuid_idempotency_token;
+  std::string model_token;
+  std::string raw_inference_text;
+  int32_t max_duration_seconds;
+  std::string creator_ip_address;
+  std::optional<UserToken> maybe_creator_user_token;
+  Visibility creator_set_visibility;
+  int32_t attempt_count;
+};
+// Those that are due. Rows that can't be read are left out with a warning.
+Result<std::vector<AvailableSpeechSynthJob>> list_available_speech_synth_jobs(Transactor db, uint32_t limit,
+                                                                              bool is_debug_worker,
+                                                                              bool sort_by_priority);
+Result<std::vector<AvailableSpeechSynthJob>> list_available_speech_synth_jobs_with_minimum_priority(
+    Transactor db, uint8_t minimum_priority, uint32_t limit, bool is_debug_worker);
+
+// False: another worker has it.
+Result<bool> mark_speech_synth_job_pending_and_grab_lock(const mysql::Pool& pool, uint64_t id);
+Result<void> mark_speech_synth_job_done(Transactor db, uint64_t id, const TtsResultToken& result,
+                                        std::string_view worker);
+
+struct SpeechSynthJobFailure {
+  std::string_view reason;      // for the user
+  std::string internal_reason;  // cut to 255 bytes
+  std::string worker;
+};
+// The job is due again in a minute, or dead when it has had its attempts.
+Result<void> mark_speech_synth_job_failure(Transactor db, const AvailableSpeechSynthJob& job,
+                                           const SpeechSynthJobFailure& failure, int32_t max_attempts);
+Result<void> mark_speech_synth_job_permanently_dead(Transactor db, uint64_t id, const SpeechSynthJobFailure& failure);
+
+// ---- voices ----
+
+struct TtsModelForInferenceRecord {
+  std::string model_token;
+  std::string title;
+  std::string private_bucket_hash;
+  std::optional<std::string> text_pipeline_type;
+  std::optional<std::string> maybe_default_pretrained_vocoder;
+  bool use_default_mel_multiply_factor;
+  std::optional<double> maybe_custom_mel_multiply_factor;
+  std::optional<std::string> maybe_custom_vocoder_token;
+  std::optional<std::string> maybe_custom_vocoder_private_bucket_hash;  // there when the token is
+  DateTime created_at;
+};
+struct TtsModelForInferenceError {
+  enum Kind : uint8_t { ModelNotFound, ModelDeleted, DatabaseError } kind;
+  std::string reason = {};  // of a DatabaseError
+  std::string debug() const;
+};
+Result<TtsModelForInferenceRecord, TtsModelForInferenceError> get_tts_model_for_inference(Transactor db,
+                                                                                          std::string_view token);
+
+// ---- results ----
+
+struct TtsResultDetails {
+  pretrained::VocoderType maybe_pretrained_vocoder_used;
+  std::string raw_inference_text_hash_sha2;  // despite its name, of the text that was spoken
+  std::string public_bucket_wav_audio_path;
+  std::string public_bucket_spectrogram_path;
+  uint64_t file_size_bytes;
+  uint64_t duration_millis;
+  bool is_generated_on_prem;
+  std::string generated_by_worker;
+  bool is_debug_request;
+};
+struct InsertedTtsResult {
+  uint64_t id;
+  TtsResultToken token;
+};
+// With the creator's next running number, if there is a creator.
+Result<InsertedTtsResult> insert_tts_result(const mysql::Pool& pool, const AvailableSpeechSynthJob& job,
+                                            const TtsResultDetails& details);
+
+}  // namespace mysql_queries

@@ -1,0 +1,15 @@
+#pragma once
+#include "lib/common_env/common_env.h"
+#include "lib/smtp/smtp_email_sender.h"
+#include "service/job/worker/worker.h"
+
+struct JobDependencies {
+  const Worker& worker;
+  CommonEnv common_env;
+  SmtpEmailSender email_sender;
+  std::string sender_address;
+  std::string website_url;  // where links lead
+  std::optional<std::filesystem::path> pause_file;
+
+  static Result<JobDependencies> read_from_env(const Worker& worker);
+};

@@ -1,0 +1,38 @@
+#pragma once
+// A mail relay on localhost, with TLS from the first byte and a certificate that it has signed itself. It takes the
+// login "mailer" with the password "secret". It refuses the recipient refused@..., and what is written to spam@...
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "lib/files/temporary_file.h"
+
+struct ssl_ctx_st;
+struct bio_st;
+
+struct ReceivedMail {
+  std::string sender, recipient;  // of the envelope, in angle brackets
+  std::string text;
+};
+
+class SmtpStandIn {
+ public:
+  SmtpStandIn();
+  ~SmtpStandIn();  // waits until the client has gone
+
+  uint16_t port() const { return port_; }
+  std::string certificate_file() const { return certificate_.path(); }
+  std::vector<ReceivedMail> mails() const;
+
+ private:
+  void serve(int socket);
+  void converse(bio_st* client);
+
+  TemporaryFile certificate_;
+  std::shared_ptr<ssl_ctx_st> tls_;
+  int listener_;
+  uint16_t port_;
+  mutable std::mutex mutex_;
+  std::vector<ReceivedMail> mails_;
+  std::thread thread_;
+};
