@@ -11,7 +11,7 @@
 // ---- what fal is asked ----
 
 static Result<const GenerationMode*, CommonWebError> mode_of(const Generation& generation) {
-  const GenerationRequest& request = generation.request;
+  const PerModelRequest& request = generation.request;
   bool has_prompt = !trim(request.prompt.value_or("")).empty();
   int given = (has_prompt ? needs::Prompt : 0) | (generation.url_of(request.image) ? needs::Image : 0) |
               (generation.url_of(request.end_image) ? needs::EndImage : 0) | (request.images ? needs::Images : 0);
@@ -36,7 +36,7 @@ static const Choice* choice_that_counts(const RequestField& option, const Chosen
 }
 
 static FalInput input_of(const Generation& generation, const GenerationMode& mode) {
-  const GenerationRequest& request = generation.request;
+  const PerModelRequest& request = generation.request;
   FalInput input(mode.fal_model);
   input.set("prompt", request.prompt.value_or(""))
       .set("negative_prompt", request.negative_prompt)
@@ -95,7 +95,7 @@ static Result<std::string, CommonWebError> submit(const Generation& generation, 
 
 static mysql_queries::InsertPromptArgs prompt_row(const Generation& generation,
                                                   std::optional<CommonGenerationMode> mode) {
-  const GenerationRequest& request = generation.request;
+  const PerModelRequest& request = generation.request;
   mysql_queries::InsertPromptArgs row{
       .maybe_model_type = generation.model.type,
       .maybe_generation_provider = GenerationProvider::Zentile,

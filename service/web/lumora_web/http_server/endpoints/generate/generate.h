@@ -69,7 +69,7 @@ http::Response generate(Call& call, const GenerationModel& model);
 struct Generation {
   Call& call;
   const GenerationModel& model;
-  GenerationRequest request;
+  PerModelRequest request;
   std::optional<mysql_queries::SessionUserRecord> user;
   std::optional<AnonymousVisitorTrackingToken> visitor;
   MediaFileUrls media;

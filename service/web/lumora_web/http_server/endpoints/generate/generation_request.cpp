@@ -15,10 +15,10 @@ const reflect::Type& detail::type_of_required_media() {
 }
 
 static const reflect::Field& member_of(const RequestField& field) {
-  return *std::ranges::find(reflect::type_of<GenerationRequest>().fields, field.name, &reflect::Field::name);
+  return *std::ranges::find(reflect::type_of<PerModelRequest>().fields, field.name, &reflect::Field::name);
 }
 
-const Chosen& choice_made(const GenerationRequest& request, const RequestField& option) {
+const Chosen& choice_made(const PerModelRequest& request, const RequestField& option) {
   return *reinterpret_cast<const Chosen*>(reinterpret_cast<const char*>(&request) + member_of(option).offset);
 }
 
@@ -29,5 +29,5 @@ RequestType::RequestType(std::string_view name, std::span<const RequestField> fi
     fields_.back().key = field.key;
     if (field.type) fields_.back().type = field.type;
   }
-  type_ = {.kind = reflect::Kind::Record, .name = name, .size = sizeof(GenerationRequest), .fields = fields_};
+  type_ = {.kind = reflect::Kind::Record, .name = name, .size = sizeof(PerModelRequest), .fields = fields_};
 }

@@ -38,7 +38,7 @@ struct Chosen {
 };
 
 // Providers know options and media under the names that they have here.
-struct GenerationRequest {
+struct PerModelRequest {
   std::string uuid_idempotency_token;
   std::optional<std::string> prompt, negative_prompt;
   std::optional<std::vector<MediaFileToken>> images;
@@ -55,7 +55,7 @@ struct GenerationRequest {
 };
 
 struct RequestField {
-  std::string_view name;        // in GenerationRequest
+  std::string_view name;        // in PerModelRequest
   std::string_view key = name;  // in the client's JSON
   std::span<const Choice> choices = {};
   std::string_view when_absent = {};  // the word of the choice that counts when the client makes none
@@ -119,7 +119,7 @@ inline constexpr Choice image_sizes[] = {
 inline constexpr Choice image_counts[] = {{"one", 1}, {"two", 2}, {"three", 3}, {"four", 4}};
 inline constexpr RequestField num_images = option<image_counts>("num_images", "one");
 
-const Chosen& choice_made(const GenerationRequest& request, const RequestField& option);
+const Chosen& choice_made(const PerModelRequest& request, const RequestField& option);
 
 // The type of an endpoint's record, which begins with uuid_idempotency_token. It points into itself, so it stays where
 // it is.

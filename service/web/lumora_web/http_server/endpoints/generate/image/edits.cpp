@@ -75,7 +75,7 @@ static Result<void, CommonWebError> look_up_view(Generation& generation) {
 static constexpr GenerationStep angle_steps[] = {check_token_format, find_caller, require_login, look_up_view,
                                                  use_token_else_repeated};
 static void add_camera(const Generation& generation, FalInput& input) {
-  const GenerationRequest& request = generation.request;
+  const PerModelRequest& request = generation.request;
   input.set("image_urls", std::vector{*generation.url_of(request.image)})
       .set("horizontal_angle", request.horizontal_angle)
       .set("vertical_angle", request.vertical_angle)

@@ -42,7 +42,7 @@ static constexpr Choice kinds[] = {{"normal", "Normal"}, {"low_poly", "LowPoly"}
 static constexpr Choice polygons[] = {{"triangle", "triangle"}, {"quadrilateral", "quadrilateral"}};
 
 static Result<void, CommonWebError> look_up_sides(Generation& generation) {
-  const GenerationRequest& request = generation.request;
+  const PerModelRequest& request = generation.request;
   std::vector<mysql_queries::PromptContextItem> items;
   for (const auto* side : {&request.image, &request.back_image, &request.left_image, &request.right_image})
     if (*side) items.push_back({**side, ImageReference});
@@ -51,7 +51,7 @@ static Result<void, CommonWebError> look_up_sides(Generation& generation) {
 static constexpr GenerationStep hunyuan_3_steps[] = {test_payment_failure, find_caller, check_token_format,
                                                      look_up_sides, use_token_else_repeated};
 static void add_sides_and_surface(const Generation& generation, FalInput& input) {
-  const GenerationRequest& request = generation.request;
+  const PerModelRequest& request = generation.request;
   input.set("back_image_url", generation.url_of(request.back_image))
       .set("left_image_url", generation.url_of(request.left_image))
       .set("right_image_url", generation.url_of(request.right_image))
