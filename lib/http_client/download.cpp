@@ -6,7 +6,7 @@
 using Kind = DownloadFileToBytesError::Kind;
 
 static constexpr std::chrono::minutes download_timeout(10);
-static constexpr uint64_t largest_in_memory = 1ull << 30, largest_file = 10ull << 30;
+static constexpr uint64_t largest_in_memory = 1ull << 30;
 
 // Whatever the bytes are, as printable characters.
 static std::string quoted_bytes(std::string_view bytes) {
@@ -28,12 +28,13 @@ std::string DownloadFileToBytesError::display() const {
 }
 
 static Result<http::ClientResponse, DownloadFileToBytesError> download(const std::string& url, UrlFrom from,
-                                                                       std::optional<std::filesystem::path> into_file) {
+                                                                       std::optional<std::filesystem::path> into_file,
+                                                                       uint64_t largest) {
   auto answer = http::fetch({.url = url,
                              .headers = {{"User-Agent", "lumora-web/1.0"}, {"Accept", "*/*"}},
                              .timeout = download_timeout,
                              .redirects = 10,
-                             .largest_body = into_file ? largest_file : largest_in_memory,
+                             .largest_body = largest,
                              .into_file = into_file,
                              .public_addresses_only = from == UrlFrom::Caller});
   if (!answer) return fail(DownloadFileToBytesError{.kind = Kind::HttpClientError, .message = answer.error().message});
@@ -44,12 +45,13 @@ static Result<http::ClientResponse, DownloadFileToBytesError> download(const std
 }
 
 Result<std::string, DownloadFileToBytesError> http_download_url_to_bytes(const std::string& url, UrlFrom from) {
-  return TRY(download(url, from, std::nullopt)).body;
+  return TRY(download(url, from, std::nullopt, largest_in_memory)).body;
 }
 
-Result<TemporaryFile, DownloadFileToBytesError> http_download_url_to_file(const std::string& url, UrlFrom from) {
+Result<TemporaryFile, DownloadFileToBytesError> http_download_url_to_file(const std::string& url, UrlFrom from,
+                                                                          uint64_t largest) {
   auto file = TemporaryFile::create();
   if (!file) return fail(DownloadFileToBytesError{.kind = Kind::HttpClientError, .message = file.error().display()});
-  TRY(download(url, from, file->path()));
+  TRY(download(url, from, file->path(), largest));
   return *std::move(file);
 }

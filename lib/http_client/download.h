@@ -16,4 +16,5 @@ enum class UrlFrom : uint8_t { Caller, OurselvesOrProvider };
 
 Result<std::string, DownloadFileToBytesError> http_download_url_to_bytes(const std::string& url, UrlFrom from);
 // For what may be large.
-Result<TemporaryFile, DownloadFileToBytesError> http_download_url_to_file(const std::string& url, UrlFrom from);
+Result<TemporaryFile, DownloadFileToBytesError> http_download_url_to_file(const std::string& url, UrlFrom from,
+                                                                          uint64_t largest = 10ull << 30);

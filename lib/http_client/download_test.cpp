@@ -23,6 +23,7 @@ TEST(Download, GivesTheBodyOfASuccessOnly) {
   auto file = http_download_url_to_file(server.url() + "/video", UrlFrom::OurselvesOrProvider);
   ASSERT_TRUE(file);
   EXPECT_EQ(*filesys::file_read_bytes(file->path()), "media");
+  EXPECT_FALSE(http_download_url_to_file(server.url() + "/video", UrlFrom::OurselvesOrProvider, 1));
   EXPECT_FALSE(http_download_url_to_file(server.url() + "/gone", UrlFrom::OurselvesOrProvider));
 
   size_t before = server.requests().size();

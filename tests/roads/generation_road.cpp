@@ -33,13 +33,22 @@ GenerationRoad::GenerationRoad() {
 }
 
 InferenceJobToken GenerationRoad::generate(std::string_view model, std::string_view prompt) {
+  return order(fmt::format("generate/{}", model),
+               fmt::format(R"({{"uuid_idempotency_token":"{}","prompt":"{}"}})", generate_random_uuid(), prompt));
+}
+
+InferenceJobToken GenerationRoad::generate_unified(std::string_view kind, std::string_view fields) {
+  return order(fmt::format("omni_gen/generate/{}", kind),
+               fmt::format(R"({{"idempotency_token":"{}",{}}})", generate_random_uuid(), fields));
+}
+
+InferenceJobToken GenerationRoad::order(std::string_view path, std::string body) {
   auto headers = server.signed_in(ann);
   headers.add("Content-Type", "application/json");
-  auto answer = must(http::fetch(
-      {.method = "POST",
-       .url = fmt::format("{}/v1/generate/{}", server.url(), model),
-       .headers = headers,
-       .body = fmt::format(R"({{"uuid_idempotency_token":"{}","prompt":"{}"}})", generate_random_uuid(), prompt)}));
+  auto answer = must(http::fetch({.method = "POST",
+                                  .url = fmt::format("{}/v1/{}", server.url(), path),
+                                  .headers = headers,
+                                  .body = std::move(body)}));
   EXPECT_EQ(answer.status, 200) << answer.body;
   return must(json::read<Accepted>(answer.body)).inference_job_token;
 }

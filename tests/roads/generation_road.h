@@ -10,6 +10,8 @@ class GenerationRoad : public testing::Test {
   GenerationRoad();
 
   InferenceJobToken generate(std::string_view model, std::string_view prompt);
+  // The fields are those after the idempotency token.
+  InferenceJobToken generate_unified(std::string_view kind, std::string_view fields);
   // What has become of the job when it has ended.
   std::string outcome(const InferenceJobToken& job);
   // As clients do: by the link in the job's status.
@@ -17,4 +19,7 @@ class GenerationRoad : public testing::Test {
 
   RunningServer server;
   UserToken ann = make_user(server.db);
+
+ private:
+  InferenceJobToken order(std::string_view path, std::string body);
 };

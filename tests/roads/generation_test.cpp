@@ -32,6 +32,15 @@ TEST_F(Generation, EndsInTheLibraryOrWithAReason) {
   EXPECT_EQ(outcome(refused), "complete_failure rule_bans_user_content");
 }
 
+TEST_F(Generation, ThroughTheUnifiedApiMakesAFilmOfAPicture) {
+  auto picture = generate_unified("image", R"("model":"seedream_4","prompt":"a fox")");
+  ASSERT_EQ(outcome(picture), "complete_success png 768");
+  auto file = must(Transactor(server.db).fetch_one<std::string>("SELECT token FROM media_files"));
+  auto film = generate_unified(
+      "video", fmt::format(R"("model":"kling_2p6_pro","prompt":"it runs","start_frame_image_media_token":"{}")", file));
+  EXPECT_EQ(outcome(film), "complete_success mp4 640 2000");
+}
+
 TEST_F(Generation, TellsClientsWhereTheResultIs) {
   auto picture = generate("image/multi_function/nano_banana", "a fox");
   outcome(picture);

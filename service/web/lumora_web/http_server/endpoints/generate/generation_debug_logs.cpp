@@ -10,9 +10,10 @@ static std::string_view name_of(DebugLogType type) {
   }
 }
 
-void GenerationDebugLog::write(Transactor db, DebugLogType type, std::string message) const {
+void GenerationDebugLog::write(Transactor db, DebugLogType type, std::string message, std::string_view called) const {
   auto level = type == DebugLogType::BackendFailure ? DebugLogLevel::Error : DebugLogLevel::Info;
   auto written = mysql_queries::insert_debug_log(
       db, {event_token, type, level, maybe_creator_user_token, maybe_ip_address, maybe_url, std::move(message)});
-  if (!written) log_warn("Failed to insert {} debug log: {}", name_of(type), debug(written.error()));
+  if (!written)
+    log_warn("Failed to insert {} debug log: {}", called.empty() ? name_of(type) : called, debug(written.error()));
 }

@@ -9,6 +9,6 @@ struct GenerationDebugLog {
   std::optional<std::string> maybe_ip_address;
   std::optional<std::string> maybe_url;
 
-  // A row that can't be written is only missing.
-  void write(Transactor db, DebugLogType type, std::string message) const;
+  // A row that can't be written is only missing. The log tells of it by its type, unless it is called otherwise.
+  void write(Transactor db, DebugLogType type, std::string message, std::string_view called = {}) const;
 };

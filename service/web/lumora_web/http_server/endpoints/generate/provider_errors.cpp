@@ -14,3 +14,17 @@ CommonWebError map_vezero_web_error_to_web_error(const VezeroWebError& error) {
     default: return error;
   }
 }
+
+CommonWebError classify_worldlabs_error(const WorldLabsError& error) {
+  if (error.kind == WorldLabsError::Kind::NsfwContentPolicyRejected)
+    return CommonWebError::content_policy_rejected(error.message.empty() ? "Content rejected by policy"
+                                                                         : error.message);
+  if (error.status == 403) return CommonWebError::Forbidden;
+  return error;
+}
+
+CommonWebError map_router_error_to_web_error(const ZentileRouterError& error) {
+  if (auto* cause = error.provider_error<VezeroWebError>()) return map_vezero_web_error_to_web_error(*cause);
+  if (auto* cause = error.provider_error<WorldLabsError>()) return classify_worldlabs_error(*cause);
+  return error;
+}

@@ -1,6 +1,10 @@
 #pragma once
 // What callers are told of a provider's failure: what they can mend, and nothing else.
 #include "api_clients/vezero_web_client/vezero_web_error.h"
+#include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
+#include "api_clients/zentile/zentile_router/router_error.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
 CommonWebError map_vezero_web_error_to_web_error(const VezeroWebError& error);
+CommonWebError classify_worldlabs_error(const WorldLabsError& error);
+CommonWebError map_router_error_to_web_error(const ZentileRouterError& error);

@@ -1,12 +1,9 @@
 #include "service/web/lumora_web/http_server/endpoints/generate/seedance_limits.h"
 
+#include "lib/text/utf8.h"
 #include "service/web/lumora_web/http_server/web_utils/texts.h"
 
 static constexpr size_t longest_prompt = 10'000, most_image_references = 9;
-
-static size_t count_characters(std::string_view text) {
-  return std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; });
-}
 
 Result<void, CommonWebError> validate_seedance_2p0_limits(const std::optional<std::string>& prompt,
                                                           size_t image_references) {

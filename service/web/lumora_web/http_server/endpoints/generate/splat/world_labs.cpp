@@ -2,6 +2,7 @@
 #include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
 
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
+#include "service/web/lumora_web/http_server/endpoints/generate/provider_errors.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using namespace generation_steps;
@@ -20,13 +21,6 @@ static Result<void, CommonWebError> look_up_reference(Generation& generation) {
 static constexpr GenerationStep steps[] = {test_payment_failure,    require_prompt_or_image, check_token_format,
                                            find_caller_else_refuse, require_login,           use_token_else_repeated,
                                            look_up_reference};
-
-static CommonWebError classify_worldlabs_error(const WorldLabsError& error) {
-  if (error.kind == WorldLabsError::Kind::NsfwContentPolicyRejected)
-    return CommonWebError::content_policy_rejected(error.message);
-  if (error.status == 403) return CommonWebError::Forbidden;
-  return error;
-}
 
 static Result<std::string, CommonWebError> submit(const Generation& generation, WorldLabsModel model) {
   const auto& request = generation.request;

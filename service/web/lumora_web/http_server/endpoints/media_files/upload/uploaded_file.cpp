@@ -18,12 +18,15 @@ Result<std::optional<std::string>, MediaFileUploadError> sniff_upload(const std:
   return get_mimetype_for_bytes(*start).transform([](auto mime_type) { return std::string(mime_type); });
 }
 
-// The type is repeated to the client without the characters that could mean something there.
-std::unexpected<MediaFileUploadError> refuse_mime_type(std::string_view mime_type) {
+std::string shown_mime_type(std::string_view mime_type) {
   std::string shown;
   for (char c : mime_type)
     if (c == '/' || (static_cast<unsigned char>(c) < 128 && std::isalnum(c))) shown += c;
-  return refuse_upload("unpermitted mime type: " + shown);
+  return shown;
+}
+
+std::unexpected<MediaFileUploadError> refuse_mime_type(std::string_view mime_type) {
+  return refuse_upload("unpermitted mime type: " + shown_mime_type(mime_type));
 }
 
 std::unexpected<MediaFileUploadError> refuse_unknown_mime_type(const std::optional<std::string>& mime_type) {

@@ -18,6 +18,8 @@ Result<std::string, MediaFileUploadError> permitted_mime_type(const std::filesys
                                                               std::span<const std::string_view> permitted);
 std::unexpected<MediaFileUploadError> refuse_mime_type(std::string_view mime_type);
 std::unexpected<MediaFileUploadError> refuse_unknown_mime_type(const std::optional<std::string>& mime_type);
+// As it is repeated to the client: without the characters that could mean something there.
+std::string shown_mime_type(std::string_view mime_type);
 // With its period. The client's own file name has no part in public addresses.
 std::string extension_of_mime_type(std::string_view mime_type);
 

@@ -1,0 +1,107 @@
+#include "lib/http_client/download.h"
+#include "service/web/lumora_web/testing/unified_api_test.h"
+#include "tests/testing/media.h"
+
+namespace {
+
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs, testing::StartsWith;
+
+class GenerateWithApiKey : public UnifiedApiTest {
+ protected:
+  GenerateWithApiKey() {
+    server.state->media_host = must(MediaHost::from_settings(ServerEnvironment::Development));
+    web.answer("GET", "/fox", {.body = picture});
+  }
+  std::string order(const std::string& kind, std::string fields, const std::string& token = generate_random_uuid()) {
+    for (size_t at; (at = fields.find("WEB")) != fields.npos;) fields.replace(at, 3, web.url());
+    return post("omni_api/generate/" + kind, fields, with_key, token);
+  }
+  Texts fetched_files(std::string_view columns) {
+    return rows(columns, "media_files WHERE maybe_creator_user_token = 'user_ann'");
+  }
+
+  StandIn web;
+  const std::string picture = make_picture("png");
+  std::optional<SetEnvironment> own_network{std::in_place, "ALLOW_PRIVATE_DOWNLOADS", "true"};
+};
+
+TEST_F(GenerateWithApiKey, MakesMediaFilesOfUrlsAndAVideoOfThem) {
+  web.answer("GET", "/film", {.body = make_media({"-f", "lavfi", "-i", "color=size=32x16:rate=10:duration=2"}, "mp4")});
+  web.answer("GET", "/tone", {.body = make_media({"-f", "lavfi", "-i", "sine=duration=1"}, "wav")});
+  ASSERT_EQ(
+      order(
+          "video",
+          R"("model":"seedance_2p0","prompt":"p","duration_seconds":6,"reference_audio_urls":["WEB/tone"],"reference_video_urls":["WEB/film"],"reference_image_urls":["WEB/fox"])"),
+      "ordered");
+  EXPECT_THAT(
+      fetched_files("media_class, media_type, maybe_public_bucket_prefix, maybe_public_bucket_extension, "
+                    "maybe_duration_millis, maybe_frame_width, is_user_upload"),
+      ElementsAre("image png image_ .png - - 1", "video mp4 video_ .mp4 2000 32 1", "audio wav aud_ .wav - - 1"));
+  EXPECT_EQ(rows("media_token", "prompt_context_items"), fetched_files("token"));
+  EXPECT_THAT(jobs("platform_type, maybe_creator_user_token"), ElementsAre("api_key user_ann"));
+  EXPECT_THAT(must(json::read<OmniGenGenerateResponse>(reply)).all_job_tokens, SizeIs(1));
+  EXPECT_EQ(charged(),
+            quote("video", R"("model":"seedance_2p0","duration_seconds":6,"reference_video_media_tokens":["m"])"));
+}
+
+TEST_F(GenerateWithApiKey, GivesFalOurCopyOfAnImage) {
+  ASSERT_EQ(order("image", R"("model":"gpt_image_1","prompt":"p","image_urls":["WEB/fox"])"), "ordered");
+  EXPECT_EQ(charged(), quote("image", R"("model":"gpt_image_1","prompt":"p","image_media_tokens":["m"])"));
+  auto sent = must(json::read<std::map<std::string, json::Raw>>(fal.requests().at(0).body));
+  auto urls = must(json::read<Texts>(sent.at("image_urls").text));
+  EXPECT_THAT(urls, ElementsAre(StartsWith(server.state->media_host.base_url)));
+  EXPECT_EQ(must(http_download_url_to_bytes(urls.at(0), UrlFrom::OurselvesOrProvider)), picture);
+  EXPECT_THAT(rows("message", "debug_logs").at(0),
+              HasSubstr(fmt::format(R"("image_media_tokens":["{}"],"image_urls":null)", fetched_files("token").at(0))));
+
+  ASSERT_EQ(order("video", R"("model":"grok_imagine_video_1p5","prompt":"p","start_frame_image_url":"WEB/fox")"),
+            "ordered");
+  EXPECT_EQ(rows("media_token, context_semantic_type", "prompt_context_items").back(),
+            fetched_files("token").back() + " vid_start_frame");
+}
+
+TEST_F(GenerateWithApiKey, GivesTheChargeBackAndChargesNoRequestTwice) {
+  for (auto [kind, fields] : {std::pair("image", R"("model":"nano_banana","image_urls":[])"),
+                              {"video", R"("model":"veo_3p1","prompt":"p")"}}) {
+    auto token = generate_random_uuid();
+    answer_next({.status = 503});
+    EXPECT_EQ(order(kind, fields, token), "500");
+    EXPECT_EQ(order(kind, fields, token), "400 repeated idempotency token");
+  }
+  EXPECT_THAT(fal.requests(), SizeIs(2));
+  EXPECT_EQ(charged(), "0");
+}
+
+TEST_F(GenerateWithApiKey, RefusesInputsThatAreOfNoUse) {
+  web.answer("GET", "/text", {.body = "hello"});
+  EXPECT_EQ(order("video",
+                  R"("start_frame_image_url":"ftp://a","reference_audio_media_tokens":[],"reference_audio_urls":[])"),
+            "400 Either reference_audio_media_tokens or reference_audio_urls must be set, not both");
+  EXPECT_EQ(order("image", R"("image_media_tokens":[],"image_urls":[])"),
+            "400 Either image_media_tokens or image_urls must be set, not both");
+  EXPECT_EQ(order("image", R"("image_urls":["WEB/fox","HTTP://a"])"),
+            "400 URL must start with http:// or https://, bad URL: HTTP://a");
+  EXPECT_THAT(order("video", R"("model":"seedance_2p0","reference_image_urls":)" + json::write(Texts(10, "WEB/fox"))),
+              StartsWith("400 Too many image references"));
+  for (std::string kind : {"image", "video"})
+    EXPECT_EQ(post("omni_api/generate/" + kind,
+                   fmt::format(R"("image_urls":["{0}"],"end_frame_image_url":"{0}")", web.url()), as_ann),
+              "401");
+  EXPECT_THAT(web.requests(), IsEmpty());
+
+  EXPECT_EQ(order("image", R"("image_urls":["WEB/gone"])"), "400 Failed to download URL: " + web.url() + "/gone");
+  EXPECT_EQ(order("image", R"("image_urls":["WEB/text"])"),
+            "400 Could not determine file type for URL: " + web.url() + "/text");
+  EXPECT_EQ(order("video", R"("reference_video_urls":["WEB/fox"])"),
+            "400 Unpermitted mime type for URL " + web.url() + "/fox: image/png");
+  EXPECT_THAT(fetched_files("token"), IsEmpty());
+}
+
+TEST_F(GenerateWithApiKey, FetchesNothingFromTheServersOwnNetwork) {
+  own_network.emplace("ALLOW_PRIVATE_DOWNLOADS", "false");
+  EXPECT_EQ(order("image", R"("model":"nano_banana","image_urls":["WEB/fox"])"),
+            "400 Failed to download URL: " + web.url() + "/fox");
+  EXPECT_THAT(web.requests(), IsEmpty());
+}
+
+}  // namespace

@@ -1,0 +1,27 @@
+#pragma once
+// Programs may name a medium by a public URL in place of a token. It is fetched and becomes a file in their library,
+// as if they had uploaded it, so that the generation goes on with tokens only.
+#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
+
+enum class UrlMediaKind : uint8_t { Image, Video, Audio };
+
+// The two keys under which a request may give one input.
+class UrlInput {
+ public:
+  UrlInput(UrlMediaKind kind, std::string_view token_key, std::optional<MediaFileToken>& token,
+           std::string_view url_key, const std::optional<std::string>& url);
+  UrlInput(UrlMediaKind kind, std::string_view token_key, std::optional<MediaFileTokens>& tokens,
+           std::string_view url_key, std::optional<std::vector<std::string>> urls);
+
+  Result<void, CommonWebError> check_mutually_exclusive() const;
+  Result<void, CommonWebError> check_url_format() const;
+  // Fetches one URL after the other, and sets the tokens. The files stay, whatever fails later.
+  Result<void, CommonWebError> ingest(const Call& call, const UserToken& owner) const;
+
+ private:
+  UrlMediaKind kind_;
+  std::string_view token_key_, url_key_;
+  std::variant<std::optional<MediaFileToken>*, std::optional<MediaFileTokens>*> tokens_;
+  std::optional<std::vector<std::string>> urls_;
+};

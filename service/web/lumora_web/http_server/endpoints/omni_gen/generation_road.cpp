@@ -1,0 +1,118 @@
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_road.h"
+
+#include "lib/deprecated/http_server_common/request.h"
+#include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/requests/request_attributes.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/validations/texts.h"
+#include "service/web/lumora_web/http_server/web_utils/idempotency.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+void PromptRecords::add(const std::optional<MediaFileToken>& token, PromptContextSemanticType role) {
+  if (token) context_items.push_back({*token, role});
+}
+
+void PromptRecords::add(const std::optional<MediaFileTokens>& tokens, PromptContextSemanticType role) {
+  for (const auto& token : tokens.value_or(MediaFileTokens{})) context_items.push_back({token, role});
+}
+
+MediaFileTokens PromptRecords::media_tokens() const {
+  MediaFileTokens tokens;
+  for (const auto& item : context_items) tokens.push_back(item.media_token);
+  if (unrecorded_input) tokens.push_back(*unrecorded_input);
+  return tokens;
+}
+
+std::unexpected<CommonWebError> refuse_request(std::string message) {
+  return fail(CommonWebError::bad_input(std::move(message)));
+}
+
+bool has_prompt(const std::optional<std::string>& prompt) { return prompt && !trim(*prompt).empty(); }
+
+static std::optional<PlatformType> platform_of(const Call& call, CallerCredentialKind credential) {
+  switch (credential) {
+    case CallerCredentialKind::ApiKey: return PlatformType::ApiKey;
+    case CallerCredentialKind::McpSession: return PlatformType::Mcp;
+    case CallerCredentialKind::WebSession: break;
+  }
+  return get_request_platform_type(call.request);
+}
+
+Result<GenerationCaller, CommonWebError> identify_caller(const Call& call) {
+  auto session = TRY(require_any_session_or_key(call));
+  return GenerationCaller{session.user_token, session.maybe_avt_token, platform_of(call, session.credential)};
+}
+
+Result<void, CommonWebError> use_idempotency_token(const Call& call, const std::optional<std::string>& token) {
+  TRY(validate_idempotency_token_format(token.value_or("")));
+  if (!spend_idempotency_token(call.server.mysql, *token)) return refuse_request("repeated idempotency token");
+  return {};
+}
+
+static Result<MediaUrls, CommonWebError> look_up_media(const ServerState& server, const MediaFileTokens& tokens) {
+  if (tokens.empty()) return MediaUrls{};
+  log_info("Resolving {} media file tokens to CDN URLs", tokens.size());
+  return TRY(lookup_media_files_as_cdn_url_list_and_map(server.mysql, server.media_host, tokens)).map;
+}
+
+Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, const OrderRules& rules,
+                                                           const GenerationCaller& caller,
+                                                           std::string idempotency_token, PromptRecords records,
+                                                           std::string request_json) {
+  auto urls = TRY(look_up_media(call.server, records.media_tokens()));
+  auto ip_address = get_request_ip(call.request);
+  GenerationDebugLog debug_log{
+      .maybe_creator_user_token = caller.user, .maybe_ip_address = ip_address, .maybe_url = call.request.target};
+
+  if (!records.prompt.maybe_generation_mode)
+    records.prompt.maybe_generation_mode = urls.empty() ? CommonGenerationMode::Text : CommonGenerationMode::Reference;
+  records.prompt.maybe_creator_user_token = caller.user;
+  records.prompt.maybe_generation_provider = GenerationProvider::Zentile;
+  records.prompt.creator_ip_address = ip_address;
+  JobRow job{.uuid_idempotency_token = std::move(idempotency_token),
+             .token = InferenceJobToken::generate(),
+             .creator_ip_address = ip_address,
+             .maybe_model_type = records.prompt.maybe_model_type,
+             .maybe_creator_user_token = caller.user,
+             .maybe_creator_anonymous_visitor_token = caller.visitor,
+             .maybe_debug_log_event_token = debug_log.event_token,
+             .platform_type = caller.platform};
+  return UnifiedGeneration{.server = call.server,
+                           .rules = rules,
+                           .payer = caller.user,
+                           .request_json = std::move(request_json),
+                           .debug_log = std::move(debug_log),
+                           .draft_context = {.media_urls = std::move(urls)},
+                           .rows = {.prompt = std::move(records.prompt),
+                                    .context_items = std::move(records.context_items),
+                                    .job = std::move(job),
+                                    .transaction_called = "transaction"}};
+}
+
+OmniGenCostResponse cost_response(const GenerationCostEstimate& estimate) {
+  return {.cost_in_credits = estimate.cost_in_credits,
+          .cost_in_usd_cents = estimate.cost_in_usd_cents,
+          .is_free = estimate.is_free,
+          .is_unlimited = estimate.is_unlimited,
+          .is_rate_limited = estimate.is_rate_limited,
+          .has_watermark = estimate.has_watermark};
+}
+
+static CommonWebError map_router_cost_error(const ZentileRouterError& error) {
+  using enum ZentileRouterError::Kind;
+  switch (error.kind) {
+    case Client:
+    case UnsupportedProviderAndModelForNewApi:
+      log_warn("Cost estimate rejected: {}", error.display());
+      return CommonWebError::bad_input("Bad input for model");
+    case InvalidInput:
+      log_warn("Cost estimate rejected: {}", error.message);
+      return CommonWebError::bad_input(error.message);
+    default: log_warn("Cost estimate failed: {}", error.display()); return error;
+  }
+}
+
+Result<OmniGenCostResponse, CommonWebError> quote(const RouterResult<GenerationRequest>& priced) {
+  if (!priced) return fail(map_router_cost_error(priced.error()));
+  return cost_response(priced->estimate_cost());
+}

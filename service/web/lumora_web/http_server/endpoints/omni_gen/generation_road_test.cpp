@@ -1,0 +1,489 @@
+#include "lib/time/time.h"
+#include "service/web/lumora_web/configs/omni_gen/offered_models.h"
+#include "service/web/lumora_web/testing/unified_api_test.h"
+#include "tests/testing/media.h"
+#include "tests/testing/support.h"
+
+namespace {
+
+using testing::Each, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::Not, testing::SizeIs,
+    testing::StartsWith;
+
+class UnifiedGenerationTest : public UnifiedApiTest {
+ protected:
+  // The wallet loses what the quote said, and there is a job for it.
+  void expect_priced_and_ordered(const std::string& kind, const std::string& fields) {
+    SCOPED_TRACE(fields);
+    auto price = quote(kind, fields);
+    size_t jobs_before = jobs("token").size();
+    EXPECT_EQ(generate(kind, fields), "ordered");
+    EXPECT_EQ(charged(), price);
+    EXPECT_EQ(jobs("token").size(), jobs_before + 1);
+  }
+  void add_film(const std::string& name, std::string_view seconds) {
+    add_media(name, "mp4",
+              make_media({"-f", "lavfi", "-i", fmt::format("color=size=16x16:rate=10:duration={}", seconds)}, "mp4"));
+  }
+  std::string last_order() { return vezero.requests().back().body; }
+};
+
+// ---- every model on offer ----
+
+template <class Details>
+std::string model_and_prompt(const Details& entry) {
+  return fmt::format(R"("model":"{}","prompt":"a fox")", entry.model);
+}
+template <class T>
+std::string field(std::string_view key, const std::optional<T>& value) {
+  return value ? fmt::format(R"(,"{}":{})", key, json::write(*value)) : "";
+}
+
+TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
+  for (const auto& entry : offered_video_models().models) {
+    auto fields = model_and_prompt(entry) + field("aspect_ratio", entry.aspect_ratio_default) +
+                  field("resolution", entry.resolution_default) + field("bitrate", entry.bitrate_default) +
+                  field("output_format", entry.output_format_default) +
+                  field("duration_seconds", entry.duration_seconds_default) +
+                  field("video_batch_count", entry.batch_size_default);
+    if (entry.text_prompt_supported.value_or(false) && entry.text_to_video_supported.value_or(true))
+      expect_priced_and_ordered("video", fields);
+    if (entry.starting_keyframe_supported.value_or(false))
+      expect_priced_and_ordered(
+          "video", fields + R"(,"start_frame_image_media_token":"m_fox","reference_image_media_tokens":[])");
+    if (entry.image_references_supported.value_or(false))
+      expect_priced_and_ordered(
+          "video",
+          fields +
+              R"(,"reference_image_media_tokens":["m_fox","m_owl"],"reference_video_media_tokens":[],"reference_audio_media_tokens":[],"reference_character_tokens":[])");
+  }
+}
+
+TEST_F(UnifiedGenerationTest, EveryOfferedImageModelIsOrderedAtItsQuotedPrice) {
+  for (const auto& entry : offered_image_models().models) {
+    auto fields = model_and_prompt(entry) + field("resolution", entry.resolution_default) +
+                  field("quality", entry.default_quality) + field("image_batch_count", entry.batch_size_default);
+    expect_priced_and_ordered(
+        "image", fields + field("aspect_ratio", entry.aspect_ratio_default) + R"(,"image_media_tokens":[])");
+    if (entry.image_refs_supported.value_or(false))
+      expect_priced_and_ordered("image", fields + field("aspect_ratio", entry.aspect_ratio_default_when_editing) +
+                                             R"(,"image_media_tokens":["m_fox"])");
+  }
+  expect_priced_and_ordered("image",
+                            R"("model":"qwen_edit_2511_angles","image_media_tokens":["m_fox"],"adjust_zoom":2)");
+  EXPECT_THAT(fal.requests().back().body, HasSubstr(R"("zoom":2)"));
+}
+
+TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
+  for (const auto& entry : offered_audio_models().models)
+    expect_priced_and_ordered("audio",
+                              model_and_prompt(entry) + field("sample_rate_hz", entry.sample_rate_hz_default) +
+                                  (entry.audio_references_supported ? R"(,"audio_media_tokens":["m_song"])" : ""));
+  for (const auto& entry : offered_mesh_models().models) {
+    if (entry.mesh_input_supported)
+      expect_priced_and_ordered("mesh",
+                                fmt::format(R"("model":"{}","input_mesh_media_token":"m_statue")", entry.model));
+    else expect_priced_and_ordered("mesh", model_and_prompt(entry) + R"(,"front_image_media_token":"m_fox")");
+    if (entry.text_prompt_supported && entry.image_input_supported)
+      expect_priced_and_ordered("mesh", model_and_prompt(entry));
+  }
+  for (const auto& entry : offered_splat_models().models)
+    expect_priced_and_ordered(
+        "splat",
+        model_and_prompt(entry) + (entry.text_prompt_supported ? "" : R"(,"reference_image_media_tokens":["m_fox"])"));
+}
+
+// ---- what is recorded ----
+
+TEST_F(UnifiedGenerationTest, RecordsWhatWasAskedAndWhoMakesIt) {
+  struct {
+    std::string kind, fields, job, prompt;
+    Texts context = {}, trail = {"http_request", "fal_request"};
+  } cases[] = {
+      {"video",
+       R"("model":"veo_3p1","prompt":"p","negative_prompt":"n","start_frame_image_media_token":"m_fox","end_frame_image_media_token":"m_fox","duration_seconds":4,"resolution":"seven_twenty_p","generate_audio":false)",
+       "fal_queue fal_video veo_3p1 0 1",
+       "keyframe p n seven_twenty_p - 0 4",
+       {"m_fox vid_start_frame", "m_fox vid_end_frame"}},
+      {"video",
+       R"("model":"grok_imagine_video","prompt":"p")",
+       "grok_api_queue grok_api_video grok_imagine_video 0 1",
+       "text p - - - - -",
+       {},
+       {"http_request", "grok_api_request"}},
+      {"video",
+       R"("model":"seedance_2p0_bp","reference_audio_media_tokens":["m_song"],"reference_image_media_tokens":["m_owl"],"reference_video_media_tokens":["m_clip"])",
+       "seedance2pro_alt_queue seedance2pro_video_alt seedance_2p0_bp 1 1",
+       "reference - - - - - -",
+       {"m_owl imgref", "m_clip vidref", "m_song audioref"},
+       {"http_request", "vezero_request"}},
+      {"video",
+       R"("model":"minimax_h3_ultra","prompt":"p","duration_seconds":0)",
+       "zentile_minimax_h3_ultra zentile_minimax_h3 minimax_h3_ultra 1 1",
+       "text p - - - - 5",
+       {},
+       {"http_request"}},
+      {"image", R"("model":"nano_banana","prompt":"p","image_media_tokens":[],"image_batch_count":2)",
+       "fal_queue fal_image nano_banana 0 0", "edit p - - 2 - -"},
+      {"image",
+       R"("model":"seedream_5p0_pro_u","prompt":"p")",
+       "seedance2pro_bpu_queue seedance2pro_image_bpu seedream_5p0_pro_u 1 0",
+       "text p - - - - -",
+       {},
+       {"http_request", "vezero_request"}},
+      {"audio",
+       R"("model":"seed_audio_1p0","prompt":"p","image_media_tokens":["m_fox"])",
+       "fal_queue fal_audio seed_audio_1p0 0 1",
+       "reference p - - - - -",
+       {"m_fox imgref"}},
+      {"mesh",
+       R"("model":"hunyuan_3d_3_sketch","prompt":"p","front_image_media_token":"m_fox")",
+       "fal_queue fal_object hunyuan_3d_3 0 1",
+       "reference p - - - - -",
+       {"m_fox imgref"}},
+      {"mesh", R"("model":"hunyuan_3d_3p1_part","input_mesh_media_token":"m_statue")",
+       "fal_queue fal_object hunyuan_3d_3p1_part 0 1", "reference - - - - - -"},
+      {"splat",
+       R"("model":"marble_1p1","prompt":"p")",
+       "worldlabs_queue worldlabs_splat marble_1p1 1 1",
+       "text p - - - - -",
+       {},
+       {"http_request"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.fields);
+    ASSERT_EQ(generate(c.kind, c.fields), "ordered");
+    auto job = must(json::read<OmniGenImageGenerateResponse>(reply)).inference_job_token;
+    EXPECT_EQ(reply.contains("all_job_tokens"), c.kind != "image");
+    auto price = charged();
+    EXPECT_EQ(jobs(fmt::format("job_type, product_category, maybe_model_type, maybe_wallet_ledger_entry_token IS NOT "
+                               "NULL, maybe_system_cost_credits <=> {}",
+                               price))
+                  .back(),
+              c.job);
+    EXPECT_EQ(rows("maybe_entity_ref, -credits_delta", "wallet_ledger_entries").back(), job.text + " " + price);
+    auto of_job = [&](std::string_view table, std::string_view key, std::string_view column) {
+      return fmt::format("{} WHERE {} = (SELECT {} FROM generic_inference_jobs WHERE token = '{}')", table, key, column,
+                         job);
+    };
+    EXPECT_THAT(rows("maybe_generation_mode, maybe_positive_prompt, maybe_negative_prompt, maybe_resolution, "
+                     "maybe_batch_count, maybe_generate_audio, maybe_duration_seconds",
+                     of_job("prompts", "token", "maybe_prompt_token")),
+                ElementsAre(c.prompt));
+    EXPECT_EQ(rows("media_token, context_semantic_type",
+                   of_job("prompt_context_items", "prompt_token", "maybe_prompt_token")),
+              c.context);
+    EXPECT_EQ(rows("debug_log_type", of_job("debug_logs", "event_token", "maybe_debug_log_event_token")), c.trail);
+  }
+  EXPECT_THAT(fal.requests().front().body, HasSubstr(cdn.url() + path_of("fox", "png")));
+  EXPECT_THAT(rows("message", "debug_logs"),
+              Each(testing::AllOf(Not(HasSubstr(server.state->fal.api_key)), Not(HasSubstr("whitelist")))));
+}
+
+TEST_F(UnifiedGenerationTest, TellsByWhatTheCallerCame) {
+  server.db.insert("mcp_sessions", {{"user_token", ann},
+                                    {"private_session_token", mysql_queries::stored_credential("mcp_session_ann")},
+                                    {"expires_at", utc_now() + std::chrono::hours(1)}});
+  for (auto who : {as_ann, with_key, http::Headers{{"Authorization", "mcp_session_ann"}}}) {
+    who.add("User-Agent", "curl/8");
+    EXPECT_EQ(post("omni_gen/generate/image", R"("model":"flux_1_dev")", who), "ordered");
+  }
+  EXPECT_THAT(jobs("platform_type, maybe_creator_user_token"),
+              ElementsAre("curl user_ann", "api_key user_ann", "mcp user_ann"));
+}
+
+TEST_F(UnifiedGenerationTest, HasAJobForEachOrderOfABatchAtTheAccountOfItsModel) {
+  for (auto [model, cookies, queue] : {std::tuple("seedance_2p0", "regular", "seedance2pro_queue"),
+                                       {"seedance_2p0_bp_mini", "whitelist", "seedance2pro_alt_queue"},
+                                       {"seedance_2p0_bpu", "ultra", "seedance2pro_bpu_queue"}}) {
+    must(Transactor(server.db).execute("DELETE FROM generic_inference_jobs"));
+    auto fields = fmt::format(R"("model":"{}","prompt":"p","video_batch_count":3)", model);
+    answer_next(
+        {.body = from_partner(R"({"taskId":"t","orderId":"A","orderIds":["B","A","C"],"violationWarning":false})")});
+    ASSERT_EQ(generate("video", fields), "ordered");
+    EXPECT_EQ(vezero.requests().back().headers.get("Cookie"), cookies);
+    EXPECT_EQ(charged(), quote("video", fields));
+    auto tokens = must(json::read<OmniGenGenerateResponse>(reply)).all_job_tokens;
+    ASSERT_THAT(tokens, SizeIs(3));
+    auto charge = rows("token", "wallet_ledger_entries").back();
+    auto row = [&](int position, char order) {
+      return fmt::format("{} {} {} {}", tokens[position], order, queue, charge);
+    };
+    EXPECT_THAT(jobs("token, maybe_external_third_party_id, job_type, maybe_wallet_ledger_entry_token"),
+                ElementsAre(row(0, 'A'), row(1, 'B'), row(2, 'C')));
+  }
+}
+
+TEST_F(UnifiedGenerationTest, KeepsTheOtherOrdersOfABatchWhenALaterOneCannotBeRecorded) {
+  answer_next({.body = from_partner(
+                   fmt::format(R"({{"taskId":"t","orderId":"A","orderIds":["A","{}","C"],"violationWarning":false}})",
+                               std::string(1000, 'B')))});
+  ASSERT_EQ(generate("video", R"("model":"seedance_2p0","prompt":"p","video_batch_count":3)"), "ordered");
+  EXPECT_THAT(must(json::read<OmniGenGenerateResponse>(reply)).all_job_tokens, SizeIs(2));
+  EXPECT_THAT(jobs("maybe_external_third_party_id"), ElementsAre("A", "C"));
+}
+
+TEST_F(UnifiedGenerationTest, NamesCharactersAsThePartnerKnowsThem) {
+  server.db.insert("characters",
+                   {{"token", "character_ready"}, {"is_active", true}, {"vezero_character_id", "char_17"}});
+  server.db.insert("characters", {{"token", "character_pending"}, {"vezero_character_id", "char_18"}});
+  EXPECT_EQ(
+      generate("video", R"("model":"seedance_2p0","prompt":"p","reference_character_tokens":["character_pending"])"),
+      "500");
+  EXPECT_EQ(charged(), "0");
+  EXPECT_EQ(
+      generate("video", R"("model":"seedance_2p0","prompt":"p","reference_character_tokens":["character_ready"])"),
+      "ordered");
+  EXPECT_THAT(last_order(), HasSubstr("char_17"));
+  EXPECT_THAT(rows("maybe_generation_mode", "prompts"), ElementsAre("reference"));
+}
+
+// ---- money ----
+
+// A way to each provider, for each kind.
+const std::pair<std::string, std::string> every_road[] = {
+    {"video", R"("model":"veo_3p1","prompt":"p")"},
+    {"video", R"("model":"grok_imagine_video","prompt":"p")"},
+    {"video", R"("model":"seedance_2p0","prompt":"p")"},
+    {"image", R"("model":"nano_banana","prompt":"p")"},
+    {"image", R"("model":"midjourney_8","prompt":"p")"},
+    {"audio", R"("model":"seed_audio_1p0","prompt":"p")"},
+    {"audio", R"("model":"suno_music","prompt":"p")"},
+    {"mesh", R"("model":"meshy_v6","prompt":"p")"},
+    {"splat", R"("model":"marble_1p0","prompt":"p")"},
+    {"splat", R"("model":"triposplat","reference_image_media_tokens":["m_fox"])"},
+};
+
+TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheProviderTakesNoJob) {
+  for (const auto& [kind, fields] : every_road)
+    for (const auto& answer : {http::Response{.status = 503, .body = "busy"}, http::Response{.body = "{}"}}) {
+      SCOPED_TRACE(fields + answer.body);
+      answer_next(answer);
+      EXPECT_EQ(generate(kind, fields), "500");
+      EXPECT_EQ(charged(), "0");
+      EXPECT_THAT(to_ascii_lower(rows("debug_log_type, message", "debug_logs").back()),
+                  StartsWith("backend_failure " + kind + " generation pipeline failed: "));
+    }
+  EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE is_refunded"), SizeIs(2 * std::size(every_road)));
+  EXPECT_THAT(jobs("token"), IsEmpty());
+  EXPECT_THAT(rows("token", "prompts"), IsEmpty());
+}
+
+TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheJobCannotBeRecorded) {
+  must(Transactor(server.db).execute("RENAME TABLE generic_inference_jobs TO mislaid"));
+  for (const auto& [kind, fields] : every_road) EXPECT_EQ(generate(kind, fields), "500") << fields;
+  EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra")"), "500");
+  must(Transactor(server.db).execute("RENAME TABLE mislaid TO generic_inference_jobs"));
+  EXPECT_EQ(charged(), "0");
+  EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE is_refunded"), SizeIs(std::size(every_road) + 1));
+  EXPECT_THAT(rows("token", "prompts"), IsEmpty());
+}
+
+TEST_F(UnifiedGenerationTest, OnlyOurOwnWorkerCannotDoWithoutThePrompt) {
+  must(Transactor(server.db).execute("RENAME TABLE prompts TO mislaid"));
+  EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra","prompt":"p")"), "500");
+  EXPECT_EQ(charged(), "0");
+  EXPECT_EQ(generate("video", R"("model":"minimax_h3","prompt":"p")"), "ordered");
+  must(Transactor(server.db).execute("RENAME TABLE mislaid TO prompts"));
+  EXPECT_THAT(jobs("maybe_model_type, maybe_prompt_token"), ElementsAre("minimax_h3 -"));
+}
+
+TEST_F(UnifiedGenerationTest, TellsOfRefusalsThatTheCallerCanMendAndGivesTheChargeBack) {
+  answer_next({.status = 400, .body = R"(String must contain at most 10000 character(s) "prompt")"});
+  EXPECT_EQ(generate("image", R"("model":"midjourney_8","prompt":"p")"),
+            "400 The prompt is too long. Please shorten it below 10,000 characters and try again.");
+  for (auto [status, body, expected] : {std::tuple(403, "NSFW", "403 NSFW"), {403, "no", "403"}, {402, "", "500"}}) {
+    answer_next({.status = status, .body = body});
+    EXPECT_EQ(generate("splat", R"("model":"marble_1p1","prompt":"p")"), expected);
+  }
+  EXPECT_EQ(charged(), "0");
+}
+
+TEST_F(UnifiedGenerationTest, ChargesOnceForARequestThatComesManyTimesAtOnce) {
+  auto body =
+      fmt::format(R"({{"idempotency_token":"{}","model":"seedance_2p0","prompt":"p"}})", generate_random_uuid());
+  Texts answers(8);
+  {
+    std::vector<std::jthread> clients;
+    for (auto& answer : answers)
+      clients.emplace_back([&] { answer = ask("POST", "omni_gen/generate/video", as_ann, body); });
+  }
+  EXPECT_EQ(std::ranges::count(answers, "400 repeated idempotency token"), 7);
+  EXPECT_EQ(charged(), "93");
+  EXPECT_THAT(vezero.requests(), SizeIs(1));
+}
+
+TEST_F(UnifiedGenerationTest, AsksNoProviderForWhoCannotPayUnlessItIsFree) {
+  EXPECT_EQ(post("omni_gen/generate/mesh", R"("model":"meshy_v6","prompt":"p")", as_ben), "402");
+  EXPECT_THAT(rows("debug_log_type", "debug_logs"), ElementsAre("http_request", "backend_failure"));
+  EXPECT_EQ(post("omni_gen/generate/video", R"("model":"minimax_h3_ultra","duration_seconds":0)", as_ben), "402");
+  EXPECT_THAT(fal.requests(), IsEmpty());
+  EXPECT_EQ(post("omni_gen/generate/image", R"("model":"flux_1_schnell")", as_ben), "ordered");
+  EXPECT_EQ(post("omni_gen/generate/video", R"("model":"minimax_h3_turbo")", as_ben), "ordered");
+  EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE credits_delta != 0"), IsEmpty());
+}
+
+TEST_F(UnifiedGenerationTest, PricesWhatIsReallyOrdered) {
+  std::tuple<std::string, std::string, std::string> same_price[] = {
+      {"kling_2p6_pro", R"("duration_seconds":11)", R"("duration_seconds":10)"},
+      {"grok_imagine_video", R"("video_batch_count":4)", R"("video_batch_count":1)"},
+      {"happy_horse_1p0", R"("resolution":"half_k")", R"("resolution":"ten_eighty_p")"},
+      {"minimax_h3_ultra", R"("duration_seconds":600)", R"("duration_seconds":15)"},
+  };
+  for (const auto& [model, asked, ordered] : same_price) {
+    auto fields = fmt::format(R"("model":"{}","prompt":"p",)", model);
+    EXPECT_EQ(generate("video", fields + asked), "ordered");
+    EXPECT_EQ(charged(), quote("video", fields + ordered)) << model;
+  }
+  EXPECT_EQ(quote("video", R"("model":"minimax_h3_ultra","resolution":"seven_twenty_p","duration_seconds":6)"), "111");
+  EXPECT_EQ(quote("video", R"("model":"minimax_h3_ultra")"), "150");
+}
+
+// ---- reference videos ----
+
+TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresThem) {
+  add_film("short", "2.1");
+  auto fields = [](std::string_view videos) {
+    return fmt::format(R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":[{}])", videos);
+  };
+  auto claiming = [&](int millis) {
+    return fields(R"("m_short","m_short")") +
+           fmt::format(R"(,"estimate_only":{{"total_input_video_duration_millis":{}}})", millis);
+  };
+  auto for_six_seconds = quote("video", claiming(5001));
+  EXPECT_NE(for_six_seconds, quote("video", claiming(5000)));
+  EXPECT_THAT(cdn.requests(), IsEmpty());
+
+  EXPECT_EQ(generate("video", claiming(1)), "ordered");
+  EXPECT_EQ(charged(), for_six_seconds);
+  EXPECT_THAT(cdn.requests(), SizeIs(1)) << "measured once, and uploaded from that copy";
+
+  EXPECT_EQ(quote("video", fields(R"("m_short","m_short")")), for_six_seconds);
+  EXPECT_EQ(quote("video", fields(R"("m_clip")")), quote("video", claiming(30'000))) << "it is no film";
+  EXPECT_THAT(quote("video", fields(R"("m_gone")")), testing::MatchesRegex("[0-9]+"));
+}
+
+TEST_F(UnifiedGenerationTest, HoldsWanToTheLengthsThatItTakes) {
+  add_film("blink", "0.9");
+  for (auto seconds : {"8", "15"}) add_film(seconds, seconds);
+  auto wan = [&](std::string_view videos, int seconds) {
+    return generate(
+        "video",
+        fmt::format(R"("model":"wan_3p0","prompt":"p","reference_video_media_tokens":[{}],"duration_seconds":{})",
+                    videos, seconds));
+  };
+  EXPECT_EQ(wan(R"("m_clip")", 5), "400 Could not determine a Wan reference video's duration");
+  EXPECT_EQ(wan(R"("m_blink")", 5), "400 Each Wan reference video must be between 1 and 15 seconds");
+  EXPECT_EQ(wan(R"("m_8","m_8")", 5), "400 Wan reference videos must total at most 15 seconds");
+  EXPECT_EQ(wan(R"("m_15")", 16), "400 Wan reference video duration plus output duration must not exceed 30 seconds");
+  EXPECT_THAT(
+      generate("video",
+               R"("model":"wan_3p0","end_frame_image_media_token":"m_fox","reference_video_media_tokens":["m_8"])"),
+      testing::AllOf(StartsWith("400 "), HasSubstr("Wan cannot combine keyframes with reference media")));
+  EXPECT_EQ(charged(), "0");
+  EXPECT_EQ(wan(R"("m_15")", 15), "ordered");
+}
+
+// ---- refusals ----
+
+TEST_F(UnifiedGenerationTest, RefusesWhatNoModelCouldMakeBeforeItAsksWhoCalls) {
+  auto images = [](int count) { return json::write(Texts(count, "m_fox")); };
+  auto long_prompt = [](std::string_view end) {
+    return fmt::format(R"("prompt":"{}{}")", std::string(9'999, 'a'), end);
+  };
+  const std::string references = R"("reference_image_media_tokens":)", front = R"("front_image_media_token":"m")",
+                    back = R"("back_image_media_token":"m")", mesh = R"("input_mesh_media_token":"m")",
+                    prompt = R"("prompt":"p")";
+  struct {
+    std::string kind, model, fields, refusal;  // none for a request that passes
+  } cases[] = {
+      {"video", "seedance_2p5", R"("video_batch_count":5)", "video_batch_count must be between 1 and 4 for this model"},
+      {"video", "seedance_2p0", R"("video_batch_count":0)", "video_batch_count must be between 1 and 4 for this model"},
+      {"video", "wan_3p0_prime", R"("video_batch_count":2)", "video_batch_count must be 1 for Wan 3.0 models"},
+      {"video", "grok_imagine_video_1p5", references + "[]", "Image is required"},
+      {"video", "grok_imagine_video_1p5", references + images(1), ""},
+      {"video", "seedance_2p0", long_prompt("éé"),
+       "Prompt is too long: Seedance 2.0 models accept at most 10000 characters (got 10001)."},
+      {"video", "seedance_2p0", long_prompt("é"), ""},
+      {"video", "seedance_2p0", long_prompt("é漢"), ""},
+      {"video", "seedance_2p0_mini", references + images(10),
+       "Too many image references: Seedance 2.0 models accept at most 9 reference images (got 10)."},
+      {"video", "seedance_2p0_bpu", references + images(10), ""},
+      {"audio", "suno_music", R"("audio_media_tokens":["m"])", "model SunoMusic does not accept audio references"},
+      {"audio", "suno_remix", prompt, "model SunoRemix requires exactly one audio reference"},
+      {"audio", "suno_sample", R"("audio_media_tokens":["m"],"image_media_tokens":["m"])",
+       "model SunoSample does not accept image references"},
+      {"audio", "suno_sounds", R"("speed":5)", ""},
+      {"audio", "seed_audio_1p0", R"("audio_media_tokens":)" + images(4),
+       "model seed_audio_1p0 accepts at most 3 audio references"},
+      {"audio", "seed_audio_1p0", R"("image_media_tokens":)" + images(2),
+       "model seed_audio_1p0 accepts at most 1 image reference"},
+      {"audio", "seed_audio_1p0", R"("audio_media_tokens":["m"],"image_media_tokens":["m"])",
+       "model seed_audio_1p0 cannot combine audio and image references"},
+      {"audio", "seed_audio_1p0", R"("sample_rate_hz":22050)",
+       "sample_rate_hz must be one of [8000, 16000, 24000, 32000, 44100, 48000]"},
+      {"audio", "seed_audio_1p0", R"("speed":0.4)", "speed must be between 0.5 and 2.0"},
+      {"audio", "seed_audio_1p0", R"("speed":0.5,"volume":2.1)", "volume must be between 0.5 and 2.0"},
+      {"audio", "seed_audio_1p0", R"("volume":2,"pitch":-12.5)", "pitch must be between -12 and 12 semitones"},
+      {"mesh", "rodin_2p5_fast", references + images(6),
+       "at most 5 reference image(s) supported for model Rodin2p5Fast; use the front/back/left/right fields for "
+       "multi-view input"},
+      {"mesh", "hunyuan_3d_3", references + images(1) + "," + front,
+       "provide either reference_image_media_tokens or front_image_media_token, not both"},
+      {"mesh", "hunyuan_3d_3", prompt + "," + back, "multi-view side images require a front/reference image"},
+      {"mesh", "hunyuan_3d_3", references + "[]," + front + "," + back, ""},
+      {"mesh", "hunyuan_3d_2p1", prompt, "model Hunyuan3d2p1 requires exactly one input image"},
+      {"mesh", "hunyuan_3d_2p0", front + R"(,"face_count":39999)",
+       "face_count must be between 40000 and 1500000 for model Hunyuan3d2p0"},
+      {"mesh", "hunyuan_3d_3_sketch", front + R"(,"prompt":" ")",
+       "model hunyuan_3d_3_sketch requires both a sketch image and a prompt"},
+      {"mesh", "hunyuan_3d_3p1_part", front, "model Hunyuan3d3p1Part requires an input mesh (input_mesh_media_token)"},
+      {"mesh", "hunyuan_3d_3p1_part", mesh + "," + back, "model Hunyuan3d3p1Part takes an input mesh, not images"},
+      {"mesh", "hunyuan_3d_3p1_topology", mesh + "," + prompt,
+       "model Hunyuan3d3p1SmartTopology does not take a prompt"},
+      {"mesh", "meshy_v6", mesh, "model MeshyV6 does not take an input mesh"},
+      {"mesh", "meshy_v6", back, "model MeshyV6 requires an input image or a prompt"},
+      {"mesh", "meshy_v6", front + "," + back, "model MeshyV6 does not support multi-view input"},
+      {"splat", "triposplat", prompt, "model triposplat requires exactly one reference image"},
+      {"splat", "triposplat", references + R"(["m"],"reference_video_media_token":"m")",
+       "model triposplat does not support a reference video"},
+      {"splat", "triposplat", references + R"(["m"],"is_panoramic":true)",
+       "model triposplat does not support panoramic input"},
+      {"splat", "marble_1p1", R"("prompt":" ")",
+       "at least one of prompt, reference images, or a reference video must be provided"},
+      {"splat", "marble_1p1", references + R"(["m"],"reference_video_media_token":"m")",
+       "a reference video cannot be combined with reference images"},
+      {"splat", "marble_1p1", references + images(5), "at most 4 reference images are supported"},
+      {"splat", "marble_1p1", R"("reference_video_media_token":"m","is_panoramic":true)",
+       "is_panoramic requires exactly one reference image"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(post("omni_gen/generate/" + c.kind, fmt::format(R"("model":"{}",{})", c.model, c.fields), signed_out),
+              c.refusal.empty() ? "401" : "400 " + c.refusal)
+        << c.model;
+}
+
+TEST_F(UnifiedGenerationTest, ChargesNothingForWhatItCannotOrder) {
+  auto token = generate_random_uuid();
+  EXPECT_EQ(post("omni_gen/generate/image", R"("prompt":" SIWFIFE_dglsoln_iglijtp")", signed_out), "402");
+  EXPECT_EQ(ask("POST", "omni_gen/generate/audio", as_ann, "{}"),
+            "400 idempotency token does not match the expected format");
+  EXPECT_EQ(post("omni_gen/generate/mesh", R"("prompt":"p")", as_ann, token), "400 model is required");
+  EXPECT_EQ(post("omni_gen/generate/mesh", R"("prompt":"p","model":"meshy_v6")", as_ann, token),
+            "400 repeated idempotency token");
+  EXPECT_THAT(generate("image", R"("model":"nano_banana","image_media_tokens":["m_gone"])"),
+              StartsWith("400 Not all media files could be found"));
+  EXPECT_THAT(generate("video", R"("model":"seedance_2p0_u")"), StartsWith("400 Unsupported video model: "));
+  EXPECT_THAT(rows("message", "debug_logs"), IsEmpty());
+  EXPECT_EQ(generate("image", R"("model":"grok_imagine_image")"), "500");
+  EXPECT_THAT(rows("token", "wallet_ledger_entries"), IsEmpty());
+}
+
+TEST_F(UnifiedGenerationTest, QuotesForAnybody) {
+  EXPECT_EQ(ask("POST", "omni_gen/cost/video", signed_out, R"({"model":"seedance_2p0"})"), one_line(R"(
+      {"success":true,"cost_in_credits":93,"cost_in_usd_cents":93,"is_free":false,"is_unlimited":false,
+      "is_rate_limited":false,"has_watermark":false,"failures_are_refunded":null})"));
+  EXPECT_EQ(quote("splat", R"("prompt":"p")"), "400 model is required");
+  EXPECT_EQ(quote("image", R"("model":"grok_imagine_image")"), "400 Bad input for model");
+}
+
+}  // namespace

@@ -1,0 +1,11 @@
+#pragma once
+// The kinds that programs with an API key order too.
+#include "schema/zentile_api_defs/omni_gen/requests.h"
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_road.h"
+
+using VideoKind = MediaKind<OmniGenVideoCostAndGenerateRequest, GenerateVideoRequestBuilder>;
+extern const VideoKind video_kind;
+
+using ImageKind =
+    MediaKind<OmniGenImageCostAndGenerateRequest, GenerateImageRequestBuilder, OmniGenImageGenerateResponse>;
+extern const ImageKind image_kind;

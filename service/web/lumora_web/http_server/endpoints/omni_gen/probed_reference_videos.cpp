@@ -1,0 +1,68 @@
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/probed_reference_videos.h"
+
+#include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
+#include "lib/http_client/download.h"
+#include "lib/log/log.h"
+
+static constexpr uint16_t fallback_seconds = 30;
+static constexpr uint64_t largest_video = 500 << 20;  // anybody may ask for a quote
+
+Result<std::vector<ReferenceVideoSource>, CommonWebError> fetch_reference_video_sources(Transactor db,
+                                                                                        const MediaHost& host,
+                                                                                        const MediaFileTokens& tokens) {
+  auto urls = lookup_media_files_as_cdn_url_list_and_map(db, host, tokens);
+  if (!urls && urls.error().status_code() == 400)
+    return fail(CommonWebError::bad_input("not all reference video media files could be found"));
+  std::vector<ReferenceVideoSource> sources;
+  for (auto& url : TRY(std::move(urls)).list) sources.push_back({tokens[sources.size()], std::move(url)});
+  return sources;
+}
+
+static Result<uint64_t> probe_video_duration_millis(const MediaFileToken& token, const std::filesystem::path& file) {
+  auto info = ffmpeg_utils::ffprobe_get_info(file);
+  if (info && info->duration) return info->duration->duration_millis;
+  if (info) log_error("ffprobe returned no duration for reference video {}", token);
+  else log_error("ffprobe failed for reference video {}: {}", token, info.error().debug());
+  return fail("failed to probe reference video duration");
+}
+
+static Result<uint64_t> download_and_probe(const ReferenceVideoSource& source, ProbedReferenceVideos& probed,
+                                           size_t files_to_keep) {
+  auto file = http_download_url_to_file(source.url, UrlFrom::OurselvesOrProvider, largest_video);
+  if (!file) {
+    log_error("Failed to download reference video {} for probing: {}", source.token, file.error().display());
+    return fail(file.error());
+  }
+  uint64_t millis = TRY(probe_video_duration_millis(source.token, file->path()));
+  log_info("Probed reference video {} at {}ms", source.token, millis);
+  if (probed.temp_files.size() < files_to_keep) {
+    probed.local_paths_by_url[source.url] = file->path();
+    probed.temp_files.push_back(*std::move(file));
+  }
+  return millis;
+}
+
+static uint16_t saturated(uint64_t seconds) { return std::min<uint64_t>(seconds, UINT16_MAX); }
+
+uint16_t billed_seconds(uint64_t millis) { return saturated((millis + 999) / 1000); }
+
+ProbedReferenceVideos download_and_probe_reference_videos(const std::vector<ReferenceVideoSource>& sources,
+                                                          size_t files_to_keep) {
+  ProbedReferenceVideos probed;
+  std::unordered_map<std::string, std::optional<uint64_t>> millis_by_url;
+  for (const auto& source : sources) {
+    auto [entry, is_new] = millis_by_url.try_emplace(source.url);
+    auto& millis = entry->second;
+    if (is_new) {
+      auto measured = download_and_probe(source, probed, files_to_keep);
+      if (measured) millis = *measured;
+      else
+        log_warn("Failed to download/probe reference video {}; using the {}s billing fallback: {}", source.token,
+                 fallback_seconds, measured.error().display());
+    }
+    probed.durations_millis.push_back(millis);
+    probed.billed_seconds_total =
+        saturated(probed.billed_seconds_total + (millis ? billed_seconds(*millis) : fallback_seconds));
+  }
+  return probed;
+}
