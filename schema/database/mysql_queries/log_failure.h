@@ -8,11 +8,13 @@ namespace mysql_queries {
 
 // Passes the result on, and logs a failure first as "WHAT: ERROR", for the module of the calling source:
 //   return log_failure(LogLevel::Warn, "user badges query error", db.fetch_all<UserBadge>(...));
-template <class T>
-Result<T, DatabaseError> log_failure(LogLevel level, std::string_view what, Result<T, DatabaseError> result,
-                                     std::source_location where = std::source_location::current()) {
+template <class T, class E>
+Result<T, E> log_failure(LogLevel level, std::string_view what, Result<T, E> result,
+                         std::source_location where = std::source_location::current()) {
   if (!result) {
-    auto error = debug(result.error());
+    std::string error;
+    if constexpr (requires { result.error().debug(); }) error = result.error().debug();
+    else error = debug(result.error());
     logging::write_formatted(level, where.file_name(), "{}: {}", fmt::make_format_args(what, error));
   }
   return result;

@@ -38,6 +38,24 @@ Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db,
   return db.fetch_all<ModelCategory>(conditions.sql, std::move(conditions.values));
 }
 
+// UNION takes no category twice, so the way ends even where parents form a circle.
+Result<bool, DatabaseError> is_category_below(Transactor db, std::string_view token, std::string_view other_token) {
+  return db.fetch_one<bool>(R"(
+      WITH RECURSIVE ancestors AS (
+        SELECT maybe_super_category_token AS token FROM model_categories WHERE token = ?
+        UNION
+        SELECT c.maybe_super_category_token FROM model_categories AS c JOIN ancestors ON c.token = ancestors.token
+      )
+      SELECT COUNT(*) > 0 FROM ancestors WHERE token = ?)",
+                            token, other_token);
+}
+
+Result<void> create_category(Transactor db, const NewModelCategory& category) {
+  auto inserted = db.insert("model_categories", category);
+  if (!inserted) return fail("model category creation error: " + debug(inserted.error()));
+  return {};
+}
+
 Result<void, DatabaseError> update_model_category(Transactor db, std::string_view token,
                                                   const ModelCategoryChange& change) {
   TRY(db.execute(R"(
@@ -64,6 +82,26 @@ Result<void, DatabaseError> update_model_category(Transactor db, std::string_vie
 Result<void, DatabaseError> toggle_model_category_soft_delete(Transactor db, std::string_view token, bool is_deleted) {
   TRY(db.execute("UPDATE model_categories SET deleted_at = IF(?, CURRENT_TIMESTAMP, NULL) WHERE token = ? LIMIT 1",
                  is_deleted, token));
+  return {};
+}
+
+Result<void, DatabaseError> upsert_tts_category_assignment(Transactor db, const TtsCategoryAssignment& assignment) {
+  auto statement = fmt::format(R"(
+      INSERT INTO tts_category_assignments
+      SET
+        model_token = ?,
+        category_token = ?,
+        {0} = ?,
+        ip_address_creation = ?,
+        ip_address_last_update = ?,
+        deleted_at = IF(?, NULL, CURRENT_TIMESTAMP)
+      ON DUPLICATE KEY UPDATE
+        {0} = VALUES({0}),
+        ip_address_last_update = VALUES(ip_address_last_update),
+        deleted_at = VALUES(deleted_at))",
+                               assignment.is_assigned ? "category_addition_user_token" : "category_removal_user_token");
+  TRY(db.execute(statement, assignment.model_token, assignment.category_token, assignment.editor_user_token,
+                 assignment.ip_address, assignment.ip_address, assignment.is_assigned));
   return {};
 }
 

@@ -41,6 +41,25 @@ struct ModelCategoryFilter {
 // In no particular order.
 Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db, const ModelCategoryFilter& filter);
 
+// Whether the way up from the category leads to the other one.
+Result<bool, DatabaseError> is_category_below(Transactor db, std::string_view token, std::string_view other_token);
+
+struct NewModelCategory {
+  ModelCategoryToken token;
+  std::string uuid_idempotency_token;
+  model_categories::ModelType model_type;
+  std::string name;
+  UserToken creator_user_token;
+  std::string creator_ip_address_creation;
+  std::string creator_ip_address_last_update;
+  bool is_mod_approved = false;
+  std::optional<UserToken> maybe_mod_user_token;
+  bool can_directly_have_models = true;
+  bool can_have_subcategories = false;
+  bool can_only_mods_apply = false;
+};
+Result<void> create_category(Transactor db, const NewModelCategory& category);
+
 struct ModelCategoryChange {
   std::string name;
   std::optional<std::string> maybe_dropdown_name;
@@ -56,5 +75,15 @@ struct ModelCategoryChange {
 Result<void, DatabaseError> update_model_category(Transactor db, std::string_view token,
                                                   const ModelCategoryChange& change);
 Result<void, DatabaseError> toggle_model_category_soft_delete(Transactor db, std::string_view token, bool is_deleted);
+
+struct TtsCategoryAssignment {
+  std::string model_token;
+  std::string category_token;
+  bool is_assigned;
+  UserToken editor_user_token;
+  std::string ip_address;
+};
+// Taking a voice out of a category keeps the row, or even makes one.
+Result<void, DatabaseError> upsert_tts_category_assignment(Transactor db, const TtsCategoryAssignment& assignment);
 
 }  // namespace mysql_queries

@@ -15,8 +15,7 @@ struct StaffAuditLog {
 };
 Result<StaffAuditLogToken, DatabaseError> insert_staff_audit_log(Transactor db, const StaffAuditLog& entry);
 
-struct StaffAuditLogListItem {
-  uint64_t id;
+struct StaffAuditLogDetails {
   StaffAuditLogToken token;
   std::string audit_action;
   std::optional<std::string> maybe_entity_type;
@@ -28,6 +27,10 @@ struct StaffAuditLogListItem {
   std::optional<std::string> staff_display_name;
   std::string staff_ip_address;
   DateTime created_at;
+};
+struct StaffAuditLogListItem {
+  uint64_t id;
+  StaffAuditLogDetails details;
 };
 // Newest first; the next page holds only smaller ids than the cursor.
 Result<std::vector<StaffAuditLogListItem>, DatabaseError> list_staff_audit_logs(Transactor db,

@@ -34,7 +34,7 @@ Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Trans
           t.numeric_value,
           ROW_NUMBER() OVER (
             PARTITION BY m.ietf_primary_language_subtag, t.window_name
-            ORDER BY t.numeric_value DESC
+            ORDER BY t.numeric_value DESC, m.token
           ) AS place
         FROM trending_model_analytics AS t
         JOIN tts_models AS m ON m.token = t.model_token
@@ -42,7 +42,8 @@ Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Trans
           AND t.window_name IN ('all_time', 'last_3_hours', 'last_3_days')
           AND m.ietf_primary_language_subtag IN ('en', 'es', 'it', 'fr', 'de')
       ) AS ranked
-      WHERE place <= IF(ietf_primary_language_subtag = 'en', 20, 10))");
+      WHERE place <= IF(ietf_primary_language_subtag = 'en', 20, 10)
+      ORDER BY FIELD(ietf_primary_language_subtag, 'en', 'es', 'it', 'fr', 'de'), numeric_value DESC, model_token)");
 }
 
 // ---- categories ----

@@ -137,7 +137,7 @@ struct TrendingModel {
   WindowName window_name;
   int64_t numeric_value;
 };
-// The best of each window: 20 English voices and 10 of each other language that has trends.
+// The best of each window: 20 English voices, then 10 of each other language that has trends; the best first.
 Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Transactor db);
 
 // The categories of every voice that has any and is neither deleted nor locked from use.

@@ -8,7 +8,6 @@ Result<std::vector<UserDailySpendRow>, DatabaseError> list_user_daily_spends(Tra
   return db.fetch_all<UserDailySpendRow>(R"(
       SELECT
         payments_namespace,
-        user_token,
         spend_date,
         subscription_spend_usd_cents,
         credits_spend_usd_cents,

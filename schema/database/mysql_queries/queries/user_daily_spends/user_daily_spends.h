@@ -8,7 +8,6 @@ namespace mysql_queries {
 
 struct UserDailySpendRow {
   PaymentsNamespace payments_namespace;
-  UserToken user_token;
   Date spend_date;
   uint64_t subscription_spend_usd_cents;
   uint64_t credits_spend_usd_cents;

@@ -31,8 +31,7 @@ Result<bool, DatabaseError> redeem_user_impersonation_request(mysql::Transaction
                                                               std::string_view presented_secret,
                                                               std::string_view ip_address);
 
-struct UserImpersonationRequestListItem {
-  uint64_t id;
+struct UserImpersonationRequestDetails {
   UserToken impersonator_user_token;
   std::string impersonator_username;
   std::string impersonator_display_name;
@@ -44,6 +43,10 @@ struct UserImpersonationRequestListItem {
   DateTime expires_at;
   DateTime created_at;
   DateTime updated_at;
+};
+struct UserImpersonationRequestListItem {
+  uint64_t id;
+  UserImpersonationRequestDetails details;
 };
 // Newest first; the next page holds only smaller ids than the cursor.
 Result<std::vector<UserImpersonationRequestListItem>, DatabaseError> list_user_impersonation_requests(

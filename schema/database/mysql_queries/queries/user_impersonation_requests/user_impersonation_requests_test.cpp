@@ -59,12 +59,12 @@ TEST_F(UserImpersonationRequestsTest, AreListedNewestFirst) {
   request("4", "user_ann");
   auto all = must(list_user_impersonation_requests(db, {}, 10));
   ASSERT_THAT(all, SizeIs(3));
-  EXPECT_EQ(all[1].impersonated_username, "ben");
-  EXPECT_EQ(all[1].impersonated_display_name, "Ms ben");
-  EXPECT_EQ(all[1].impersonator_username, "mod");
-  EXPECT_EQ(all[1].impersonator_display_name, "Ms mod");
-  EXPECT_FALSE(all[1].is_expired);
-  EXPECT_TRUE(all[2].is_expired);
+  EXPECT_EQ(all[1].details.impersonated_username, "ben");
+  EXPECT_EQ(all[1].details.impersonated_display_name, "Ms ben");
+  EXPECT_EQ(all[1].details.impersonator_username, "mod");
+  EXPECT_EQ(all[1].details.impersonator_display_name, "Ms mod");
+  EXPECT_FALSE(all[1].details.is_expired);
+  EXPECT_TRUE(all[2].details.is_expired);
   EXPECT_THAT(must(list_user_impersonation_requests(db, all[1].id, 10)), SizeIs(1));
   EXPECT_THAT(must(list_user_impersonation_requests(db, all[2].id, 10)), IsEmpty());
 

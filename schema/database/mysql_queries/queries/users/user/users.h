@@ -88,6 +88,7 @@ struct LookupUserForModerationResult {
   bool is_banned;
   DateTime created_at;
   DateTime updated_at;
+  static constexpr reflect::Spelling spellings[] = {{"user_token", "token"}};
 };
 // Addresses and names are found in any letter case and with white space around them.
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_email(
@@ -182,6 +183,9 @@ Result<void, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transa
 Result<void, DatabaseError> set_can_access_studio(Transactor db, const UserToken& user, bool can_access_studio);
 Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
     Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);
+Result<void, DatabaseError> set_user_ban_status(Transactor db, const UserToken& user, bool is_banned,
+                                                std::string_view mod_notes, const UserToken& moderator);
+Result<void, DatabaseError> set_user_role(Transactor db, const UserToken& user, std::string_view role_slug);
 
 // As stored. They stay as they are until the transaction ends or changes them.
 Result<std::optional<std::string>, DatabaseError> lock_user_feature_flags(mysql::Transaction& transaction,

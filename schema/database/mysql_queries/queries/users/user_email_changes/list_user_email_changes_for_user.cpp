@@ -14,12 +14,12 @@ struct EmailChangeRow {
 
 static UserEmailChangeRow to_public(EmailChangeRow& row) {
   UserEmailChangeRow change{row.id,
+                            std::move(row.user),
+                            std::nullopt,
                             std::move(row.old_email),
                             std::move(row.new_email),
                             std::move(row.ip_address),
-                            row.created_at,
-                            std::move(row.user),
-                            std::nullopt};
+                            row.created_at};
   if (row.changer_token)
     change.maybe_changed_by_user = {*row.changer_token, *row.changer_username, *row.changer_display_name,
                                     *row.changer_gravatar_hash};

@@ -22,12 +22,12 @@ struct UserEmailChangeUser {
 };
 struct UserEmailChangeRow {
   uint64_t id;
+  UserEmailChangeUser user;
+  std::optional<UserEmailChangeUser> maybe_changed_by_user;
   std::string old_email;
   std::string new_email;
   std::string ip_address;
   DateTime created_at;
-  UserEmailChangeUser user;
-  std::optional<UserEmailChangeUser> maybe_changed_by_user;
 };
 // Newest first; the next page holds only smaller ids than the cursor.
 Result<std::vector<UserEmailChangeRow>, DatabaseError> list_user_email_changes_for_user(

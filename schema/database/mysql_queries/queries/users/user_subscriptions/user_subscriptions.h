@@ -95,6 +95,7 @@ struct UserByStripeCustomerIdResult {
   std::string email_address;
   std::string username;
   std::string display_name;
+  static constexpr reflect::Spelling spellings[] = {{"user_token", "token"}};
 };
 // Once for each subscription, the newest first.
 Result<std::vector<UserByStripeCustomerIdResult>, DatabaseError> lookup_users_by_stripe_customer_id(
