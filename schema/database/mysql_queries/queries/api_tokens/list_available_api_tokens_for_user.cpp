@@ -10,7 +10,7 @@ Result<std::vector<AvailableApiToken>> list_available_api_tokens_for_user(Transa
       ORDER BY created_at DESC, id DESC
       LIMIT 5)",
                                                     user));
-  std::ranges::stable_sort(tokens, {}, &AvailableApiToken::created_at);
+  std::ranges::reverse(tokens);
   return tokens;
 }
 

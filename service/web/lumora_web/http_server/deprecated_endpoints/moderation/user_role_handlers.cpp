@@ -1,0 +1,86 @@
+// Roles and who has them. Whoever may ban users may give any role to anybody.
+#include "lib/webrig_helpers/response_serializers.h"
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/users/user/users.h"
+#include "schema/database/mysql_queries/queries/users/user_profiles/user_profiles.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+using mysql_queries::log_failure, mysql_queries::UserRoleForList;
+
+struct ListUserRolesResponse {
+  bool success = true;
+  std::vector<UserRoleForList> user_roles;
+};
+
+static Result<ListUserRolesResponse, CommonWebError> list_user_roles(Call& call) {
+  TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to view user roles"));
+  auto roles =
+      TRY(log_failure(LogLevel::Warn, "Error querying user roles", mysql_queries::list_user_roles(call.server.mysql)));
+  return ListUserRolesResponse{.user_roles = std::move(roles)};
+}
+http::Response list_user_roles_handler(Call& call) { return answer(call, list_user_roles); }
+
+struct ListStaffResponse {
+  bool success = true;
+  std::vector<mysql_queries::StaffRecordForList> staff;
+};
+
+static Result<ListStaffResponse, CommonWebError> list_staff(Call& call) {
+  TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to list staff"));
+  auto staff = TRY(log_failure(LogLevel::Error, "list staff db error", mysql_queries::list_staff(call.server.mysql)));
+  return ListStaffResponse{.staff = std::move(staff)};
+}
+http::Response list_staff_handler(Call& call) { return answer(call, list_staff); }
+
+struct SetUserRoleRequest {
+  std::string user_role_slug;
+};
+
+// The user's cached sessions keep the old permissions until they expire.
+static Result<http::Response, CommonWebError> set_user_role(Call& call, PathValue<std::string> username,
+                                                            SetUserRoleRequest request) {
+  TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to change user roles"));
+  const auto& mysql = call.server.mysql;
+  auto roles = TRY(log_failure(LogLevel::Warn, "error listing roles", mysql_queries::list_user_roles(mysql)));
+  if (std::ranges::find(roles, request.user_role_slug, &UserRoleForList::slug) == roles.end())
+    return fail(CommonWebError::bad_input("invalid user role"));
+  auto user =
+      TRY(log_failure(LogLevel::Warn, "lookup error", mysql_queries::get_user_profile_by_username(mysql, *username)));
+  if (!user) return fail(CommonWebError::NotFound);
+  TRY(log_failure(LogLevel::Warn, "unable to update user role",
+                  mysql_queries::set_user_role(mysql, user->profile.user_token, request.user_role_slug)));
+  return simple_json_success();
+}
+http::Response set_user_role_handler(Call& call) { return answer(call, set_user_role); }
+
+struct ListUsersResponse {
+  bool success = true;
+  std::vector<mysql_queries::UserForList> users;
+};
+
+struct ListUsersErrorResponse {
+  bool success = false;
+  std::string error_type, error_message;
+
+  static ListUsersErrorResponse unauthorized() {
+    return {.error_type = "Unauthorized", .error_message = "unauthorized"};
+  }
+  static ListUsersErrorResponse server_error() {
+    return {.error_type = "ServerError", .error_message = "server error"};
+  }
+  int status_code() const { return error_type == "Unauthorized" ? 401 : 500; }
+  http::Response error_response() const { return serialize_as_json_error(*this); }
+};
+
+// Every account there ever was, in one reply.
+static Result<ListUsersResponse, ListUsersErrorResponse> list_users(Call& call) {
+  auto caller = require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to list users");
+  if (!caller && caller.error().kind() == CommonWebError::NotAuthorized)
+    return fail(ListUsersErrorResponse::unauthorized());
+  if (!caller) return fail(ListUsersErrorResponse::server_error());
+  auto users = log_failure(LogLevel::Warn, "Query error", mysql_queries::list_users(call.server.mysql));
+  if (!users) return fail(ListUsersErrorResponse::server_error());
+  return ListUsersResponse{.users = *std::move(users)};
+}
+http::Response list_users_handler(Call& call) { return answer(call, list_users); }
