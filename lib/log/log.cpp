@@ -4,6 +4,7 @@
 
 #include <shared_mutex>
 
+#include "lib/log/line_format.h"
 #include "lib/runtime/runtime.h"
 #include "lib/time/time.h"
 
@@ -23,6 +24,7 @@ struct Filter {
 std::shared_mutex filter_mutex;
 Filter filter;
 std::atomic<bool> coloured = isatty(STDERR_FILENO) == 1;
+std::atomic<LineFormat> own_line_format = nullptr;
 
 std::optional<int> parse_level(std::string_view text) {
   constexpr std::string_view names[] = {"off", "error", "warn", "info", "debug", "trace"};
@@ -93,6 +95,8 @@ void set_style(std::string_view style) {
   coloured = style == "always" || (style != "never" && isatty(STDERR_FILENO) == 1);
 }
 
+void set_line_format(LineFormat format) { own_line_format = format; }
+
 bool is_enabled(LogLevel level, std::string_view target) {
   std::shared_lock lock(filter_mutex);
   if (int(level) > filter.highest) return false;
@@ -112,12 +116,17 @@ std::string_view target_of(const char* file) {
   return known.try_emplace(file, module_path(file)).first->second;
 }
 
-void write(LogLevel level, std::string_view target, std::string_view message) {
+static std::string usual_line(LogLevel level, std::string_view target, std::string_view message) {
   constexpr std::string_view colours[] = {"\x1b[1;31m", "\x1b[33m", "\x1b[32m", "\x1b[34m", "\x1b[36m"};
   auto name = level_names[int(level)];
   const auto& trace_id = runtime::task_values().trace_id;
-  auto line = fmt::format("[{} {}{}{} {}{}{}] {}\n", format_rfc3339(utc_now()), coloured ? colours[int(level)] : "",
-                          name, coloured ? "\x1b[0m" : "", target, trace_id.empty() ? "" : " ", trace_id, message);
+  return fmt::format("[{} {}{}{} {}{}{}] {}\n", format_rfc3339(utc_now()), coloured ? colours[int(level)] : "", name,
+                     coloured ? "\x1b[0m" : "", target, trace_id.empty() ? "" : " ", trace_id, message);
+}
+
+void write(LogLevel level, std::string_view target, std::string_view message) {
+  LineFormat own = own_line_format;
+  auto line = own ? own(level_names[int(level)], message) : usual_line(level, target, message);
   [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.data(), line.size());  // one call, so lines stay whole
 }
 

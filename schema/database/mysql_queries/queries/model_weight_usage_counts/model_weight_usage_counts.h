@@ -12,6 +12,8 @@ struct ModelUseCount {
 };
 // The media files of one day (UTC) by the weight that made them, also under the weight's older token. Most used first.
 Result<std::vector<ModelUseCount>, DatabaseError> count_all_model_usages_on_date(Transactor db, Date date);
+// The same of the older voices' results, where a weight's older token counts first. What is stored isn't looked up.
+Result<std::vector<ModelUseCount>, DatabaseError> count_all_legacy_model_usages_on_date(Transactor db, Date date);
 Result<void, DatabaseError> upsert_model_weight_usage_count_for_date(Transactor db, const ModelWeightToken& token,
                                                                      Date date, uint64_t usage_count);
 
