@@ -30,6 +30,9 @@ static Result<std::vector<File>, CommonWebError> require_all(Result<std::vector<
     log_error("Error getting media files by tokens: {}", debug(files.error()));
     return fail(files.error());
   }
+  // The database also finds a file by its token with blanks after it; whoever looks for it under that would miss it.
+  std::unordered_set<MediaFileToken> wanted(tokens.begin(), tokens.end());
+  std::erase_if(*files, [&](const File& file) { return !wanted.contains(file.token); });
   if (files->size() == tokens.size()) return *std::move(files);
   log_warn("Wrong number of media files returned for tokens: {} found for {} {}", files->size(), tokens.size(), what);
   return fail(CommonWebError::bad_input(

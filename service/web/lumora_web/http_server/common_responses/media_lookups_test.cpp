@@ -53,6 +53,7 @@ TEST_F(MediaLookupsTest, RepeatedTokensGetTheirUrlEachTime) {
   EXPECT_EQ(urls.map.size(), 2);
   auto refused = lookup_media_files_as_cdn_url_list_and_map(db, host, {a, deleted, deleted});
   EXPECT_TRUE(refused.error().message().contains("Media files found: 1, unique tokens provided: 2, in original"));
+  EXPECT_EQ(lookup_media_files_as_cdn_url_list_and_map(db, host, {MediaFileToken("m_a ")}).error().status_code(), 400);
 }
 
 TEST_F(MediaLookupsTest, PreviewsDoWithoutADatabase) {
