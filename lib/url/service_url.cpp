@@ -16,13 +16,16 @@ Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view sche
   std::string_view digits = parsed->port();
   uint16_t port = default_port;
   auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), port);
-  if (!digits.empty() && (error != std::errc() || port == 0)) return fail("the URL's port is not a port number");
   std::string path = parsed->path();
+  // The library reads "host:33o6/name" as port 33 and the path "o6/name".
+  bool is_whole = path.empty() || path.starts_with('/');
+  if (!is_whole || (!digits.empty() && (error != std::errc() || port == 0)))
+    return fail("the URL's port is not a port number");
   return ServiceUrl{.user = parsed->user(),
                     .password = parsed->password(),
                     .host = parsed->host_address(),
                     .port = port,
-                    .path = path.starts_with('/') ? path.substr(1) : path};
+                    .path = path.empty() ? path : path.substr(1)};
 }
 
 std::vector<std::string> addresses_of(const std::string& host) {

@@ -14,7 +14,8 @@ TEST(ServiceUrl, IsReadWithItsEncodedPartsAndDefaultPort) {
 }
 
 TEST(ServiceUrl, FaultsAreNamedWithoutThePassword) {
-  for (auto wrong : {"mysql://u:secret@", "mysql://u:secret@host:99999/", "http://u:secret@host/", "secret", ""}) {
+  for (auto wrong : {"mysql://u:secret@", "mysql://u:secret@host:99999/", "mysql://u:secret@host:33o6/name",
+                     "mysql://u:secret@host:port", "http://u:secret@host/", "secret", ""}) {
     auto url = parse_service_url(wrong, "mysql", 3306);
     ASSERT_FALSE(url) << wrong;
     EXPECT_EQ(url.error().message().find("secret"), std::string::npos) << url.error().message();
