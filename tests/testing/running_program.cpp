@@ -81,6 +81,14 @@ bool RunningProgram::wait_for_log(std::string_view text) const {
   return is_logged();
 }
 
+std::string RunningProgram::listening_address() const {
+  constexpr std::string_view line = "Listening on ";
+  if (!wait_for_log(line)) throw std::runtime_error("the program does not listen: " + log());
+  auto text = log();
+  auto start = text.find(line) + line.size();
+  return text.substr(start, text.find('\n', start) - start);
+}
+
 process::Ended run_program(std::string_view name, const Settings& settings, const std::vector<std::string>& arguments) {
   return must(process::run({.arguments = command(name, settings, arguments), .timeout = std::chrono::minutes(1)}));
 }

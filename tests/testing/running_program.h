@@ -26,6 +26,7 @@ class RunningProgram {
   std::string log() const;   // all that it has written
   // Returns when the log has a whole line with the text; false when the program has ended, or after a minute.
   bool wait_for_log(std::string_view text) const;
+  std::string listening_address() const;  // of a server, as soon as it has one; throws when it never does
 
  private:
   TemporaryFile log_file_;

@@ -1,6 +1,7 @@
 // Stands in for the API server while that is down.
 #include "lib/bootstrap/bootstrap.h"
 #include "lib/easyenv/init.h"
+#include "lib/log/log.h"
 #include "service/web/placeholder_service/endpoints.h"
 
 static Result<void> run() {
@@ -11,6 +12,7 @@ static Result<void> run() {
                                         .keep_alive = std::chrono::seconds(5),
                                         .head_timeout = std::chrono::seconds(5)},
                                        build_application(args)));
+  log_info("Listening on {}", server.address());
   http::run_until_signal(server);
   return {};
 }

@@ -1,6 +1,12 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "lib/bootstrap/bootstrap.h"
+#include "lib/http_client/http_client.h"
 #include "service/web/placeholder_service/endpoints.h"
+#include "tests/testing/running_program.h"
+#include "tests/testing/test_database.h"
+
+using testing::HasSubstr;
 
 static http::Response get(const ServerState& state, std::string path, std::string method = "GET") {
   http::Request request;
@@ -48,5 +54,35 @@ TEST(PlaceholderService, AnswersItsPathsAndPushesEverythingElseBack) {
     auto pushed_back = get(state, path, "POST");
     EXPECT_EQ(pushed_back.status, 429);
     EXPECT_EQ(pushed_back.body, "{\"success\": false}");
+  }
+}
+
+TEST(PlaceholderService, LetsTheWebSitesReadItsAnswersUntilItIsStopped) {
+  RunningProgram service("placeholder_service", {{"SERVER_ENVIRONMENT", "PROD"},
+                                                 {"CORS_ALLOWED_ORIGINS", "https://app.example"},
+                                                 {"FF_STATUS_ALERT_CUSTOM_MESSAGE", "Back at noon"}});
+  auto url = "http://" + service.listening_address();
+  auto ask = [&](std::string path) {
+    auto answer = must(http::fetch({.url = url + path, .headers = {{"Origin", "https://app.example"}}}));
+    EXPECT_EQ(answer.headers.get("X-Backend-Hostname"), hostname_or("")) << path;
+    EXPECT_EQ(answer.headers.get("Access-Control-Allow-Origin"), "https://app.example") << path;
+    return answer;
+  };
+  EXPECT_THAT(ask("/v1/app_state?v=2").body, HasSubstr(R"("maybe_message":"Back at noon")"));
+  EXPECT_THAT(ask("/v1/stats/queues").body,
+              testing::EndsWith(R"("pending_stable_diffusion":12345}},"legacy_tts":{"pending_job_count":12345}})"));
+  EXPECT_EQ(ask("/v1/session").status, 429);
+  EXPECT_EQ(service.stop(), 0);
+  EXPECT_THAT(service.log(), HasSubstr(R"("GET /v1/session HTTP/1.1" 429 18)"));
+}
+
+TEST(PlaceholderService, DoesNotStartWithAWrongSetting) {
+  for (auto [name, value, said] : {std::tuple{"NUM_WORKERS", "0", "must be greater than 0"},
+                                   {"ENABLE_GZIP", "TRUE", "Can't parse value"},
+                                   {"SERVER_ENVIRONMENT", "Production", "invalid server environment"},
+                                   {"BIND_ADDRESS", "localhost", "no port"}}) {
+    auto ended = run_program("placeholder_service", {{name, value}});
+    EXPECT_EQ(ended.code, 1) << name;
+    EXPECT_THAT(ended.error_output, HasSubstr(said));
   }
 }

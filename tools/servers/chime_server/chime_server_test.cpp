@@ -14,12 +14,8 @@ class ChimeServer {
   ChimeServer(std::string_view config, std::string_view alsa_config)
       : config_(must(TemporaryFile::create(config))),
         alsa_config_(must(TemporaryFile::create(alsa_config))),
-        program("chime_server", {{"NOTIFY_CONFIG_PATH", config_.path()}, {"ALSA_CONFIG_PATH", alsa_config_.path()}}) {
-    constexpr std::string_view line = "Listening on ";
-    if (!program.wait_for_log(line)) throw std::runtime_error(program.log());
-    address = program.log().substr(program.log().find(line) + line.size());
-    address.resize(address.find('\n'));
-  }
+        program("chime_server", {{"NOTIFY_CONFIG_PATH", config_.path()}, {"ALSA_CONFIG_PATH", alsa_config_.path()}}),
+        address(program.listening_address()) {}
 
   // The status and the body.
   std::string ask(std::string_view path, std::string method = "GET") const {
