@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "lib/time/time.h"
 #include "schema/database/mysql_queries/queries/model_weight_usage_counts/model_weight_usage_counts.h"
 #include "service/job/deprecated/usage_stats_job/tasks/tasks.h"
 #include "tests/testing/eventually.h"
@@ -61,13 +62,23 @@ TEST(UsageCounts, AddUpToTheTotalOfEachWeight) {
   EXPECT_EQ(rows[2].cached_usage_count, 5u);
 }
 
-TEST(UsageStatsJob, KeepsTheTotalsCurrentUntilItIsStopped) {
+TEST(UsageStatsJob, CountsTheDaysAroundTodayAndGoesOnAfterAFailure) {
   TestDatabase db;
   db.insert("model_weights", {{"token", "weight_a"}});
   must(mysql_queries::upsert_model_weight_usage_count_for_date(db, ModelWeightToken("weight_a"), 2001y / 2 / 3, 4));
-  RunningProgram job("usage_stats_job", {{"MYSQL_URL", db.url()}});
-  EXPECT_TRUE(eventually([&] {
-    return must(Transactor(db).fetch_one<uint64_t>("SELECT cached_usage_count FROM model_weights")) == 4;
-  })) << job.log();
+  for (int days : {-4, -1, 0, 2, 5})  // three of them are near enough, even if midnight comes between
+    db.insert("media_files", {{"maybe_origin_model_token", "weight_a"},
+                              {"created_at", DateTime(utc_now() + std::chrono::days(days))}});
+
+  must(Transactor(db).execute("RENAME TABLE model_weight_usage_counts TO elsewhere"));
+  RunningProgram job(
+      "usage_stats_job",
+      {{"MYSQL_URL", db.url()}, {"BETWEEN_JOB_BATCH_WAIT_MILLIS", "20"}, {"BETWEEN_ERROR_WAIT_MILLIS", "20"}});
+  EXPECT_TRUE(job.wait_for_log("error: ")) << job.log();
+  must(Transactor(db).execute("RENAME TABLE elsewhere TO model_weight_usage_counts"));
+
+  auto total = [&] { return must(Transactor(db).fetch_one<uint64_t>("SELECT cached_usage_count FROM model_weights")); };
+  EXPECT_TRUE(eventually([&] { return total() >= 7; })) << job.log();
   EXPECT_EQ(job.stop(), 0);
+  EXPECT_EQ(total(), 7u);
 }
