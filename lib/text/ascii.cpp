@@ -1,6 +1,6 @@
 #include "lib/text/ascii.h"
 
-static constexpr std::pair<std::string_view, std::u32string_view> latin_letters[] = {
+static constexpr std::pair<std::string_view, std::u32string_view> LATIN_TO_ASCII_CHARACTER_MAP[] = {
     {"A", U"ÀÁÂÃÄÅĀĂĄ"}, {"a", U"ªàáâãäåāăąǎạ"}, {"AE", U"Æ"},      {"ae", U"æ"},
     {"b", U"ß"},         {"C", U"ÇĆĈĊČ"},        {"c", U"çćĉċč"},   {"D", U"ÐĎ"},
     {"d", U"ðď"},        {"E", U"ÈÉÊË"},         {"e", U"èéêëēəẹ"}, {"g", U"ğ"},
@@ -13,7 +13,7 @@ static constexpr std::pair<std::string_view, std::u32string_view> latin_letters[
 std::optional<std::string_view> latin_to_ascii(char32_t character) {
   static const auto letters = [] {
     std::unordered_map<char32_t, std::string_view> letters;
-    for (auto [ascii, characters] : latin_letters)
+    for (auto [ascii, characters] : LATIN_TO_ASCII_CHARACTER_MAP)
       for (char32_t each : characters) letters.emplace(each, ascii);
     return letters;
   }();

@@ -38,14 +38,16 @@ static bool can_rename_between(const fs::path& from, const fs::path& to) {
 }
 
 static Result<void> read_directories(JobArgs& args) {
-  auto& downloads = args.download_temp_directory = get_env_string_or_default("DOWNLOAD_TEMP_DIR", "/tmp");
+  fs::path downloads = get_env_string_or_default("DOWNLOAD_TEMP_DIR", "/tmp");
   TRY(filesys::check_directory_exists(downloads));
-  auto& cache = args.semi_persistent_cache = {get_env_string_or_default("SEMIPERSISTENT_CACHE_DIR", "/tmp")};
+  SemiPersistentCacheDir cache{get_env_string_or_default("SEMIPERSISTENT_CACHE_DIR", "/tmp")};
   TRY(cache.create_directories());
   if (!can_rename_between(downloads, cache.root)) {
     log_warn("Files can't be moved from DOWNLOAD_TEMP_DIR into the model cache. Downloading into the cache's folder.");
     downloads = cache.root;
   }
+  args.download_temp_directory = downloads;
+  args.semi_persistent_cache = cache;
   return {};
 }
 
