@@ -19,7 +19,7 @@ CREATE TABLE users (
   is_without_password             TINYINT(1) NOT NULL DEFAULT 0,
   was_eagerly_provisioned         TINYINT(1) NOT NULL DEFAULT 0,
   password_hash                   VARCHAR(255) NOT NULL,  -- bcrypt, or "*" without a password
-  password_version                INT UNSIGNED NOT NULL DEFAULT 0,  -- raised by every password change
+  password_version                INT UNSIGNED NOT NULL DEFAULT 0,  -- raised by a new password or address
   profile_markdown                MEDIUMTEXT NOT NULL,
   profile_rendered_html           MEDIUMTEXT NOT NULL,
   user_role_slug                  VARCHAR(64) NOT NULL,  -- user_roles.slug
@@ -126,7 +126,8 @@ CREATE TABLE google_sign_in_accounts (
   updated_at          DATETIME NOT NULL DEFAULT CURRENT_TIMESTAMP ON UPDATE CURRENT_TIMESTAMP,
   PRIMARY KEY (id),
   UNIQUE KEY token (token),
-  UNIQUE KEY subject (subject)
+  UNIQUE KEY subject (subject),
+  KEY maybe_user_token (maybe_user_token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
 -- Sign-ins of a device that its user approves in a browser.

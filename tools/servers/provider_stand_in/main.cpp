@@ -24,11 +24,13 @@ static http::Response take_mail(http::Request& request) {
 
 static Result<void> run() {
   init_all_with_default_logging("info");
-  auto fal = TRY(FalStandIn::create({.api_key = TRY(get_env_string_required("FAL_API_KEY"))}));
+  auto api_key = TRY(get_env_string_required("FAL_API_KEY"));
+  auto address = TRY(get_env_string_required("BIND_ADDRESS"));
+  auto fal = TRY(FalStandIn::create({.api_key = api_key}));
   auto answer = [fal = std::move(fal)](http::Request& request) {
     return request.path == "/emails" ? take_mail(request) : fal(request);
   };
-  auto server = http::bind_or_exit({.address = TRY(get_env_string_required("BIND_ADDRESS")), .workers = 2}, answer);
+  auto server = http::bind_or_exit({.address = address, .workers = 2}, answer);
   http::run_until_signal(server);
   return {};
 }

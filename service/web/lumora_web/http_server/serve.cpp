@@ -28,9 +28,10 @@ http::Handler http_application(ServerState& state) {
 }
 
 Result<void> serve(ServerState& state) {
-  auto server = http::bind_or_exit({.address = get_env_string_or_default("BIND_ADDRESS", "0.0.0.0:12345"),
-                                    .workers = TRY(get_env_num<uint32_t>("NUM_WORKERS", 8))},
-                                   http_application(state));
+  auto workers = TRY(get_env_num<uint32_t>("NUM_WORKERS", 8));
+  auto server =
+      http::bind_or_exit({.address = get_env_string_or_default("BIND_ADDRESS", "0.0.0.0:12345"), .workers = workers},
+                         http_application(state));
   log_info("Listening on {}", server.address());
   http::run_until_signal(server);
   return {};

@@ -17,10 +17,12 @@
 
 // Takes one connection and gives it back, so that a wrong address shows at once.
 static Result<mysql::Pool> setup_mysql() {
+  auto max_connections = TRY(get_env_num<uint32_t>("MYSQL_MAX_CONNECTIONS", 50));
+  auto min_connections = TRY(get_env_num<uint32_t>("MYSQL_MIN_CONNECTIONS", 3));
   mysql::Pool pool({
       .url = env_get_mysql_connection_string_or_default(),
-      .max_connections = TRY(get_env_num<uint32_t>("MYSQL_MAX_CONNECTIONS", 50)),
-      .min_connections = TRY(get_env_num<uint32_t>("MYSQL_MIN_CONNECTIONS", 3)),
+      .max_connections = max_connections,
+      .min_connections = min_connections,
       .acquire_timeout = get_env_duration_seconds_or_default("MYSQL_ACQUIRE_TIMEOUT_SECONDS", std::chrono::seconds(10)),
   });
   TRY(pool.acquire());

@@ -10,23 +10,23 @@
 static std::string optional_key(const char* name) { return get_env_string_optional(name).value_or(""); }
 
 Result<void> setup_providers(ServerState& state) {
-  state.fal = {.base_url = base_url_from_env("FAL_API_URL", "https://queue.fal.run"),
-               .api_key = TRY(get_env_string_required("FAL_API_KEY")),
-               .webhook_url = TRY(get_env_string_required("FAL_WEBHOOK_URL"))};
+  state.fal.base_url = base_url_from_env("FAL_API_URL", "https://queue.fal.run");
+  state.fal.api_key = TRY(get_env_string_required("FAL_API_KEY"));
+  state.fal.webhook_url = TRY(get_env_string_required("FAL_WEBHOOK_URL"));
   state.fal_webhook_keys = FalWebhookKeys(get_env_string_optional("FAL_WEBHOOK_KEYS_URL"));
-  state.beeble = {.base_url = base_url_from_env("BEEBLE_API_URL", "https://api.beeble.ai"),
-                  .api_key = TRY(get_env_string_required("BEEBLE_API_KEY")),
-                  .webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"))};
+  state.beeble.base_url = base_url_from_env("BEEBLE_API_URL", "https://api.beeble.ai");
+  state.beeble.api_key = TRY(get_env_string_required("BEEBLE_API_KEY"));
+  state.beeble.webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"));
   state.openai_api_key = TRY(get_env_string_required("OPENAI_API_KEY"));
   state.vezero.host = resolve_host();
-  state.vezero.cookies = {TRY(get_env_string_required("SEEDANCE2PRO_COOKIES")),
-                          TRY(get_env_string_required("SEEDANCE2PRO_WHITELIST_COOKIES")),
-                          optional_key("SEEDANCE2PRO_BYTEPLUS_ULTRA_COOKIES")};
+  auto cookies = TRY(get_env_string_required("SEEDANCE2PRO_COOKIES"));
+  auto whitelist_cookies = TRY(get_env_string_required("SEEDANCE2PRO_WHITELIST_COOKIES"));
+  state.vezero.cookies = {cookies, whitelist_cookies, optional_key("SEEDANCE2PRO_BYTEPLUS_ULTRA_COOKIES")};
   state.gmi_cloud = {.base_url = gmi_cloud_url(), .api_key = GmiCloudApiKey(optional_key("GMICLOUD_API_KEY")).text};
   state.grok = {.base_url = grok_url(), .api_key = optional_key("GROK_API_KEY")};
   state.world_labs = {.base_url = world_labs_url(), .api_key = optional_key("WORLDLABS_API_KEY")};
-  state.email = {.base_url = base_url_from_env("RESEND_API_URL", "https://api.resend.com"),
-                 .api_key = TRY(get_env_string_required("RESEND_API_KEY"))};
+  state.email.base_url = base_url_from_env("RESEND_API_URL", "https://api.resend.com");
+  state.email.api_key = TRY(get_env_string_required("RESEND_API_KEY"));
   auto murmela = TRY(StripeConfig::from_environment());
   auto zentile = TRY(ZentileStripeConfig::from_environment(state.server_environment));
   state.stripe = std::make_shared<StripeAccounts>(std::move(murmela), std::move(zentile));

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
 
 using mysql_queries::MediaFileListItem;
 
@@ -74,11 +75,7 @@ Result<std::optional<std::vector<std::string>>, CommonWebError> lookup_image_url
 Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(Transactor db,
                                                                                         const MediaHost& host,
                                                                                         const MediaFileTokens& tokens) {
-  MediaFileTokens unique;
-  std::unordered_set<MediaFileToken> seen;
-  for (const auto& token : tokens)
-    if (seen.insert(token).second) unique.push_back(token);
-  auto urls = TRY(lookup_urls(db, host, unique, "unique tokens"));
+  auto urls = TRY(lookup_urls(db, host, each_once(tokens), "unique tokens"));
   return MediaFileUrlsInOrder{in_order(urls, tokens), std::move(urls)};
 }
 

@@ -3,13 +3,14 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
+#include "service/web/lumora_web/http_server/requests/requested_host.h"
 
 static void add_request(NotificationDetails& alert, const ServerState& state, const http::Request& request) {
   auto header = [&](std::string_view name) { return get_request_header_optional(request, name); };
   alert.http_method = request.method;
   alert.http_path = request.path;
   alert.http_status_code = 500;
-  alert.http_host = header("Host");
+  if (auto host = requested_host(request); !host.empty() && is_readable_header_value(host)) alert.http_host = host;
   alert.http_origin = header("Origin");
   alert.http_referer = header("Referer");
   alert.http_user_agent = header("User-Agent");

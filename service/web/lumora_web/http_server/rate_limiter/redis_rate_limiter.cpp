@@ -46,14 +46,20 @@ static Result<RedisRateLimiter> configure(const redis::Pool& redis, std::string 
 Result<RedisRateLimiters> configure_redis_rate_limiters(const std::string& redis_url) {
   log_info("Setting up Redis rate limiters...");
   redis::Pool redis({.url = redis_url, .acquire_timeout = 1s, .command_timeout = 500ms});
-  return RedisRateLimiters{
-      .logged_out = TRY(configure(redis, "logged_out", 3, 10)),
-      .logged_in = TRY(configure(redis, "logged_in", 3, 10)),
-      .api_high_priority = TRY(configure(redis, "api_high_priority", 30, 30)),
-      .api_ai_streamers = TRY(configure(redis, "api_ai_streamers", 30, 30)),
-      .model_upload = TRY(configure(redis, "model_upload", 3, 10)),
-      .file_upload_logged_out = TRY(configure(redis, "file_upload_logged_out", 4, 30)),
-      .file_upload_logged_in = TRY(configure(redis, "file_upload_logged_in", 6, 30)),
-      .video_info_read_only = TRY(configure(redis, "video_info_read_only", 1, 5)),
-  };
+  auto logged_out = TRY(configure(redis, "logged_out", 3, 10));
+  auto logged_in = TRY(configure(redis, "logged_in", 3, 10));
+  auto api_high_priority = TRY(configure(redis, "api_high_priority", 30, 30));
+  auto api_ai_streamers = TRY(configure(redis, "api_ai_streamers", 30, 30));
+  auto model_upload = TRY(configure(redis, "model_upload", 3, 10));
+  auto file_upload_logged_out = TRY(configure(redis, "file_upload_logged_out", 4, 30));
+  auto file_upload_logged_in = TRY(configure(redis, "file_upload_logged_in", 6, 30));
+  auto video_info_read_only = TRY(configure(redis, "video_info_read_only", 1, 5));
+  return RedisRateLimiters{logged_out,
+                           logged_in,
+                           api_high_priority,
+                           api_ai_streamers,
+                           model_upload,
+                           file_upload_logged_out,
+                           file_upload_logged_in,
+                           video_info_read_only};
 }

@@ -8,7 +8,8 @@ Result<std::optional<uint64_t>, CommonWebError> read_own_list_cursor(const Call&
   if (!cursor) return std::nullopt;
   auto decoded = call.server.cursor_encoder.decode_cursor_expecting_name(list, *cursor);
   if (decoded && decoded->last_id) return *decoded->last_id;
-  log_warn("Invalid pagination cursor: {}", decoded ? "no id" : decoded.error().display());
+  if (decoded) log_warn("Pagination cursor for {:?} carries no last_id", list);
+  else log_warn("Invalid pagination cursor for {:?}: {}", list, decoded.error().display());
   return fail(CommonWebError::bad_input("Invalid pagination cursor."));
 }
 

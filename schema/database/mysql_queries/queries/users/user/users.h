@@ -50,8 +50,6 @@ struct UserRecordForLogin {
 // These find deleted and banned accounts too.
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_email(Transactor db,
                                                                                         std::string_view email_address);
-Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_username(Transactor db,
-                                                                                           std::string_view username);
 // By what people type: the address when there is an @ in it, else the user name; in any letter case.
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login(Transactor db,
                                                                                std::string_view username_or_email);
@@ -178,8 +176,9 @@ Result<void, DatabaseError> update_username(Transactor db, const UserToken& user
 Result<void, DatabaseError> update_password(Transactor db, const UserToken& user, std::string_view password_hash,
                                             std::string_view ip_address);
 // For the owner of the account's address, as Google knows. Without any earlier proof somebody else may have made the
-// account: then its password, sessions and keys end. A confirmed account stays as it is.
-Result<void, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction, const UserToken& user);
+// account: then every earlier way into it ends. A confirmed account stays as it is. Tells the sessions that ended.
+Result<std::vector<UserSessionToken>, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction,
+                                                                               const UserToken& user);
 Result<void, DatabaseError> set_can_access_studio(Transactor db, const UserToken& user, bool can_access_studio);
 Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
     Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);

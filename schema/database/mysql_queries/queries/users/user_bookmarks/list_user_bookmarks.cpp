@@ -133,7 +133,8 @@ Result<UserBookmarkPage, DatabaseError> list_user_bookmarks_by_maybe_entity_type
   if (filter.maybe_weights_type || filter.maybe_weights_category) joins += fmt::format("JOIN {} ", live_weight);
   if (filter.maybe_media_file_type) joins += fmt::format("JOIN {}", live_file);
 
-  UserBookmarkPage page{TRY(count_rows(db, user_bookmarks, {joins}, conditions)), {}};
+  auto count = TRY(count_rows(db, user_bookmarks, {joins}, conditions));
+  UserBookmarkPage page{count, {}};
   page.bookmarks = TRY(fetch_page<UserBookmark>(
       db, user_bookmarks, {joins}, std::move(conditions),
       OffsetPage{filter.page_size, page_offset(filter.page_size, filter.page_index), filter.sort_ascending}));

@@ -1,6 +1,6 @@
 #pragma once
 // Codes, sent by mail, with which a user sets a new password. One serves once, within three hours, and only until the
-// password changes. They are kept as digests: pass a code as it is mailed or presented.
+// password or the address changes. They are kept as digests: pass a code as it is mailed or presented.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 

@@ -52,7 +52,7 @@ TEST_F(UserPasswordResetsTest, ACodeServesOnceAndConfirmsTheAddress) {
         AND NOT users.is_without_password AND NOT users.is_temporary)",
                                                     ann));
   EXPECT_EQ(changed, 1);
-  EXPECT_EQ(must(lookup_user_for_login_by_username(db, "ben"))->password_hash, "old hash");
+  EXPECT_EQ(must(lookup_user_for_login(db, "ben"))->password_hash, "old hash");
 }
 
 TEST_F(UserPasswordResetsTest, CodesAreKeptAsDigests) {

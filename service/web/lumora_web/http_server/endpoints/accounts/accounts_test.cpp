@@ -182,6 +182,13 @@ TEST_F(PasswordResetTest, TheMailedCodeSetsANewPasswordOnce) {
   EXPECT_THAT(log_in("ann", " new secret"), signed_in);  // as it was typed when it was set
 }
 
+TEST_F(PasswordResetTest, ACodeCannotConfirmAnAddressThatItWasNotSentTo) {
+  ask_for_code("ann");
+  EXPECT_THAT(post("/v1/user/edit_email", R"({"email_address":"ben@example.com"})", server.signed_in(ann)),
+              StartsWith("200"));
+  EXPECT_THAT(redeem(last_code(), "new secret", "new secret"), HasSubstr("InvalidRedemption"));
+}
+
 TEST_F(PasswordResetTest, TheMailSpeaksForTheSiteOnWhichItWasAskedFor) {
   SetEnvironment zentile("ZENTILE_WEBSITE_URL", "https://zentile.example"),
       murmela("MURMELA_WEBSITE_URL", "https://murmela.example"),
@@ -261,7 +268,7 @@ TEST_F(AccountsTest, UsersChangeTheirNameAddressAndPassword) {
   }
   EXPECT_EQ(rows(R"(SELECT CONCAT_WS(' ', username, display_name, email_address, password_version)
                     FROM users WHERE username LIKE 'ann%')"),
-            std::vector<std::string>{"anna Anna ann@new.example 1"});
+            std::vector<std::string>{"anna Anna ann@new.example 2"});
   EXPECT_THAT(log_in("anna", "new secret"), signed_in);
 }
 

@@ -70,7 +70,8 @@ static Result<http::Response, CommonWebError> edit_profile(Call& call, PathValue
   bool is_owner = caller.username == *username && caller.user_token == user;
   if (!is_owner && !caller.permissions.can_edit_other_users_profiles) return fail(CommonWebError::NotAuthorized);
 
-  mysql_queries::ProfileEdit edit{.links = TRY(clean_links(request.links))};
+  auto links = TRY(clean_links(request.links));
+  mysql_queries::ProfileEdit edit{.links = std::move(links)};
   edit.maybe_text = TRY(render(request.profile_markdown));
   auto edited =
       is_owner ? mysql_queries::edit_user_profile_as_account_holder(

@@ -1,3 +1,4 @@
+#include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
@@ -110,10 +111,16 @@ static Result<SsoUser, CommonWebError> add_identity(const Call& call, const Goog
 static Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const Call& call,
                                                                                 const GoogleSignInClaims& claims,
                                                                                 const UserRecordForLogin& user) {
-  return add_identity(call, claims, [&](mysql::Transaction& transaction) -> Result<SsoUser, CommonWebError> {
-    TRY(log_failure(Warn, "error claiming account", mysql_queries::claim_unconfirmed_account(transaction, user.token)));
+  std::vector<UserSessionToken> ended_sessions;
+  auto owner = add_identity(call, claims, [&](mysql::Transaction& transaction) -> Result<SsoUser, CommonWebError> {
+    ended_sessions = TRY(
+        log_failure(Warn, "error claiming account", mysql_queries::claim_unconfirmed_account(transaction, user.token)));
     return SsoUser{user.token, user.display_name, user.username_is_not_customized};
   });
+  // The time for which the cache would still believe in them is enough to make a new API key.
+  for (const auto& session : ended_sessions)
+    (void)call.server.redis_cache.delete_from_cache(RedisCacheKeys::session_record_user(session.text));
+  return owner;
 }
 
 static Result<SsoUser, CommonWebError> create_user(mysql::Transaction& transaction,

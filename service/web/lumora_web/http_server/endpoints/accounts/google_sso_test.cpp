@@ -87,6 +87,19 @@ TEST_F(GoogleSsoTest, AnAccountGoesToWhoeverOwnsItsAddress) {
   EXPECT_EQ(one<int>("SELECT COUNT(*) FROM users"), 2);
 }
 
+TEST_F(GoogleSsoTest, WhoeverHeldTheAccountBeforeHasNoWayBackIn) {
+  auto impostor = google.sign(claims("1", "ann@example.com", false));
+  UserToken user(user_of(sign_in(impostor)));
+  auto by_impostor = server.signed_in(user);
+  EXPECT_EQ(server.ask("GET", "/v1/api_keys/list", by_impostor).status, 200);  // now the cache has the session
+  server.db.insert("user_login_challenges", {{"status", "approved"}, {"maybe_deciding_user_token", user}});
+
+  EXPECT_EQ(user_of(sign_in(google.sign(claims("2", "ann@example.com", true)))), user.text);
+  EXPECT_EQ(server.ask("GET", "/v1/api_keys/list", by_impostor).status, 401);
+  EXPECT_FALSE(sign_in(impostor).headers.get("Set-Cookie"));
+  EXPECT_EQ(one("SELECT status FROM user_login_challenges"), "failed");
+}
+
 TEST_F(GoogleSsoTest, RefusesTokensThatGoogleDidNotMakeForUs) {
   const TokenSigner impostor("key_1");
   for (const auto& token : {google.sign(claims("1", "a@b.c", true, "them")),

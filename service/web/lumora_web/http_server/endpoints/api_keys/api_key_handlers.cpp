@@ -72,7 +72,8 @@ struct GetApiKeySuccessResponse {
 
 static Result<GetApiKeySuccessResponse, CommonWebError> get_api_key(Call& call, PathToken<ApiKeyToken> token) {
   auto user = TRY(require_user_session(call));
-  return GetApiKeySuccessResponse{.api_key = TRY(find_own_key(call, user, token))};
+  auto key = TRY(find_own_key(call, user, token));
+  return GetApiKeySuccessResponse{.api_key = std::move(key)};
 }
 http::Response get_api_key_handler(Call& call) { return answer(call, get_api_key); }
 

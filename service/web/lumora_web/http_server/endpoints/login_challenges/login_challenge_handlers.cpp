@@ -59,9 +59,11 @@ static Result<CreateLoginChallengeResponse, CommonWebError> create_login_challen
                                                                                    CreateLoginChallengeRequest) {
   auto ip_address = TRY(admit_client(call.request, true));
   auto approval_token = new_secret(), device_token = new_secret();
+  auto approval_hash = TRY(secret_hash(approval_token));
+  auto device_hash = TRY(secret_hash(device_token));
   mysql_queries::NewLoginChallenge challenge{.token = UserLoginChallengeToken::generate(),
-                                             .approval_token_sha256 = TRY(secret_hash(approval_token)),
-                                             .device_token_sha256 = TRY(secret_hash(device_token)),
+                                             .approval_token_sha256 = approval_hash,
+                                             .device_token_sha256 = device_hash,
                                              .confirmation_code = new_confirmation_code(),
                                              .ip_address = ip_address};
   // Behind "#" browsers keep the secret to themselves.

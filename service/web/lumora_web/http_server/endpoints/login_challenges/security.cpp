@@ -2,15 +2,13 @@
 
 #include <arpa/inet.h>
 
-#include <ranges>
-
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/easyenv/env.h"
 #include "lib/encoding/base64.h"
 #include "lib/hashing/hashing.h"
 #include "lib/random/random.h"
 #include "lib/text/hex.h"
-#include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/requests/requested_host.h"
 
 using enum CommonWebError::Kind;
 
@@ -72,21 +70,6 @@ std::string new_confirmation_code() { return random_characters("BCDFGHJKLMNPQRST
 // --- The web site
 
 static constexpr const char* domain_setting = "FRONT_END_DOMAIN";
-
-// The host that the client asked for: proxies tell it when they ask this server by another name.
-static std::string_view requested_host(const http::Request& request) {
-  constexpr std::string_view key = "host=";
-  for (auto header : request.headers.all("Forwarded"))
-    for (auto proxy : comma_separated(header))
-      for (auto part : std::views::split(proxy, ';')) {
-        auto pair = trim({part.begin(), part.end()});
-        if (!http::equals_ignoring_case(pair.substr(0, key.size()), key)) continue;
-        pair.remove_prefix(key.size());
-        return pair.starts_with('"') ? pair.substr(1, pair.find('"', 1) - 1) : pair;
-      }
-  if (auto header = request.header("X-Forwarded-Host")) return trim(header->substr(0, header->find(',')));
-  return request.header("Host").value_or("");
-}
 
 static bool is_local(const http::Request& request) {
   auto host = requested_host(request);

@@ -30,8 +30,8 @@ struct ListReferralCodesResponse {
 
 static Result<ListReferralCodesResponse, CommonWebError> list_referral_codes(Call& call) {
   auto user = TRY(require_caller(call));
-  return ListReferralCodesResponse{
-      .referral_codes = TRY(mysql_queries::list_referral_codes_for_user(call.server.mysql, user.user_token))};
+  auto codes = TRY(mysql_queries::list_referral_codes_for_user(call.server.mysql, user.user_token));
+  return ListReferralCodesResponse{.referral_codes = std::move(codes)};
 }
 http::Response list_referral_codes_handler(Call& call) { return answer(call, list_referral_codes); }
 

@@ -1,6 +1,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
 #include "lib/text/text.h"
+#include "lib/text/utf8.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/web_referrals/web_referrals.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -19,15 +20,17 @@ static std::optional<std::string> referral_url(const Call& call, const LogWebRef
 // The first value of that name.
 static std::optional<std::string> extract_query_param(const Url& url, std::string_view name) {
   for (const auto& [key, value] : http::parse_query(url.query))
-    if (key == name) return truncate_str(value, 150);
+    if (key == name) return truncate_str(to_valid_utf8(value), 150);
   return std::nullopt;
 }
 
 static mysql_queries::WebReferral referral_from(const std::string& text) {
   mysql_queries::WebReferral referral{.url = truncate_str(text, 255)};
-  auto url = Url::parse(text);
+  std::string encoded;  // links that were put together by hand have bare spaces
+  for (char c : text) encoded += c == ' ' ? "%20" : std::string(1, c);
+  auto url = Url::parse(encoded);
   if (!url) return referral;  // still tells that somebody came
-  referral.domain = url->host;
+  if (!url->host.empty()) referral.domain = url->host;
   referral.utm_source = extract_query_param(*url, "utm_source");
   referral.utm_medium = extract_query_param(*url, "utm_medium");
   referral.utm_campaign = extract_query_param(*url, "utm_campaign");

@@ -39,6 +39,14 @@ TEST_F(WebReferralsTest, TellWhatTheAddressHolds) {
           "https://C.example:80/?UTM_MEDIUM=no&utm_source=a%20b+c&utm_source=d&utm_campaign=|c.example|a b c|-|"));
 }
 
+TEST_F(WebReferralsTest, CarelessLinksCountAsWell) {
+  record(R"({"maybe_referral_url":"https://a.example/?utm_source=spring sale"})");
+  record(R"({"maybe_referral_url":"https://a.example/?utm_source=caf%E9"})");
+  record(R"({"maybe_referral_url":"file:///page.html?utm_source=disk"})");
+  EXPECT_THAT(rows("IFNULL(domain, '-'), utm_source"),
+              ElementsAre("a.example|spring sale", "a.example|caf\uFFFD", "-|disk"));
+}
+
 TEST_F(WebReferralsTest, VisitorsAreKnownAgain) {
   constexpr auto body = R"({"maybe_referral_url":"https://a.example"})";
   auto first = record(body, {{"X-Forwarded-For", "10.0.0.1"}});

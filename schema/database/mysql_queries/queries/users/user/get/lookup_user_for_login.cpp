@@ -28,11 +28,6 @@ Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_b
   return find_by(db, "email_address", email_address);
 }
 
-Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_username(Transactor db,
-                                                                                           std::string_view username) {
-  return find_by(db, "username", username);
-}
-
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login(Transactor db,
                                                                                std::string_view username_or_email) {
   return find_by(db, username_or_email.contains('@') ? "email_address" : "username", to_lower(username_or_email));

@@ -2,7 +2,8 @@
 
 namespace mysql_queries {
 
-Result<void, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction, const UserToken& user) {
+Result<std::vector<UserSessionToken>, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction,
+                                                                               const UserToken& user) {
   Transactor db(transaction);
   auto claimed = TRY(db.execute(R"(
       UPDATE users
@@ -18,12 +19,21 @@ Result<void, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transa
       LIMIT 1)",
                                 user));
   if (claimed.rows_affected == 0) return {};
+  // First, because a device that is being signed in just now holds its challenge until it has its session.
+  TRY(db.execute(R"(
+      UPDATE user_login_challenges
+      SET status = 'failed', maybe_failure_type = 'expired', maybe_failed_at = NOW()
+      WHERE status = 'approved' AND maybe_deciding_user_token = ?)",
+                 user));
+  auto sessions = TRY(db.fetch_all<UserSessionToken>(
+      "SELECT token FROM user_sessions WHERE user_token = ? AND deleted_at IS NULL", user));
   for (auto end_credentials :
-       {"UPDATE user_sessions SET deleted_at = NOW() WHERE user_token = ? AND deleted_at IS NULL",
+       {"DELETE FROM google_sign_in_accounts WHERE maybe_user_token = ?",
+        "UPDATE user_sessions SET deleted_at = NOW() WHERE user_token = ? AND deleted_at IS NULL",
         "UPDATE mcp_sessions SET maybe_deleted_at = NOW() WHERE user_token = ? AND maybe_deleted_at IS NULL",
         "UPDATE api_keys SET maybe_deleted_at = NOW() WHERE owner_user_token = ? AND maybe_deleted_at IS NULL"})
     TRY(db.execute(end_credentials, user));
-  return {};
+  return sessions;
 }
 
 }  // namespace mysql_queries

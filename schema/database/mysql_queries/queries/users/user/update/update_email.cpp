@@ -13,12 +13,14 @@ std::string UpdateEmailError::display() const {
   return is_already_in_use() ? "email address is already in use" : std::get<DatabaseError>(reason).display();
 }
 
+// The new password version ends the reset codes that went to the old address: redeeming one would confirm the new.
 static constexpr std::string_view new_address = R"(
         email_address = ?,
         email_gravatar_hash = ?,
         email_confirmed = FALSE,
         email_confirmed_by_google = FALSE,
-        email_is_synthetic = FALSE)";
+        email_is_synthetic = FALSE,
+        password_version = password_version + 1)";
 
 Result<void, UpdateEmailError> update_email(Transactor db, const UserToken& user, std::string_view email_address,
                                             std::string_view ip_address) {
