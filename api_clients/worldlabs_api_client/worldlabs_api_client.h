@@ -17,7 +17,12 @@ enum class WorldLabsModel : uint8_t {
   Marble1p1,
   Marble1p1Plus
 };
+constexpr auto words_of(WorldLabsModel) {
+  return words("Marble0p1Mini", "Marble0p1Plus", "Marble1p0", "Marble1p0Draft", "Marble1p1", "Marble1p1Plus");
+}
+
 enum class WorldLabsInputKind : uint8_t { Text, Image, PanoramaImage, MultiImage, Video };
+constexpr auto words_of(WorldLabsInputKind) { return words("Text", "Image", "PanoramaImage", "MultiImage", "Video"); }
 
 struct WorldLabsCost {
   uint64_t credits, usd_cents;  // the credits are World Labs' own

@@ -90,6 +90,15 @@ TEST(RouterBuildTest, ChargesForVideos) {
            336},
           {"grok_imagine_video", "'video_batch_count':4,'duration_seconds':1", "", 10},
 
+          // A quote doesn't fall to the least that the provider makes.
+          {"seedance_1p5_pro", "'resolution':'four_k','duration_seconds':20", "", 202, PayLessDowngrade},
+          {"vidu_q3", "'resolution':'two_k'", "", 82, PayLessDowngrade},
+          {"happy_horse_1p0", "'resolution':'two_k'", "", 171, PayLessDowngrade},
+          {"veo_3p1_lite", "'resolution':'half_k'", "'resolution':'four_eighty_p'", 46, PayLessDowngrade},
+          {"sora_2_pro", "'resolution':'four_eighty_p','duration_seconds':6", "", 230, PayLessDowngrade},
+          {"veo_3", "'duration_seconds':5,'generate_audio':false", "", 144, PayLessDowngrade},
+          {"veo_3_fast", "'duration_seconds':10", "", 138, PayLessDowngrade},
+
           {"veo_3",
            "'aspect_ratio':'auto_3k','negative_prompt':'n','idempotency_token':'t','maybe_output_format':'mov'",
            "{'idempotency_token':'t','model':'veo_3','prompt':null,'negative_prompt':null,'start_frame_image_media_"
@@ -377,7 +386,7 @@ TEST(RouterBuildTest, BuildsSplatsAndAudio) {
   check<Splat>(
       WorldLabs,
       {
-          {"marble_0p1_plus", "'prompt':''", "", 126},
+          {"marble_0p1_plus", "'prompt':''", "model: Marble1p0, input: Text", 126},
           {"marble_1p1_plus", "'reference_images':{'Urls':['a']},'is_panoramic':true", "", 240},
           {"marble_1p0", "'reference_images':{'Urls':['a']},'reference_video':{'Url':'v'}",
            "cannot be combined with a reference video", refused, ErrorOut},

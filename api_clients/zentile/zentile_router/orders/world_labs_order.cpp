@@ -74,9 +74,7 @@ class WorldLabsOrder : public Order {
  public:
   explicit WorldLabsOrder(WorldLabsSplatDraft draft) : draft_(std::move(draft)) {}
 
-  std::string debug() const override {
-    return fmt::format("{}, {}", ::debug(draft_.text_prompt), ::debug(draft_.media));
-  }
+  std::string debug() const override { return ::debug(draft_); }
 
   RouterResult<void> finalize(const RouterClient& client, const DraftContext& context) override {
     const auto& world_labs = *TRY(require_account(client.world_labs, RouterProvider::WorldLabs));

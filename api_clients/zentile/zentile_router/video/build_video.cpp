@@ -27,18 +27,23 @@ std::optional<CommonResolution> resolution_made(const VideoPlan& plan, std::opti
   return asked && offered ? resolution_named(offered->word_for(asked, plan.strategy())) : std::nullopt;
 }
 
+// No order is placed with this strategy. The provider's downgrades, from 4K to 480p say, would quote far too little.
+bool is_mere_quote(const VideoPlan& plan) { return plan.strategy() == Strategy::PayLessDowngrade; }
+
 // The options as our own API offers them. Length and resolution are those that the provider will make, since they are
 // what is paid for.
 RouterResult<GenerateVideoRequestBuilder> settle_in_house(VideoPlan& plan) {
   const auto& [wanted, offer] = std::tie(plan.wanted, plan.model.in_house);
   auto settled = wanted;
   if (wanted.duration_seconds) TRY(pick::seconds(plan));
-  settled.duration_seconds = plan.seconds;
+  settled.duration_seconds = is_mere_quote(plan) && offer.quoted_seconds
+                                 ? offer.quoted_seconds->made_for(wanted.duration_seconds, Strategy::PayMoreUpgrade)
+                                 : plan.seconds;
   settled.aspect_ratio =
       aspect_ratio_named(TRY(offer.ratios->pick(wanted.aspect_ratio, plan.strategy(), "aspect_ratio")));
   settled.resolution = resolution_named(TRY(offer.resolutions->pick(wanted.resolution, plan.strategy(), "resolution")));
-  if (auto made = resolution_made(plan, wanted.resolution); made != resolution_made(plan, settled.resolution))
-    settled.resolution = made;
+  auto made = resolution_made(plan, wanted.resolution);
+  if (!is_mere_quote(plan) && made != resolution_made(plan, settled.resolution)) settled.resolution = made;
   settled.video_batch_count =
       TRY(pick_count(wanted.video_batch_count, offer.most_videos, plan.strategy(), "video_batch_count"));
   if (!offer.takes_audio_flag) settled.generate_audio.reset();
@@ -71,7 +76,7 @@ RouterResult<GenerationRequest> build_in_house(VideoPlan& plan) {
   auto settled = TRY(settle_in_house(plan));
   auto record = TRY(record_of(settled));
   auto made = settled;
-  made.resolution = resolution_made(plan, settled.resolution);
+  if (!is_mere_quote(plan)) made.resolution = resolution_made(plan, settled.resolution);
   made.video_batch_count = std::min(*settled.video_batch_count, plan.offer().most_videos);
   VideoCheck before_sending = plan.model.in_house.before_sending;
   return zentile_request(CommonModelClass::Video, json::write(record),

@@ -277,7 +277,8 @@ constexpr VideoChecks vidu_checks = {vidu_no_videos,  pick::aspect_ratio, pick::
 
 constexpr InHouseOffer with_sound{.takes_audio_flag = true}, with_ultrawide{.ratios = &nearest_of_six},
     with_ultrawide_and_sound{.ratios = &nearest_of_six, .takes_audio_flag = true},
-    with_4k_and_sound{.resolutions = &up_to_4k, .takes_audio_flag = true};
+    with_4k_and_sound{.resolutions = &up_to_4k, .takes_audio_flag = true},
+    veo_3_in_house{.takes_audio_flag = true, .quoted_seconds = four_six_eight};
 
 // clang-format off
 constexpr VideoModel models[] = {
@@ -354,7 +355,7 @@ constexpr VideoModel models[] = {
      .checks = seedance_pro_checks,
      .fal = {.text = &seedance_1p5_pro_text_to_video, .start_frame = &seedance_1p5_pro_image_to_video,
              .is_older = true},
-     .in_house = with_ultrawide_and_sound,
+     .in_house = {.ratios = &nearest_of_six, .takes_audio_flag = true, .quoted_seconds = Seconds::between(4, 12)},
      .price = {.rates = {2.16, 6.48, 14.58}, .silent = Rates{1.08, 3.24, 7.29}, .five_seconds_720p = {26, 13},
                .percent = 115}},
 
@@ -367,8 +368,8 @@ constexpr VideoModel models[] = {
      .offer = {&sora_ratios, &from_720p, sora_seconds, 1, &sora_ratios_from_frame},
      .checks = sora_checks,
      .fal = {.text = &sora_2_pro_text_to_video, .start_frame = &sora_2_pro_image_to_video, .is_older = true},
-     .price = {.rates = {34.5, 34.5, 57.5}, .usual_seconds = 4, .usual_resolution = TenEightyP,
-               .usual_resolution_from_frame = SevenTwentyP}},
+     .price = {.rates = {57.5, 34.5, 57.5},  // 480p is made as 1080p
+               .usual_seconds = 4, .usual_resolution = TenEightyP, .usual_resolution_from_frame = SevenTwentyP}},
 
     {.model = Veo2, .name = "Veo 2",
      .offer = {&veo_2_ratios, nullptr, Seconds::between(5, 8).else_extreme()},
@@ -379,13 +380,13 @@ constexpr VideoModel models[] = {
      .offer = veo_3_offer,
      .checks = veo_3_checks,
      .fal = {&veo_3_text_to_video, &veo_3_image_to_video},
-     .in_house = with_sound,
+     .in_house = veo_3_in_house,
      .price = {.rates = {48}, .silent = Rates{24}, .usual_seconds = 8}},
     {.model = Veo3Fast, .name = "Veo 3 Fast",
      .offer = veo_3_offer,
      .checks = veo_3_checks,
      .fal = {&veo_3_fast_text_to_video, &veo_3_fast_image_to_video},
-     .in_house = with_sound,
+     .in_house = veo_3_in_house,
      .price = {.rates = {17.25}, .silent = Rates{11.5}, .usual_seconds = 8}},
     {.model = Veo3p1, .name = "Veo 3.1",
      .offer = veo_3p1_offer,
@@ -407,7 +408,7 @@ constexpr VideoModel models[] = {
      .offer = {&veo_3p1_ratios, &veo_to_1080p, four_six_eight, 1, &veo_3p1_ratios_from_media},
      .checks = veo_3p1_lite_checks,
      .fal = {&veo_3p1_lite_text_to_video, &veo_3p1_lite_image_to_video, &veo_3p1_lite_first_last_frame_to_video},
-     .in_house = {.resolutions = &from_720p, .takes_audio_flag = true},
+     .in_house = {.resolutions = &in_house_from_720p, .takes_audio_flag = true},
      .price = {.rates = {5.75, 5.75, 9.2}, .silent = Rates{3.45, 3.45, 5.75}, .usual_seconds = 8}},
 
     {.model = ViduQ3, .name = "Vidu Q3",

@@ -190,7 +190,7 @@ constexpr VideoModel models[] = {
 
     {.model = HappyHorse1p0, .offer = {&nearest_of_five, &from_720p, seedance_2_seconds, 4},
      .checks = happy_horse_checks,
-     .vezero = VezeroModelType::HappyHorse1p0, .in_house = {.resolutions = &from_720p},
+     .vezero = VezeroModelType::HappyHorse1p0, .in_house = {.resolutions = &in_house_from_720p},
      .price = {.rates = {3300.0 / 193, 3300.0 / 193, 6600.0 / 193}, .rounds_to_nearest = true}},
 
     {.model = Wan3p0, .offer = wan, .rules = wan_rules, .checks = all_options, .in_house = wan_in_house,

@@ -56,12 +56,16 @@ inline constexpr auto nearest_of_five =
         .replace_by("1:1", {CommonAspectRatio::Auto3k});
 inline constexpr auto nearest_of_six = nearest_of_five.offer("21:9", {CommonAspectRatio::WideTwentyOneByNine});
 
+inline constexpr auto in_house_from_720p = up_to_1080p.replace_by("1080p", "720p", {CommonResolution::FourEightyP});
+
 // What our own API is asked for.
 struct InHouseOffer {
   const Ratios* ratios = &nearest_of_five;
   const Resolutions* resolutions = &up_to_1080p;
   bool takes_audio_flag = false, takes_output_format = false;
   uint16_t most_videos = 4;
+  // Where the provider's downgrade is to its shortest video, but a mere quote names the next longer of these.
+  std::optional<Seconds> quoted_seconds = {};
   VideoCheck before_sending = nullptr;
 };
 

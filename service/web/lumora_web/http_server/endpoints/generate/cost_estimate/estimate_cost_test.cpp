@@ -82,7 +82,7 @@ TEST(EstimateCostTest, TellsWhatIsCharged) {
       {"seedance_2p5_preview", R"("video_batch_count":4)", "214"},
       {"veo_2", R"("duration_seconds":7)", "385"},
       {"veo_3", R"("generate_audio":false)", "192"},
-      {"veo_3", R"("duration_seconds":5)", "192"},
+      {"veo_3", R"("duration_seconds":5)", "288"},
       {"veo_3p1", R"("duration_seconds":7,"resolution":"four_k")", "432"},
       {"vidu_q3", "", "82"},
       {"grok_video", "",
