@@ -40,9 +40,9 @@ Result<BucketClient, BucketClientError> BucketClientBuilder::build() && {
   return BucketClient(std::move(bucket));
 }
 
-Result<void, BucketClientError> BucketClient::upload_file_bytes(std::string_view object_path, std::string bytes,
+Result<void, BucketClientError> BucketClient::upload_file_bytes(std::string_view object_path, s3::Contents contents,
                                                                 std::optional<std::string> content_type) const {
-  auto answer = s3::put_object(bucket_, ObjectName(object_path).text, std::move(bytes),
+  auto answer = s3::put_object(bucket_, ObjectName(object_path).text, std::move(contents),
                                content_type.value_or("application/octet-stream"));
   if (!answer) {
     auto kind = answer.error().kind == http::ClientError::Kind::File ? Kind::IoError : Kind::S3Error;

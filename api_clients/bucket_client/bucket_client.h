@@ -12,7 +12,7 @@ struct BucketClientError {
 class BucketClient {
  public:
   // "application/octet-stream" where no content type is given.
-  Result<void, BucketClientError> upload_file_bytes(std::string_view object_path, std::string bytes,
+  Result<void, BucketClientError> upload_file_bytes(std::string_view object_path, s3::Contents contents,
                                                     std::optional<std::string> content_type) const;
 
  private:

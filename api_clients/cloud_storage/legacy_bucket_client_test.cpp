@@ -81,8 +81,8 @@ TEST(BucketClient, Uploads) {
                                 setting("PARTNER_BUCKET_NAME"), setting("S3_COMPATIBLE_ENDPOINT_URL")}
                 .build();
   };
-  EXPECT_TRUE(built(setting("SECRET_KEY")).upload_file_bytes("/videos/a.mp4", "x", "video/mp4"));
-  auto refused = built("wrong").upload_file_bytes("/videos/a.mp4", "x", std::nullopt);
+  EXPECT_TRUE(built(setting("SECRET_KEY")).upload_file_bytes("/videos/a.mp4", std::string("x"), "video/mp4"));
+  auto refused = built("wrong").upload_file_bytes("/videos/a.mp4", std::string("x"), std::nullopt);
   ASSERT_FALSE(refused);
   EXPECT_TRUE(refused.error().display().starts_with("upload failed (HTTP 403): ")) << refused.error().display();
 }

@@ -52,3 +52,11 @@ std::optional<std::string> base64url_decode(std::string_view text) {
   }
   return bytes;
 }
+
+std::optional<std::string> base64_decode(std::string_view text) {
+  if (text.size() % 4 != 0 || text.find_first_of("-_") != text.npos) return std::nullopt;
+  std::string url_safe(text);
+  std::ranges::replace(url_safe, '+', '-');
+  std::ranges::replace(url_safe, '/', '_');
+  return base64url_decode(url_safe);
+}

@@ -17,3 +17,10 @@ TEST(Base64Url, WritesWithoutPaddingAndReadsWithAndWithout) {
   for (auto broken : {"Z", "Zg=", "Zg===", "Zm9v=", "+/+/", "Zm 9v", "Z=g=", "===="})
     EXPECT_EQ(base64url_decode(broken), std::nullopt) << broken;
 }
+
+TEST(Base64, WantsItsOwnAlphabetAndPadding) {
+  EXPECT_EQ(base64_decode("+//+Zg=="),
+            "\xfb\xff\xfe"
+            "f");
+  for (auto broken : {"Zg", "-__-"}) EXPECT_EQ(base64_decode(broken), std::nullopt) << broken;
+}

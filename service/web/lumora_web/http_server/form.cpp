@@ -20,8 +20,8 @@ static bool read_text(const http::FormPart& part, const reflect::Type& type, voi
 }
 
 std::optional<http::Response> read_form(Call& call, const reflect::Type& record, void* into, http::FormPart& file,
-                                        FormSizes largest) {
-  http::FormFields wanted{.fields = {{"file", true, largest.file}}, .each_once = true};
+                                        FormSizes largest, std::string_view file_field) {
+  http::FormFields wanted{.fields = {{file_field, true, largest.file}}, .each_once = true};
   for (const auto& field : record.fields) wanted.fields.push_back({field.key, false, largest.text});
   auto parts = http::read_form(call.request, wanted);
   if (!parts) return handle_multipart_error(parts.error());
@@ -30,7 +30,7 @@ std::optional<http::Response> read_form(Call& call, const reflect::Type& record,
     return part == parts->end() ? nullptr : &*part;
   };
 
-  auto* uploaded = find("file");
+  auto* uploaded = find(file_field);
   for (const auto& field : record.fields) {
     auto* part = find(field.key);
     if (part && !read_text(*part, field.type(), static_cast<char*>(into) + field.offset))
@@ -38,7 +38,7 @@ std::optional<http::Response> read_form(Call& call, const reflect::Type& record,
     if (!part && !field.type().may_be_missing) return refuse_field("Required field is missing", field.key);
     if (!uploaded) break;  // the file counts as the second field
   }
-  if (!uploaded) return refuse_field("Required field is missing", "file");
+  if (!uploaded) return refuse_field("Required field is missing", file_field);
   file = std::move(*uploaded);
   return std::nullopt;
 }

@@ -10,8 +10,9 @@ struct FormSizes {
   uint64_t file = UINT64_MAX, text = UINT64_MAX;
 };
 
-// One part is named "file". The record holds the other fields, and may set their sizes:
+// One part is named "file". The record holds the other fields, and may set their sizes and another name:
 //   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
+//   static constexpr std::string_view file_field = "snapshot";
 template <class Record>
 struct Form {
   Record value{};
@@ -23,11 +24,15 @@ struct Form {
     if constexpr (requires { Record::largest; }) return Record::largest;
     else return {};
   }
+  static constexpr std::string_view file_field() {
+    if constexpr (requires { Record::file_field; }) return Record::file_field;
+    else return "file";
+  }
 };
 
 // The answer to a form that doesn't fit, or none.
 std::optional<http::Response> read_form(Call& call, const reflect::Type& record, void* into, http::FormPart& file,
-                                        FormSizes largest);
+                                        FormSizes largest, std::string_view file_field);
 
 template <class Reply, class E, class Record, class... P>
 http::Response answer(Call& call, Result<Reply, E> (*handler)(Call&, Form<Record>, P...)) {
@@ -35,7 +40,7 @@ http::Response answer(Call& call, Result<Reply, E> (*handler)(Call&, Form<Record
   std::tuple<std::optional<P>...> taken{arguments.take<P>()...};
   if (arguments.refusal) return *std::move(arguments.refusal);
   Form<Record> form;
-  auto refusal = read_form(call, reflect::type_of<Record>(), &form.value, form.file, form.sizes());
+  auto refusal = read_form(call, reflect::type_of<Record>(), &form.value, form.file, form.sizes(), form.file_field());
   if (refusal) return *std::move(refusal);
   Result<Reply, E> result =
       std::apply([&](auto&... argument) { return handler(call, std::move(form), std::move(*argument)...); }, taken);

@@ -28,6 +28,7 @@ Result<std::optional<FirstPartyMinimaxH3JobDetails>, DatabaseError> get_first_pa
         maybe_prompt_token,
         maybe_debug_log_event_token,
         platform_type AS maybe_platform_type,
+        maybe_wallet_ledger_entry_token,
         on_success_result_entity_token AS maybe_result_media_file_token
       FROM generic_inference_jobs
       WHERE token = ? AND job_type IN ('zentile_minimax_h3_turbo', 'zentile_minimax_h3_ultra'))",

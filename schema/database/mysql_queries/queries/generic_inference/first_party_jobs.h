@@ -33,6 +33,7 @@ struct FirstPartyMinimaxH3JobDetails {
   std::optional<PromptToken> maybe_prompt_token;
   std::optional<DebugLogEventToken> maybe_debug_log_event_token;
   std::optional<PlatformType> maybe_platform_type;
+  std::optional<WalletLedgerEntryToken> maybe_wallet_ledger_entry_token;
   std::optional<MediaFileToken> maybe_result_media_file_token;
 };
 // None for other kinds of jobs.

@@ -166,9 +166,10 @@ TEST_F(GenericInferenceTest, MarksChangeAJobUnlessItsStateForbidsIt) {
   const Mark failed = [&](auto& job) { return mark_job_failed_by_token(db, job, "  ", " " + long_text); };
   const Mark own_started = [&](auto& job) { return mark_first_party_minimax_h3_job_started(db, job, long_text, "c"); };
   const Mark own_done = [&](auto& job) { return mark_first_party_minimax_h3_job_succeeded(db, job, result, {5, 4}); };
-  const Mark own_failed = [&](auto& job) {
-    return mark_first_party_minimax_h3_job_failed(db, job, FrontendFailureCategory::GenerationFailed, std::nullopt,
-                                                  " " + long_text, {5, std::nullopt});
+  const Mark own_failed = [&](auto& job) -> Result<void, DatabaseError> {
+    TRY(mark_first_party_minimax_h3_job_failed(db, job, FrontendFailureCategory::GenerationFailed, std::nullopt,
+                                               " " + long_text, {5, std::nullopt}));
+    return {};
   };
   const Mark cancelled = [&](auto& job) { return mark_generic_inference_job_cancelled_by_user(db, job); };
 

@@ -13,11 +13,16 @@ static constexpr std::string_view succeeded = R"(
     successfully_completed_at = NOW(),
 )";
 
+// True when a row has changed.
 template <class... Values>
-static Result<void, DatabaseError> update_job(Transactor db, const InferenceJobToken& job, std::string_view condition,
+static Result<bool, DatabaseError> change_job(Transactor db, const InferenceJobToken& job, std::string_view condition,
                                               std::string_view changes, Values&&... values) {
-  TRY(db.execute(fmt::format("UPDATE generic_inference_jobs SET {} WHERE token = ? {}", changes, condition),
-                 std::forward<Values>(values)..., job));
+  auto sql = fmt::format("UPDATE generic_inference_jobs SET {} WHERE token = ? {}", changes, condition);
+  return TRY(db.execute(sql, std::forward<Values>(values)..., job)).rows_affected > 0;
+}
+template <class... Arguments>
+static Result<void, DatabaseError> update_job(Arguments&&... arguments) {
+  TRY(change_job(std::forward<Arguments>(arguments)...));
   return {};
 }
 static constexpr std::string_view always, unless_succeeded = "AND status != 'complete_success'",
@@ -100,11 +105,11 @@ Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(Transactor
                     result, timings.maybe_execution_millis, timings.maybe_inference_execution_millis);
 }
 
-Result<void, DatabaseError> mark_first_party_minimax_h3_job_failed(
+Result<bool, DatabaseError> mark_first_party_minimax_h3_job_failed(
     Transactor db, const InferenceJobToken& job, std::optional<FrontendFailureCategory> frontend_failure_category,
     const std::optional<std::string>& failure_reason,
     const std::optional<std::string>& internal_debugging_failure_reason, WorkerTimings timings) {
-  return update_job(db, job, unless_ended, R"(
+  return change_job(db, job, unless_ended, R"(
       status = 'complete_failure',
       frontend_failure_category = ?,
       failure_reason = ?,

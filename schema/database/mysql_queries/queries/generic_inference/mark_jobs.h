@@ -42,7 +42,8 @@ struct WorkerTimings {
 Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(Transactor db, const InferenceJobToken& job,
                                                                       const MediaFileToken& result,
                                                                       WorkerTimings timings);
-Result<void, DatabaseError> mark_first_party_minimax_h3_job_failed(
+// True when it is this report that has ended the job.
+Result<bool, DatabaseError> mark_first_party_minimax_h3_job_failed(
     Transactor db, const InferenceJobToken& job, std::optional<FrontendFailureCategory> frontend_failure_category,
     const std::optional<std::string>& failure_reason,
     const std::optional<std::string>& internal_debugging_failure_reason, WorkerTimings timings);

@@ -1,10 +1,12 @@
 // Characters for video prompts: to see, list, edit and delete.
+#include "api_clients/vezero_web_client/requests.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/characters/characters.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "schema/public/enums/models.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_links.h"
+#include "service/web/lumora_web/http_server/endpoints/characters/character_texts.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -116,8 +118,19 @@ struct EditCharacterRequest {
   std::optional<std::string> updated_name, updated_description;
 };
 
+static Result<void, CommonWebError> rename_at_partner(const VezeroWebClient& client, const std::string& id,
+                                                      const std::string& name, const std::string& description) {
+  auto updated = update_character(client, id, name, description);
+  if (!updated) {
+    log_error("Error updating character on Vezero: {}", updated.error().debug());
+    return fail(CommonWebError::from_error_with_message("Error Updating Vezero Character API", updated.error()));
+  }
+  log_info("Updated character {} on Vezero (name='{}')", id, name);
+  return {};
+}
+
 static Result<http::Response, CommonWebError> edit_character(Call& call, EditCharacterRequest request) {
-  constexpr size_t longest_name = 50, longest_description = 500;  // bytes, characters
+  constexpr size_t longest_name = 50;  // bytes
   auto user = TRY(require_api_or_web_session(call));
   auto character = TRY(mysql_queries::get_character_by_token(call.server.mysql, request.token));
   if (!character) return not_found(request.token);
@@ -129,16 +142,15 @@ static Result<http::Response, CommonWebError> edit_character(Call& call, EditCha
   auto new_name = trim_or_empty(request.updated_name);
   auto description = request.updated_description ? trim_or_empty(request.updated_description)  // a blank one clears it
                                                  : character->maybe_description;
-  if (request.updated_description && description && truncate_str(*description, longest_description) != *description)
-    return fail(CommonWebError::bad_input(
-        fmt::format("Description exceeds maximum length of {} characters.", longest_description)));
+  if (request.updated_description) TRY(check_description_length(description));
   if (!new_name && !request.updated_description) return simple_json_success();
 
   auto old_name = character->character_name.value_or("");
   auto name = new_name ? std::string(truncate_bytes(*new_name, longest_name)) : old_name;
-  // A character that the partner site has made keeps its name there.
-  auto partner_name =
-      new_name && !character->vezero_character_id ? name : character->vezero_character_name.value_or(old_name);
+  auto partner_name = new_name ? name : character->vezero_character_name.value_or(old_name);
+  if (new_name && character->vezero_character_id)
+    TRY(rename_at_partner(call.server.vezero.client(VezeroAccount::Regular), *character->vezero_character_id, name,
+                          description.value_or("")));
   TRY(mysql_queries::update_character_name_and_description(call.server.mysql, request.token, name, partner_name,
                                                            description));
   log_info("Updated character {} in database", request.token);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "service/web/lumora_web/testing/test_server.h"
+#include "lib/random/random.h"
+#include "service/web/lumora_web/testing/partner_site.h"
 #include "tests/testing/support.h"
 
 namespace {
@@ -34,6 +35,10 @@ class CharactersTest : public testing::Test {
   TestServer server;
   const UserToken ann = make_user(server.db), ben = make_user(server.db);
   const UserToken moderator = make_user(server.db, {.role = "admin"});
+};
+
+struct PendingCharacter {
+  std::string token, job_token;
 };
 
 const std::string success = R"({"success":true})";
@@ -97,6 +102,9 @@ TEST_F(CharactersTest, AreDeletedByTheirCreatorOrAModerator) {
 }
 
 TEST_F(CharactersTest, EditsChangeWhatTheyName) {
+  PartnerSite site(server);
+  site.answer("POST", "/api/trpc/character.updateCharacter", PartnerSite::batch(R"({"success":true})"));
+  site.answer("POST", "/api/trpc/character.updateCharacter", {.status = 401});
   const Columns made_by_partner{{"vezero_character_id", "7"}, {"vezero_character_name", "mia_7"}};
   const Columns without_partner, nameless{{"character_name", std::nullopt}};
   std::string umlauts;
@@ -113,7 +121,8 @@ TEST_F(CharactersTest, EditsChangeWhatTheyName) {
        fmt::format("{0}|{0}|old", std::string(49, 'x'))},
       {without_partner, R"(,"updated_description":"  ")", "Mia|Mia|NULL"},
       {nameless, R"(,"updated_description":" new ")", "||new"},
-      {made_by_partner, R"(,"updated_name":"Eva","updated_description":"new")", "Eva|mia_7|new"},
+      {made_by_partner, R"(,"updated_name":"Eva","updated_description":"new")", "Eva|Eva|new"},
+      {made_by_partner, R"(,"updated_description":"new")", "Mia|mia_7|new"},
       {without_partner, R"(,"updated_description":")" + umlauts + R"(")", "Mia|Mia|" + umlauts},
   };
   int count = 0;
@@ -132,6 +141,46 @@ TEST_F(CharactersTest, EditsChangeWhatTheyName) {
   EXPECT_EQ(too_long.status, 400);
   EXPECT_THAT(too_long.body, HasSubstr("Description exceeds maximum length of 500 characters."));
   EXPECT_EQ(row("character_1"), "Mia|NULL|old");
+
+  ASSERT_EQ(site.requests().size(), 1);
+  EXPECT_EQ(site.requests()[0].body, R"({"0":{"json":{"characterId":"7","name":"Eva","description":"new"}}})");
+  insert_character("character_refused", made_by_partner);
+  EXPECT_EQ(ask("POST", "character/edit", ann, R"({"token":"character_refused","updated_name":"Eva"})"), "500");
+  EXPECT_EQ(row("character_refused"), "Mia|mia_7|NULL");
+}
+
+TEST_F(CharactersTest, AreMadeByThePartnerSite) {
+  PartnerSite site(server);
+  site.make_media("mia", ".JPG");
+  site.answer("POST", "/api/trpc/character.createCharacter", {.status = 500});
+  site.answer("POST", "/api/trpc/character.createCharacter",
+              PartnerSite::batch(R"({"id":1,"name":"mia_7","createdAt":"now","characterId":"c7"})"));
+  const std::string name(254, 'x');
+  auto request = [&](std::string_view image, std::string_view description) {
+    return fmt::format(R"({{"uuid_idempotency_token":"{}","model":"seedance_2p0","image_media_token":"{}",)"
+                       R"("character_name":"{}ä","character_description":"{}"}})",
+                       generate_random_uuid(), image, name, description);
+  };
+  EXPECT_EQ(ask("POST", "character/create", std::nullopt, request("m_mia", "")), "401");
+  EXPECT_EQ(ask("POST", "character/create", ann, request("m_eva", "")), "400");
+  EXPECT_EQ(ask("POST", "character/create", ann, request("m_mia", std::string(501, 'x'))), "400");
+  EXPECT_EQ(ask("POST", "character/create", ann, request("m_mia", "")), "500");
+
+  auto body = request("m_mia", " tall ");
+  auto created = ask("POST", "character/create", ann, body);
+  EXPECT_EQ(ask("POST", "character/create", ann, body), "400");
+  EXPECT_THAT(site.calls_of("signedUploadUrl").back().body, HasSubstr(R"(.jpg")"));
+  EXPECT_EQ(site.calls_of("createCharacter").back().body,
+            R"({"0":{"json":{"name":")" + name +
+                R"(","description":"tall",)"
+                R"("referenceImageUrls":["https://partner/copy/2"],"mode":"upload","isPublic":false}}})");
+  auto [character, job] = must(Transactor(server.db).fetch_one<PendingCharacter>(R"(
+      SELECT characters.token, job.token AS job_token
+      FROM characters JOIN generic_inference_jobs AS job ON job.token = maybe_generic_inference_job_token
+      WHERE NOT is_active AND vezero_character_id = 'c7' AND maybe_external_third_party_id = 'c7'
+        AND job_type = 'seedance2pro_character' AND creator_set_visibility = 'hidden')"));
+  EXPECT_EQ(created, R"({"success":true,"inference_job_token":")" + job + R"("})");
+  EXPECT_EQ(row(character), name + "|mia_7|tall");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@ static std::string_view name_of(DebugLogType type) {
   switch (type) {
     case DebugLogType::HttpRequest: return "HTTP request";
     case DebugLogType::BackendFailure: return "generation failure";
+    case DebugLogType::VezeroRequest: return "Vezero request";
     default: return to_str(type);
   }
 }

@@ -43,6 +43,7 @@ struct PerModelRequest {
   std::optional<std::string> prompt, negative_prompt;
   std::optional<std::vector<MediaFileToken>> images;
   std::optional<MediaFileToken> image, end_image, mask, back_image, left_image, right_image;  // a video's frames, too
+  std::optional<MediaFileToken> video;
   Chosen num_images, image_size, aspect_ratio, resolution, duration, quality, background, input_fidelity, acceleration,
       generate_type, polygon_type;
   std::optional<bool> generate_audio, enable_pbr;

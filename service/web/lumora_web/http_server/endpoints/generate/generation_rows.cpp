@@ -1,6 +1,7 @@
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_rows.h"
 
 #include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
 
 using JobTokens = std::vector<InferenceJobToken>;
 
@@ -44,16 +45,10 @@ static Result<JobTokens, CommonWebError> write_rows(mysql::Transaction& transact
 }
 
 Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const GenerationRows& rows) {
-  enum { Starting, Writing, Committing } step = Starting;
-  auto tokens = mysql.transaction([&](mysql::Transaction& transaction) {
-    auto written = write_rows(transaction, rows);
-    step = written ? Committing : Writing;
-    return written;
-  });
+  auto write = [&](mysql::Transaction& transaction) { return write_rows(transaction, rows); };
+  auto commit = fmt::format("Error committing {}", rows.transaction_called);
+  auto tokens = logged_transaction(mysql, write, {LogLevel::Error, transaction_errors.begin, commit}, rows.file);
   if (tokens) return tokens;
-  if (step == Starting) log(rows, LogLevel::Error, "Error starting MySQL transaction: {}", tokens.error().debug());
-  if (step == Committing)
-    log(rows, LogLevel::Error, "Error committing {}: {}", rows.transaction_called, tokens.error().debug());
   for (const auto& id : rows.provider_ids) log(rows, LogLevel::Error, "Nothing will find the provider's job {}", id);
   return tokens;
 }

@@ -34,13 +34,7 @@ Result<void, CommonWebError> note_staff_action(Transactor db, const StaffAuditLo
 }
 
 Result<void, CommonWebError> make_change(const Call& call, const StaffChange& change, TransactionFailures failures) {
-  std::optional<std::string_view> step = failures.begin;
-  auto changed = call.server.mysql.transaction([&](mysql::Transaction& transaction) {
-    auto result = change(transaction);
-    step = result ? std::optional(failures.commit) : std::nullopt;
-    return result;
-  });
-  return step ? log_failure(failures.level, *step, std::move(changed)) : changed;
+  return logged_transaction(call.server.mysql, change, failures);
 }
 
 Result<void, CommonWebError> make_noted_change(const Call& call, const StaffAuditLog& action, const StaffChange& change,

@@ -5,6 +5,7 @@
 #include "lib/log/log.h"
 #include "schema/database/mysql_queries/queries/staff_audit_logs/staff_audit_logs.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
 
 // The entry for what the moderator is about to do, to nothing in particular, to a user or to a wallet.
 mysql_queries::StaffAuditLog staff_action(const Call& call, const SessionUserRecord& moderator,
@@ -18,12 +19,6 @@ Result<void, CommonWebError> note_staff_action(Transactor db, const mysql_querie
 
 // Logs its own failures. It is run again after a deadlock.
 using StaffChange = std::function<Result<void, CommonWebError>(mysql::Transaction&)>;
-
-// How a failure of the transaction itself is logged.
-struct TransactionFailures {
-  LogLevel level = LogLevel::Warn;
-  std::string_view begin = "Failed to begin transaction", commit = "Failed to commit transaction";
-};
 
 Result<void, CommonWebError> make_change(const Call& call, const StaffChange& change, TransactionFailures failures);
 Result<void, CommonWebError> make_noted_change(const Call& call, const mysql_queries::StaffAuditLog& action,

@@ -9,19 +9,26 @@ struct UploadAudioMediaFileForm {
   std::optional<std::string> maybe_generation_provider;
 };
 
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_audio(Call& call,
-                                                                             Form<UploadAudioMediaFileForm> form) {
-  auto uploader = TRY(read_upload_session(call));
+struct OmniUploadAudioMediaFileForm {
+  reflect::Flattened<UploadAudioMediaFileForm> fields;
+
+  static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
+};
+
+using Stored = Result<UploadMediaSuccessResponse, MediaFileUploadError>;
+
+static Stored store_audio(const Call& call, const Uploader& uploader, const UploadAudioMediaFileForm& form,
+                          http::FormPart& part) {
   TRY(rate_limit_upload(call, uploader));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
-  auto file = TRY(path_of_upload(form.file));
+  TRY(spend_idempotency_token(call, form.uuid_idempotency_token));
+  auto file = TRY(path_of_upload(part));
   auto mime_type = TRY(permitted_mime_type(file, AUDIO_MIME_TYPES));
 
-  auto row = upload_row(uploader, form->maybe_visibility, form->maybe_generation_provider);
+  auto row = upload_row(uploader, form.maybe_visibility, form.maybe_generation_provider);
   row.media_class = MediaFileClass::Audio;  // of films too: they are uploaded for their sound
   row.media_type = try_from_mime_type(mime_type).value_or(MediaFileType::Audio);
   row.maybe_duration_millis = TRY(audio_duration_millis(file, mime_type));
-  row.maybe_title = trim_or_empty(form->maybe_title);
+  row.maybe_title = trim_or_empty(form.maybe_title);
   row.maybe_mime_type = mime_type;
   return store_upload(call, {.file = file,
                              .prefix = "aud_",
@@ -30,4 +37,12 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_audio(Cal
                              .uploaded_from = mysql_queries::FileUploadOrigin::Upload});
 }
 
+static Stored upload_audio(Call& call, Form<UploadAudioMediaFileForm> form) {
+  return store_audio(call, TRY(read_upload_session(call)), *form, form.file);
+}
 http::Response upload_audio_media_file_handler(Call& call) { return answer(call, upload_audio); }
+
+static Stored omni_upload_audio(Call& call, Form<OmniUploadAudioMediaFileForm> form) {
+  return store_audio(call, TRY(read_api_key_uploader(call)), form->fields, form.file);
+}
+http::Response omni_upload_audio_media_file_handler(Call& call) { return answer(call, omni_upload_audio); }

@@ -13,11 +13,12 @@ struct UploadImageMediaFileForm {
   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 };
 
+template <ReadUploader read_uploader>
 static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Call& call,
                                                                              Form<UploadImageMediaFileForm> form) {
   if (form->uuid_idempotency_token.empty()) return refuse_upload("Idempotency token is required");
   TRY(check_intermediate_file(form->is_intermediate_system_file, form->maybe_prompt_token));
-  auto uploader = TRY(read_upload_session(call));
+  auto uploader = TRY(read_uploader(call));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
   auto mime_type = TRY(permitted_mime_type(file, IMAGE_MIME_TYPES));
@@ -37,4 +38,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Cal
                              .uploaded_from = mysql_queries::FileUploadOrigin::Upload});
 }
 
-http::Response upload_image_media_file_handler(Call& call) { return answer(call, upload_image); }
+http::Response upload_image_media_file_handler(Call& call) { return answer(call, upload_image<read_upload_session>); }
+http::Response omni_upload_image_media_file_handler(Call& call) {
+  return answer(call, upload_image<read_api_key_uploader>);
+}

@@ -43,10 +43,11 @@ static Result<void, MediaFileUploadError> trim_and_resample(const UploadNewVideo
   return {};
 }
 
+template <ReadUploader read_uploader>
 static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(
     Call& call, Form<UploadNewVideoMediaFileForm> form) {
   TRY(validate_form(*form));
-  auto uploader = TRY(read_upload_session(call));
+  auto uploader = TRY(read_uploader(call));
   TRY(rate_limit_upload(call, uploader));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
@@ -84,4 +85,9 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video
                              .companion = std::move(original)});
 }
 
-http::Response upload_new_video_media_file_handler(Call& call) { return answer(call, upload_new_video); }
+http::Response upload_new_video_media_file_handler(Call& call) {
+  return answer(call, upload_new_video<read_upload_session>);
+}
+http::Response omni_upload_video_media_file_handler(Call& call) {
+  return answer(call, upload_new_video<read_api_key_uploader>);
+}

@@ -30,10 +30,13 @@ struct StoredUpload {
 
 class Uploads : public testing::Test {
  protected:
-  http::Response send(std::string_view endpoint, std::string body, http::Headers headers = {}) {
+  http::Response send_form(std::string path, std::string body, http::Headers headers = {}) {
     headers.add("Content-Type", "multipart/form-data; boundary=b");
     if (!counts_for_limits) headers.add("boundfree", "");
-    return server.ask("POST", fmt::format("/v1/media_files/upload{}", endpoint), headers, std::move(body));
+    return server.ask("POST", std::move(path), headers, std::move(body));
+  }
+  http::Response send(std::string_view endpoint, std::string body, http::Headers headers = {}) {
+    return send_form(fmt::format("/v1/media_files/upload{}", endpoint), std::move(body), std::move(headers));
   }
   http::Response upload(std::string_view endpoint, Fields fields, std::optional<File> file,
                         http::Headers headers = {}) {

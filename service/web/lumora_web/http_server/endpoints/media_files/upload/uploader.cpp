@@ -47,6 +47,17 @@ Result<Uploader, MediaFileUploadError> read_upload_session(const Call& call) {
   return uploader;
 }
 
+Result<Uploader, MediaFileUploadError> read_api_key_uploader(const Call& call) {
+  auto caller = require_api_key_user(call);
+  if (caller)
+    return Uploader{.user = caller->user_token,
+                    .ip_address = get_request_ip(call.request),
+                    .features = {{UserFeatureFlag::UseQt}}};  // only the web site keeps QuickTime to some users
+  if (caller.error().kind() != CommonWebError::NotAuthorized)
+    return upload_server_error("API key lookup error", Error(caller.error().debug()));
+  return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorizedVerbose, "invalid or missing API key"));
+}
+
 Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Uploader& uploader) {
   const auto& limiters = call.server.rate_limiters;
   TRY((uploader.user ? limiters.file_upload_logged_in : limiters.file_upload_logged_out)

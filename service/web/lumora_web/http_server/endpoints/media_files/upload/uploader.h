@@ -26,6 +26,9 @@ Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
                                                                const MediaFileUploadError& when_banned = {
                                                                    MediaFileUploadError::NotAuthorizedVerbose,
                                                                    "user is banned"});
+// For the endpoints of programs, which look at no cookie.
+Result<Uploader, MediaFileUploadError> read_api_key_uploader(const Call& call);
+using ReadUploader = Result<Uploader, MediaFileUploadError> (*)(const Call& call);
 
 // Of a session that a guard has let pass.
 Uploader uploader_of(const Call& call, const SessionUserRecord& user);

@@ -1,0 +1,7 @@
+#pragma once
+#include "api_clients/provider_settings.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+// Copies one of our files to the partner site, for endpoints that order there without the router. Gives the copy's URL.
+Result<std::string, CommonWebError> copy_to_vezero(const VezeroWebClient& client, const std::string& url,
+                                                   std::string_view site_in_log);

@@ -1,0 +1,111 @@
+// Beeble's SwitchX renders a video anew, after a prompt, an image or both. It costs the user nothing.
+#include "api_clients/beeble_client/beeble_client.h"
+#include "lib/files/filesys/filesys.h"
+#include "lib/http_client/download.h"
+#include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+using namespace generation_steps;
+
+static Result<void, CommonWebError> require_source(Generation& generation) {
+  if (generation.request.video) return {};
+  return fail(CommonWebError::bad_input("source_video_media_token is required"));
+}
+
+static Result<void, CommonWebError> look_up_source_and_reference(Generation& generation) {
+  const auto& request = generation.request;
+  std::vector<mysql_queries::PromptContextItem> items{{*request.video, PromptContextSemanticType::VideoReference}};
+  if (request.image) items.push_back({*request.image, PromptContextSemanticType::ImageReference});
+  auto found = look_up_media(generation, std::move(items));
+  if (!found) log_warn("Error looking up media files: {}", found.error().debug());
+  return found;
+}
+
+static constexpr GenerationStep steps[] = {
+    test_payment_failure,    find_caller_else_refuse,     require_login, require_source, check_token_format,
+    use_token_else_repeated, look_up_source_and_reference};
+
+namespace {
+
+struct Input {
+  std::string_view role, capitalized_role, medium;  // for the log
+  std::string url, file_name, content_type;
+};
+
+}  // namespace
+
+static Input source_video(const MediaFileToken& token, std::string url) {
+  auto extension = std::filesystem::path(url).extension().string();
+  if (extension.empty()) extension = ".mp4";
+  auto content_type = extension == ".mp4"   ? "video/mp4"
+                      : extension == ".mov" ? "video/quicktime"
+                                            : "application/octet-stream";
+  return {"source", "Source", "video", std::move(url), token.text + extension, content_type};
+}
+
+static Input reference_image(const MediaFileToken& token, std::string url) {
+  return {"reference", "Reference", "image", std::move(url), token.text + ".jpg", "image/jpeg"};
+}
+
+// Gives what Beeble calls the copy.
+static Result<std::string, CommonWebError> copy_to_beeble(const ProviderSettings& beeble, const Input& input) {
+  log_info("Downloading {} {} from CDN: {}", input.role, input.medium, input.url);
+  auto file = http_download_url_to_file(input.url, UrlFrom::OurselvesOrProvider);
+  if (!file) {
+    log_error("Failed to download {} {}: {}", input.role, input.medium, file.error().display());
+    return fail(file.error());
+  }
+  log_info("Downloaded {} {}: {} bytes", input.role, input.medium, TRY(filesys::file_size(file->path())));
+  auto upload = upload_file_to_beeble(beeble, input.file_name, file->path(), input.content_type);
+  if (!upload) {
+    log_error("Beeble {} upload failed: {}", input.medium, upload.error().debug());
+    return fail(upload.error());
+  }
+  log_info("{} {} uploaded to Beeble: {}", input.capitalized_role, input.medium, upload->beeble_uri);
+  return std::move(upload->beeble_uri);
+}
+
+static CommonWebError classify_beeble_error(const BeebleError& error) {
+  if (error.kind != BeebleError::Kind::VideoHasTooManyFrames) return error;
+  auto [detected, most] = extract_frame_counts(error.message);
+  return CommonWebError::bad_input(
+      fmt::format("Video has too many frames: {} (max: {}); {}", detected, most, error.message));
+}
+
+static Result<std::string, CommonWebError> submit(const Generation& generation) {
+  const auto& request = generation.request;
+  const auto& beeble = generation.call.server.beeble;
+  StartGenerationRequestBody body{.generation_type = BeebleGenerationType::Video,
+                                  .alpha_mode = BeebleAlphaMode::Auto,
+                                  .max_resolution = 1080,
+                                  .callback_url = beeble.webhook_url,
+                                  .idempotency_key = request.uuid_idempotency_token};
+  body.prompt = request.prompt;
+  body.source_uri = TRY(copy_to_beeble(beeble, source_video(*request.video, *generation.url_of(request.video))));
+  if (auto url = generation.url_of(request.image))
+    body.reference_image_uri = TRY(copy_to_beeble(beeble, reference_image(*request.image, *url)));
+
+  auto started = start_generation(beeble, body);
+  if (!started) {
+    log_warn("Beeble start_generation failed: {}", started.error().debug());
+    return fail(classify_beeble_error(started.error()));
+  }
+  log_info("Beeble job started: id={}, status={}", started->id, started->status);
+  return std::move(started->id);
+}
+
+static GenerationOrder order_edit(const Generation& generation) {
+  return {.recorded_as = CommonGenerationMode::Edit,
+          .queue = "Beeble",
+          .submit = [&generation] { return submit(generation); },
+          .insert_job = mysql_queries::insert_generic_inference_job_for_beeble_queue_with_apriori_job_token};
+}
+
+static const GenerationModel switchx{
+    .type = CommonModelType::SwitchX,
+    .request_name = "BeebleSwitchXEditVideoRequest",
+    .fields = {{"video", "source_video_media_token"}, {"image", "reference_image_media_token"}, {"prompt"}},
+    .first_steps = steps,
+    .order = order_edit,
+};
+http::Response beeble_switchx_edit_video_gen_handler(Call& call) { return generate(call, switchx); }

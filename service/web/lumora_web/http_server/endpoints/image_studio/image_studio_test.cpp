@@ -1,0 +1,60 @@
+#include "lib/encoding/base64.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
+#include "tests/testing/media.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class ImageStudio : public Uploads {
+ protected:
+  int report(std::string_view job, std::string_view status, const std::vector<std::string>& images) {
+    auto body = fmt::format(R"({{"job_token":"{}","job_status":"{}","images":{}}})", job, status, json::write(images));
+    return server.ask("POST", "/v1/image_studio/update_job_status", {}, body).status;
+  }
+  std::string progress() {
+    return must(Transactor(server.db).fetch_one<std::string>(
+        "SELECT CONCAT_WS(' ', status, (SELECT COUNT(*) FROM media_files)) FROM generic_inference_jobs"));
+  }
+  http::Response snapshot(std::string bytes, http::Headers headers, std::string token = generate_random_uuid()) {
+    auto form = form_of({{"uuid_idempotency_token", token}, {"snapshot", std::move(bytes)}}, std::nullopt);
+    return send_form("/v1/image_studio/scene_snapshot", form, std::move(headers));
+  }
+};
+
+TEST_F(ImageStudio, AJobTakesImagesUntilItHasSucceeded) {
+  server.db.insert("generic_inference_jobs", {{"token", "jinf_1"},
+                                              {"status", "pending"},
+                                              {"inference_category", "image_generation"},
+                                              {"maybe_creator_user_token", ann}});
+  auto jpeg = make_picture(".jpg");
+  EXPECT_EQ(report("jinf_2", "started", {}), 404);
+  EXPECT_EQ(report("jinf_1", "pending", {}), 400);
+  EXPECT_EQ(report("jinf_1", "dead", {base64_encode(jpeg)}), 200);
+  EXPECT_EQ(object(), jpeg);
+  EXPECT_EQ(newest("media_type, origin_product_category, maybe_source_job_token, maybe_creator_user_token, "
+                   "maybe_frame_width, maybe_public_bucket_prefix"),
+            R"(["jpg", "image_studio", "jinf_1", "user_ann", 80, "image_"])");
+  for (auto broken : {"data:image/jpeg;base64," + base64_encode(jpeg), base64_encode("words")})
+    EXPECT_EQ(report("jinf_1", "complete_success", {broken}), 500);
+  EXPECT_EQ(progress(), "pending 1");
+
+  for (int i = 0; i < 2; ++i)
+    EXPECT_EQ(report("jinf_1", "complete_success", {base64_encode(make_picture(".webp"))}), 200);
+  EXPECT_EQ(progress(), "complete_success 2");
+  EXPECT_EQ(newest("media_type, maybe_public_bucket_extension"), R"(["png", ".webp"])");
+}
+
+TEST_F(ImageStudio, SnapshotsStayOutOfTheLibrary) {
+  auto png = make_picture(".png"), token = generate_random_uuid();
+  EXPECT_THAT(snapshot(png, server.signed_in(ann), token).body,
+              HasSubstr(R"({"success":true,"snapshot_media_token":"m_)"));
+  EXPECT_EQ(object(), png);
+  EXPECT_EQ(newest("maybe_title, is_intermediate_system_file, creator_set_visibility, maybe_public_bucket_prefix"),
+            R"(["Snapshot", 1, "private", "snapshot_"])");
+  EXPECT_EQ(snapshot(png, {}, token).body, R"({"BadInput":"invalid idempotency token"})");
+  EXPECT_EQ(snapshot("words", {}).body, R"({"BadInput":"Could not determine mimetype for file"})");
+  EXPECT_EQ(snapshot(png, {}).status, 200);
+}
+
+}  // namespace

@@ -1,0 +1,72 @@
+// The client that has run a job of the image studio brings its images. The job's token is all that it needs.
+#include "lib/encoding/base64.h"
+#include "lib/files/images/image_info.h"
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
+#include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+#include "service/media_storage/media_storage.h"
+#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+using mysql_queries::log_failure;
+
+enum class UpdatedJobStatus : uint8_t { Started, CompleteSuccess, CompleteFailure, AttemptFailed, Dead };
+constexpr auto words_of(UpdatedJobStatus) {
+  return words("started", "complete_success", "complete_failure", "attempt_failed", "dead");
+}
+
+struct UpdateGptImageJobStatusRequest {
+  InferenceJobToken job_token;
+  UpdatedJobStatus job_status;                     // only a success is recorded
+  std::optional<std::vector<std::string>> images;  // in base64
+};
+
+static Result<void> store_image(const ServerState& server, const mysql_queries::GenericInferenceJobStatus& job,
+                                std::string_view base64) {
+  auto bytes = base64_decode(base64);
+  if (!bytes) return fail("invalid base64");
+  auto [type, width, height] = TRY(ImageInfo::decode_image_from_bytes(*bytes));
+  auto file = TRY(TemporaryFile::create(*bytes));
+  const auto& creator = job.user_details;
+  MediaFileToStore image{.file = file.path(),
+                         .prefix = "image_",
+                         .extension = extension_with_period(type.file_extension.value_or(FileExtension::Png)),
+                         .row = {.media_type = type.mime_type == "image/jpeg" ? MediaFileType::Jpg : MediaFileType::Png,
+                                 .origin_category = MediaFileOriginCategory::Inference,
+                                 .media_class = MediaFileClass::Image,
+                                 .origin_product_category = MediaFileOriginProductCategory::ImageStudio,
+                                 .maybe_source_job_token = job.job_token,
+                                 .maybe_mime_type = std::string(type.mime_type),
+                                 .maybe_frame_width = width,
+                                 .maybe_frame_height = height,
+                                 .maybe_creator_user_token = creator.maybe_creator_user_token,
+                                 .maybe_creator_anonymous_visitor_token = creator.maybe_creator_anonymous_visitor_token,
+                                 .creator_ip_address = creator.creator_ip_address}};
+  TRY(store_media_file(server.mysql, server.public_bucket, std::move(image)));
+  return {};
+}
+
+static Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptImageJobStatusRequest request) {
+  const auto& token = request.job_token;
+  auto job = TRY(log_failure(LogLevel::Error, "tts job query error",
+                             mysql_queries::get_inference_job_status(call.server.mysql, token)));
+  if (!job) return fail(CommonWebError::NotFound);
+  if (job->status == JobStatusPlus::CompleteSuccess) return simple_json_success();
+
+  for (const auto& image : std::move(request.images).value_or(std::vector<std::string>{})) {
+    auto stored = store_image(call.server, *job, image);
+    if (stored) continue;
+    log_error("Error uploading image: {}", stored.error().debug());
+    return fail(stored.error());
+  }
+  log_info("Updating job record for job: {}", token);
+  if (request.job_status == UpdatedJobStatus::CompleteSuccess) {
+    log_info("Matched job status complete_success");
+    TRY(log_failure(
+        LogLevel::Error, "Error updating job: error with query",
+        mysql_queries::mark_generic_inference_job_successfully_done_by_token(call.server.mysql, token, {})));
+  }
+  log_info("Job record updated for job: {}", token);
+  return simple_json_success();
+}
+http::Response update_gpt_image_job_status_handler(Call& call) { return answer(call, update_job_status); }

@@ -1,0 +1,111 @@
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
+#include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
+#include "tests/testing/media.h"
+#include "tests/testing/support.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class MinimaxJobs : public Uploads {
+ protected:
+  MinimaxJobs() { server.state->internal_api_keys = {{"ours"}}; }
+
+  void insert_job(std::string token, Columns columns = {}) {
+    server.db.insert("generic_inference_jobs",
+                     with_defaults(std::move(columns), {{"token", token},
+                                                        {"job_type", "zentile_minimax_h3_ultra"},
+                                                        {"status", "pending"},
+                                                        {"maybe_creator_user_token", ann}}));
+  }
+  http::Response post(std::string path, std::string body) {
+    return server.ask("POST", "/v1/internal/minimax_jobs/" + path, as_worker, std::move(body));
+  }
+  http::Response report_success(std::string job, const Fields& fields, std::string bytes) {
+    return send_form("/v1/internal/minimax_jobs/job/" + job + "/success", form_of(fields, File{"v", std::move(bytes)}),
+                     as_worker);
+  }
+  std::string job(std::string_view token, std::string_view columns) {
+    return must(Transactor(server.db).fetch_one<std::string>(
+        fmt::format("SELECT JSON_ARRAY({}) FROM generic_inference_jobs WHERE token = ?", columns), token));
+  }
+
+  http::Headers as_worker{{"Authorization", "Bearer ours"}};
+};
+
+TEST_F(MinimaxJobs, AreOnlyForOurWorker) {
+  insert_job("jinf_1");
+  as_worker = {{"Authorization", "Bearer theirs"}};
+  EXPECT_EQ(post("obtain_job", R"({"model":"minimax_h3_ultra"})").status, 401);
+  EXPECT_EQ(post("job/jinf_1/failure", "{}").status, 401);
+  EXPECT_EQ(report_success("jinf_1", {}, "x").status, 401);
+}
+
+TEST_F(MinimaxJobs, AreHandedOutOldestFirstAndOnce) {
+  server.db.insert("prompts", {{"token", "prompt_1"},
+                               {"prompt_type", "zentile_app"},
+                               {"maybe_positive_prompt", "a fox"},
+                               {"maybe_duration_seconds", 6}});
+  server.db.insert("prompt_context_items", {{"prompt_token", "prompt_1"},
+                                            {"context_semantic_type", "vid_start_frame"},
+                                            {"media_token", make_media_file(server.db, {}, MediaFileToken("m_fox"))}});
+  insert_job("jinf_turbo", {{"job_type", "zentile_minimax_h3_turbo"}});
+  insert_job("jinf_1", {{"maybe_prompt_token", "prompt_1"}});
+  insert_job("jinf_2", {{"maybe_prompt_token", "prompt_gone"}});
+
+  auto obtain = [&] { return post("obtain_job", R"({"model":"minimax_h3_ultra","worker_hostname":"gpu"})").body; };
+  EXPECT_THAT(obtain(), testing::StartsWith(one_line(R"({"success":true,"maybe_job":{"job_token":"jinf_1",
+      "model":"minimax_h3_ultra","maybe_prompt":{"prompt_token":"prompt_1","maybe_positive_prompt":"a fox",
+      "maybe_negative_prompt":null,"maybe_generation_mode":null,"maybe_aspect_ratio":null,"maybe_resolution":null,
+      "maybe_bitrate":null,"maybe_generate_audio":null,"maybe_duration_seconds":6,"media_references":[
+      {"media_file_token":"m_fox","semantic_type":"vid_start_frame","media_links":{"cdn_url":")")));
+  EXPECT_EQ(job("jinf_1", "status, assigned_worker"), R"(["started", "gpu"])");
+  EXPECT_THAT(obtain(), HasSubstr(R"("jinf_2","model":"minimax_h3_ultra","maybe_prompt":null)"));
+  EXPECT_EQ(obtain(), R"({"success":true,"maybe_job":null})");
+}
+
+TEST_F(MinimaxJobs, KeepTheFirstResult) {
+  insert_job("jinf_1");
+  insert_job("jinf_failed", {{"status", "complete_failure"}});
+  insert_job("jinf_fal", {{"job_type", "fal_queue"}});
+  auto video = make_media({"-f", "lavfi", "-i", "testsrc=size=80x60:duration=1"}, ".mp4");
+  EXPECT_EQ(report_success("jinf_fal", {}, video).status, 404);
+  EXPECT_THAT(report_success("jinf_failed", {}, video).body, HasSubstr("already in a terminal state"));
+  EXPECT_THAT(report_success("jinf_1", {}, "").body, HasSubstr("empty video file"));
+  EXPECT_THAT(report_success("jinf_1", {}, "words").body, HasSubstr("could not determine video mimetype"));
+
+  auto first = report_success(
+      "jinf_1", {{"height", "7"}, {"execution_duration_millis", "4294967296"}, {"inference_duration_millis", "9"}},
+      video);
+  EXPECT_THAT(first.body, HasSubstr(R"("maybe_duration_millis":1000,"maybe_width":80,"maybe_height":7})"));
+  EXPECT_EQ(object(), video);
+  EXPECT_EQ(newest("media_class, maybe_source_job_token, maybe_creator_user_token"),
+            R"(["video", "jinf_1", "user_ann"])");
+  EXPECT_EQ(job("jinf_1", "status, success_execution_millis, success_inference_execution_millis"),
+            R"(["complete_success", null, 9])");
+  EXPECT_EQ(thumbnails.requests().size(), 2);
+
+  auto token = first.body.substr(0, first.body.find(R"("maybe_)"));
+  EXPECT_EQ(report_success("jinf_1", {}, video).body,
+            token + R"("maybe_duration_millis":null,"maybe_width":null,"maybe_height":null})");
+}
+
+TEST_F(MinimaxJobs, AreRefundedWhenTheyFail) {
+  server.db.insert("wallets", {{"token", "wallet_ann"},
+                               {"owner_user_token", ann},
+                               {"wallet_namespace", "zentile"},
+                               {"banked_credits", 100},
+                               {"monthly_credits", 0}});
+  for (auto [token, status] : {std::pair("jinf_1", "started"), {"jinf_done", "complete_success"}}) {
+    auto charge = must(attempt_wallet_deduction_else_common_web_error(server.state->mysql, ann, token, 30));
+    insert_job(token, {{"status", status}, {"maybe_wallet_ledger_entry_token", charge.ledger_entry_token}});
+  }
+  for (std::string token : {"jinf_1", "jinf_1", "jinf_done"})
+    EXPECT_EQ(post("job/" + token + "/failure", R"({"maybe_user_failure_reason":"out\nof\u0085£\t"})").status, 200);
+  EXPECT_EQ(job("jinf_1", "status, failure_reason"), R"(["complete_failure", "out of £"])");
+  EXPECT_EQ(job("jinf_done", "status"), R"(["complete_success"])");
+  EXPECT_EQ(must(Transactor(server.db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")), 70);
+  EXPECT_EQ(post("job/jinf_none/failure", "{}").status, 404);
+}
+
+}  // namespace

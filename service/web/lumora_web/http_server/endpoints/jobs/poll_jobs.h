@@ -1,0 +1,11 @@
+#pragma once
+#include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/common_responses/job_status.h"
+
+class ServerState;
+
+// The jobs that a client asks for, which keeps them alive. Texts that name none are passed over.
+Result<std::vector<JobStatusPayload>, CommonWebError> poll_jobs(const ServerState& server,
+                                                                const std::vector<std::string>& tokens,
+                                                                LogLevel level_of_failure);

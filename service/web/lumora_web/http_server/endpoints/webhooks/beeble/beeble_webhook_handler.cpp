@@ -1,0 +1,117 @@
+// Beeble delivers the end of every video edit here.
+#include "api_clients/beeble_client/beeble_client.h"
+#include "lib/hashing/hashing.h"
+#include "lib/url_utils/url.h"
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+#include "service/web/lumora_web/http_server/endpoints/webhooks/provider_results/store_result.h"
+#include "service/web/lumora_web/http_server/endpoints/webhooks/webhook_delivery.h"
+#include "service/web/lumora_web/state/server_state.h"
+
+using mysql_queries::BeebleJobDetails;
+using mysql_queries::log_failure;
+
+static constexpr WebhookSender beeble{"Beeble", "job_id", "Beeble ", DebugLogType::BeebleWebhook};
+
+static std::string secret_in(std::string_view query) {
+  for (auto& [name, value] : http::parse_query(query))
+    if (name == "secret") return std::move(value);
+  return "";
+}
+
+// Only Beeble learns the address that it is to call, and with it the secret in its query.
+static bool comes_from_beeble(Call& call) {
+  call.request.target = call.request.path;  // keeps the secret out of the access log
+  auto webhook = Url::parse(call.server.beeble.webhook_url);
+  auto secret = webhook ? secret_in(webhook->query) : "";
+  if (secret.empty()) {
+    log_error("Beeble webhook refused: BEEBLE_WEBHOOK_URL holds no secret");
+    return false;
+  }
+  // Comparing digests takes a time that tells nothing of the secret.
+  if (sha256_hash_bytes(secret) == sha256_hash_bytes(secret_in(call.request.query))) return true;
+  log_warn("Beeble webhook refused: it lacks the secret");
+  return false;
+}
+
+static Result<BeebleJobDetails, CommonWebError> find_job(Transactor db, const std::string& id) {
+  auto job = TRY(log_failure(LogLevel::Error, "Error querying job record for Beeble job_id " + id,
+                             mysql_queries::get_inference_job_by_beeble_id(db, id)));
+  if (!job) {
+    log_warn("Could not find job record by Beeble job_id: {}", id);
+    return fail(CommonWebError::NotFound);
+  }
+  log_info("Beeble webhook job record for job_id {}: {}", id, debug(*job));
+  return *std::move(job);
+}
+
+static Result<void, CommonWebError> record_failure(Transactor db, const BeebleJobDetails& job,
+                                                   const BeebleWebhookPayload& payload) {
+  auto reason = payload.error.value_or("Unknown Beeble error");
+  log_info("Marking job {} as failed for Beeble job_id {}. Reason: {}", job.job_token, payload.id, reason);
+  auto marked = mysql_queries::mark_job_failed_by_token(
+      db, job.job_token, fmt::format("Beeble job_id={}, error={}", payload.id, debug(payload.error)), reason,
+      FrontendFailureCategory::GenerationFailed);
+  TRY(log_failure(LogLevel::Error,
+                  fmt::format("Error marking job {} as failed for Beeble job_id {}", job.job_token, payload.id),
+                  marked));
+  log_info("Job {} marked as failed for Beeble job_id {}.", job.job_token, payload.id);
+  return {};
+}
+
+static Result<MediaFileToken, CommonWebError> download_and_upload_video(const ServerState& server,
+                                                                        const BeebleJobDetails& job,
+                                                                        std::string_view called,
+                                                                        const std::string& url) {
+  static constexpr ResultKind edited_video{"video", MediaFileClass::Video, Measures::Video};
+  log_info("Downloading Beeble {} video from {} for job_id {}", called, url, job.external_third_party_id);
+  auto row = result_row(job);
+  row.origin_product_category = MediaFileOriginProductCategory::VideoEdit;
+  return store_result(server, edited_video, {url}, std::move(row));
+}
+
+static Result<void, CommonWebError> record_success(const ServerState& server, const BeebleJobDetails& job,
+                                                   const BeebleWebhookPayload& payload) {
+  const auto& [id, output] = std::tie(payload.id, payload.output);
+  if (!output || !output->render) {
+    std::string_view missing = output ? "render URL" : "output";
+    log_warn("Beeble webhook completed but no {} for job_id {}", missing, id);
+    return fail(
+        CommonWebError::server_error_with_message(fmt::format("Beeble webhook completed but {} is missing", missing)));
+  }
+  auto render = TRY(download_and_upload_video(server, job, "render", *output->render));
+  log_info("Render video uploaded with token {} for job_id {}", render, id);
+  if (output->alpha) {
+    auto alpha = download_and_upload_video(server, job, "alpha", *output->alpha);
+    if (alpha) log_info("Alpha video uploaded with token {} for job_id {}", *alpha, id);
+    else log_warn("Failed to process alpha video for job_id {}: {}", id, alpha.error().display());
+  }
+  TRY(log_failure(
+      LogLevel::Warn, "Error marking job as successfully done for job_id " + id,
+      mysql_queries::mark_fal_generic_inference_job_successfully_done(server.mysql, job.job_token, render, {})));
+  log_info("Job {} marked as successfully done for Beeble job_id {}", job.job_token, id);
+  return {};
+}
+
+static Result<void, CommonWebError> process(const ServerState& server, const BeebleJobDetails& job,
+                                            const BeebleWebhookPayload& payload) {
+  if (payload.status == BeebleWebhookStatus::Completed) return record_success(server, job, payload);
+  if (payload.status == BeebleWebhookStatus::Failed) return record_failure(server.mysql, job, payload);
+  auto message = "Beeble webhook received unknown status for job_id " + payload.id;
+  log_warn("{}", message);
+  return fail(CommonWebError::server_error_with_message(message));
+}
+
+http::Response beeble_webhook_handler(Call& call) {
+  if (!comes_from_beeble(call)) return CommonWebError(CommonWebError::NotAuthorized).error_response();
+  auto delivery = WebhookDelivery::read(call, beeble);
+  if (!delivery) return std::move(delivery).error();
+  auto payload = delivery->parse(parse_beeble_webhook);
+  if (!payload) return std::move(payload).error();
+  log_info("Beeble webhook job_id: {} (status: {})", payload->id, debug(payload->status));
+
+  auto job = find_job(call.server.mysql, payload->id);
+  if (!job) return job.error().error_response();
+  delivery->write_debug_log(call.server.mysql, *job, DebugLogLevel::Info);
+  return delivery->answer(payload->id, process(call.server, *job, *payload));
+}

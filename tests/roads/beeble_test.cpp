@@ -1,0 +1,119 @@
+// A video is edited at Beeble, from the request to the stored result.
+#include <gmock/gmock.h>
+
+#include "lib/random/random.h"
+#include "schema/buckets/bucket_paths/bucket_paths.h"
+#include "tests/roads/running_server.h"
+#include "tests/testing/media.h"
+#include "tests/testing/stand_in.h"
+#include "tests/testing/support.h"
+
+namespace {
+
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
+
+class BeebleEdit : public testing::Test {
+ protected:
+  BeebleEdit() {
+    server.state->beeble = {outside.url(), "our key", server.url() + "/v1/webhooks/beeble?secret=s3"};
+    server.state->media_host = {outside.url(), false};
+    for (auto [name, extension] : {std::pair<std::string, std::string>("film", ".mov"), {"look", ".png"}}) {
+      make_media_file(server.db, {{"public_bucket_directory_hash", name}, {"maybe_public_bucket_extension", extension}},
+                      MediaFileToken("m_" + name));
+      outside.answer(
+          "GET", bucket_paths::MediaFileBucketPath::from_object_hash(name, std::nullopt, extension).full_object_path(),
+          {.body = name});
+      outside.answer("POST", "/v1/uploads",
+                     {.body = fmt::format(R"({{"id":"u","upload_url":"{}/put","beeble_uri":"beeble://{}"}})",
+                                          outside.url(), name)});
+    }
+    outside.answer("PUT", "/put", {.status = 200});
+    outside.answer("POST", "/v1/switchx/generations", [this](auto&) { return start; });
+  }
+
+  http::Response edit(std::string_view fields) {
+    return server.ask("POST", "/v1/generate/video/edit/beeble_switchx", server.signed_in(ann),
+                      fmt::format(R"({{"uuid_idempotency_token":"{}"{}}})", token, fields));
+  }
+  int deliver(std::string body, std::string_view query = "?secret=s3") {
+    return must(http::fetch({.method = "POST",
+                             .url = fmt::format("{}/v1/webhooks/beeble{}", server.url(), query),
+                             .body = std::move(body)}))
+        .status;
+  }
+  std::vector<std::string> rows(std::string_view columns, std::string_view from) {
+    return must(Transactor(server.db).fetch_all<std::string>(
+        fmt::format("SELECT CONCAT_WS(' ', {}) FROM {} ORDER BY id", columns, from)));
+  }
+  std::vector<std::string> jobs() { return rows("job_type, status, failure_reason", "generic_inference_jobs"); }
+
+  http::Response start{.body = R"({"id":"b1","status":"in_queue"})"};
+  std::string token = generate_random_uuid();
+  StandIn outside;
+  RunningServer server;
+  UserToken ann = make_user(server.db);
+};
+
+TEST_F(BeebleEdit, EndsInAStoredVideo) {
+  auto response =
+      edit(R"(,"source_video_media_token":"m_film","reference_image_media_token":"m_look","prompt":" at night")");
+  ASSERT_EQ(response.status, 200) << response.body;
+  auto sent = outside.requests();
+  ASSERT_EQ(sent.size(), 7);
+  EXPECT_EQ(sent[1].body, R"({"filename":"m_film.mov"})");
+  EXPECT_EQ(sent[2].body, "film");
+  EXPECT_EQ(sent[2].headers.get("Content-Type"), "video/quicktime");
+  EXPECT_EQ(sent[4].body, R"({"filename":"m_look.jpg"})");
+  EXPECT_EQ(sent[6].headers.get("x-api-key"), "our key");
+  EXPECT_EQ(sent[6].body,
+            one_line(fmt::format(R"({{"generation_type":"video","source_uri":"beeble://film","alpha_mode":"auto",
+      "prompt":" at night","reference_image_uri":"beeble://look","max_resolution":1080,"callback_url":"{}",
+      "idempotency_key":"{}"}})",
+                                 server.state->beeble.webhook_url, token)));
+  EXPECT_THAT(rows("context_semantic_type", "prompt_context_items"), ElementsAre("vidref", "imgref"));
+
+  outside.answer("GET", "/render",
+                 {.body = make_media({"-f", "lavfi", "-i", "testsrc=size=80x60:duration=1"}, ".mp4")});
+  EXPECT_EQ(
+      deliver(fmt::format(R"({{"id":"b1","status":"completed","output":{{"render":"{0}/render","alpha":"{0}/gone"}}}})",
+                          outside.url())),
+      200);
+  EXPECT_EQ(deliver(R"({"id":"b1","status":"failed"})"), 200);  // too late to take the result away
+  EXPECT_THAT(jobs(), ElementsAre("beeble_queue complete_success"));
+  EXPECT_THAT(rows("origin_product_category, maybe_frame_width, maybe_creator_user_token",
+                   "media_files WHERE token = (SELECT on_success_result_entity_token FROM generic_inference_jobs)"),
+              ElementsAre("video_edit 80 " + ann.text));
+}
+
+TEST_F(BeebleEdit, TellsWhyItDoesNotBegin) {
+  EXPECT_THAT(edit("").body, HasSubstr("source_video_media_token is required"));
+  EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film ")").status, 400);
+  token = generate_random_uuid();
+  start = {.status = 400, .body = R"({"error":{"code":"VIDEO_TOO_MANY_FRAMES","message":"2400 of 1800"}})"};
+  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film")").body,
+              HasSubstr("Video has too many frames: 2400 (max: 1800); 2400 of 1800"));
+  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film")").body, HasSubstr("repeated idempotency token"));
+  EXPECT_THAT(jobs(), IsEmpty());
+}
+
+TEST_F(BeebleEdit, OnlyBeebleEndsAJob) {
+  ASSERT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 200);
+  std::string failed = R"({"id":"b1","status":"failed"})";
+  for (auto query : {"", "?secret=", "?secret=s"}) EXPECT_EQ(deliver(failed, query), 401);
+  EXPECT_EQ(deliver(R"({"id":"b2","status":"failed"})"), 404);
+  for (auto body :
+       {"\xff", "{}", R"({"id":"b1","status":"processing"})", R"({"id":"b1","status":"completed","output":{}})"})
+    EXPECT_EQ(deliver(body), 500);
+  EXPECT_THAT(jobs(), ElementsAre("beeble_queue pending"));
+  auto pages = server.wait_for_pages(4);
+  ASSERT_EQ(pages.size(), 4);
+  EXPECT_EQ(pages[0].title, "Beeble webhook parse failure: UTF-8 decode failed");
+  EXPECT_EQ(pages[3].title, "Beeble webhook processing failed (job_id: b1)");
+
+  EXPECT_EQ(deliver(failed), 200);
+  EXPECT_THAT(jobs(), ElementsAre("beeble_queue complete_failure Unknown Beeble error"));
+  server.state->beeble.webhook_url = server.url() + "/v1/webhooks/beeble";
+  EXPECT_EQ(deliver(failed, ""), 401);
+}
+
+}  // namespace
