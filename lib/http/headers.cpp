@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "lib/text/utf8.h"
+
 namespace http {
 
 static char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c | 0x20) : c; }
@@ -125,14 +127,15 @@ std::string percent_encode(std::string_view text) {
 }
 
 std::vector<std::pair<std::string, std::string>> parse_query(std::string_view text) {
+  // The database refuses what isn't UTF-8, even to compare it.
+  auto decode = [](std::string_view part) { return to_valid_utf8(percent_decode(part, true)); };
   std::vector<std::pair<std::string, std::string>> pairs;
   while (!text.empty()) {
     auto pair = text.substr(0, text.find('&'));
     text.remove_prefix(std::min(pair.size() + 1, text.size()));
     if (pair.empty()) continue;
     auto equals = std::min(pair.find('='), pair.size());
-    pairs.emplace_back(percent_decode(pair.substr(0, equals), true),
-                       percent_decode(pair.substr(std::min(equals + 1, pair.size())), true));
+    pairs.emplace_back(decode(pair.substr(0, equals)), decode(pair.substr(std::min(equals + 1, pair.size()))));
   }
   return pairs;
 }

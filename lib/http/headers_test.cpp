@@ -22,5 +22,6 @@ TEST(HttpHeaders, PercentEncodingGoesBothWaysAndBrokenEscapesStay) {
 
   using Pairs = std::vector<std::pair<std::string, std::string>>;
   EXPECT_EQ(http::parse_query("a=1+2&&b&c=%26=%3d&=x"), (Pairs{{"a", "1 2"}, {"b", ""}, {"c", "&=="}, {"", "x"}}));
+  EXPECT_EQ(http::parse_query("a=%C3%A9%FF"), (Pairs{{"a", "é\uFFFD"}}));
   EXPECT_EQ(http::parse_query(""), Pairs{});
 }

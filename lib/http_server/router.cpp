@@ -2,6 +2,7 @@
 
 #include "lib/http_server/http_server.h"
 #include "lib/log/log.h"
+#include "lib/text/utf8.h"
 
 namespace http {
 
@@ -72,7 +73,7 @@ void Router::add(Route route) {
 Response Router::operator()(Request& request) const {
   std::vector<std::string> segments, values;
   if (request.path.starts_with('/'))
-    for (auto segment : split_path(request.path)) segments.push_back(percent_decode(segment));
+    for (auto segment : split_path(request.path)) segments.push_back(to_valid_utf8(percent_decode(segment)));
   const Node* node = root_->find(segments, values);
   if (!node) return not_found_(request);
 

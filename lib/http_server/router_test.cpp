@@ -31,6 +31,7 @@ TEST(HttpRouter, FindsTheRouteOrTellsWhatIsAllowed) {
   const Case cases[] = {
       {"GET", "/", 200, "/"},
       {"GET", "/tags/a%2Fb%20c", 200, "/tags/{tag} tag=a/b c"},
+      {"GET", "/tags/a%FF", 200, "/tags/{tag} tag=a\uFFFD"},
       {"DELETE", "/tags/x", 200, "/tags/{tag_token} tag_token=x"},
       {"GET", "/tags/list", 200, "/tags/list"},
       {"GET", "/tags/%6cist", 200, "/tags/list"},

@@ -1,7 +1,6 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
 #include "lib/text/text.h"
-#include "lib/text/utf8.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/web_referrals/web_referrals.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -20,7 +19,7 @@ static std::optional<std::string> referral_url(const Call& call, const LogWebRef
 // The first value of that name.
 static std::optional<std::string> extract_query_param(const Url& url, std::string_view name) {
   for (const auto& [key, value] : http::parse_query(url.query))
-    if (key == name) return truncate_str(to_valid_utf8(value), 150);
+    if (key == name) return truncate_str(value, 150);
   return std::nullopt;
 }
 
