@@ -31,19 +31,21 @@ Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(my
   Transactor db(transaction);
   // One change of a user's tree at a time, or two could put two folders into each other.
   TRY(lock_user(transaction, owner));
-  if (!TRY(get_folder_for_owner(db, parent, owner))) return std::nullopt;
+  auto stored_parent = TRY(get_folder_for_owner(db, parent, owner));
+  if (!stored_parent) return std::nullopt;
   auto ancestors = TRY(list_ancestors(db, parent, owner));
   if (ancestors.size() == most_ancestors) return std::vector<FolderToken>();  // there may be more, among the folders
 
-  auto movable = folders;
-  std::erase_if(movable, [&](const FolderToken& folder) {
-    return folder == parent || std::ranges::find(ancestors, folder) != ancestors.end();
-  });
   auto accepted = TRY(fetch_in<FolderToken>(
       db, "SELECT token FROM folders WHERE owner_user_token = ? AND maybe_deleted_at IS NULL AND token IN ({})",
-      {owner}, movable));
-  sort_like(movable, accepted);
-  TRY(execute_in(db, "UPDATE folders SET maybe_parent_folder_token = ? WHERE token IN ({})", {parent}, accepted));
+      {owner}, folders));
+  // Only stored tokens are compared: the server also finds a folder by its token with blanks at the end.
+  std::erase_if(accepted, [&](const FolderToken& folder) {
+    return folder == stored_parent->token || std::ranges::find(ancestors, folder) != ancestors.end();
+  });
+  sort_like(folders, accepted);
+  TRY(execute_in(db, "UPDATE folders SET maybe_parent_folder_token = ? WHERE token IN ({})", {stored_parent->token},
+                 accepted));
   return accepted;
 }
 

@@ -154,6 +154,17 @@ TEST_F(FolderHandlersTest, LieInEachOther) {
   EXPECT_TRUE(ask_for<FolderReply>("GET", "folders/folder/" + cats, as_ann).folder.is_orphaned);
 }
 
+// The database ignores blanks at the end of a token.
+TEST_F(FolderHandlersTest, NeverLieInThemselvesHoweverTheyAreSpelled) {
+  auto animals = create("animals"), cats = create("cats", animals);
+  const std::pair<std::string, std::string> cases[] = {
+      {animals, animals + " "}, {cats, animals + " "}, {animals + "%20", animals}};
+  for (const auto& [parent, folder] : cases)
+    EXPECT_EQ(ask("POST", "folders/subfolders/" + parent + "/bulk_add", as_ann,
+                  fmt::format(R"({{"subfolder_tokens":["{}"]}})", folder)),
+              R"({"success":true,"accepted_subfolder_tokens":[]})");
+}
+
 TEST_F(FolderHandlersTest, ListsGoOnFromTheirOwnCursorsOnly) {
   auto a = create("a"), b = create("b", a), c = create("c", a);
   std::string cursor, subfolder_cursor;
