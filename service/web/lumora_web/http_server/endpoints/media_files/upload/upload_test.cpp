@@ -1,5 +1,7 @@
 // Files of every kind, through the endpoints into bucket and database.
+#include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/hashing/hashing.h"
+#include "schema/database/mysql_queries/stored_credential.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/media.h"
 
@@ -222,4 +224,21 @@ TEST_F(Uploads, KnowTheirSender) {
   EXPECT_EQ(limited.status, 429);
   EXPECT_EQ(limited.body, R"("RateLimited")");
   EXPECT_EQ(upload("", {}, png, server.signed_in(ann)).status, 200);
+}
+
+TEST_F(Uploads, BelongToTheOwnerOfAnApiKey) {
+  server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
+  EXPECT_EQ(upload("/image", {}, File{"a.png", make_picture("png")}, {{"Authorization", "Bearer key_ann"}}).status,
+            200);
+  // Her preference holds for her sessions only.
+  EXPECT_EQ(newest("maybe_creator_user_token, creator_set_visibility"), R"(["user_ann", "public"])");
+}
+
+TEST_F(Uploads, LeaveNoRowWhenTheBucketRefuses) {
+  SetEnvironment missing("PUBLIC_BUCKET_NAME", "no-such-bucket");
+  server.state->public_bucket = must(bucket_from_env("PUBLIC_BUCKET_NAME", std::chrono::seconds(60)));
+  auto refused = upload("/image", {}, File{"a.png", make_picture("png")});
+  EXPECT_EQ(refused.status, 500);
+  EXPECT_EQ(refused.body, R"("ServerError")");
+  EXPECT_EQ(must(Transactor(server.db).fetch_one<int>("SELECT COUNT(*) FROM media_files")), 0);
 }
