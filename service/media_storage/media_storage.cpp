@@ -32,7 +32,10 @@ static Result<void, ImageInfoError> measure_image(const std::filesystem::path& f
 static void measure_video(const std::filesystem::path& file, InsertMediaFileGenericArgs& row) {
   if (row.maybe_duration_millis && row.maybe_frame_width && row.maybe_frame_height) return;
   auto info = ffmpeg_utils::ffprobe_get_info(file);
-  if (!info) return;
+  if (!info) {
+    log_warn("Could not probe uploaded video: {}", info.error().debug());
+    return;
+  }
   auto fill = [](auto& value, auto measured) {
     if (!value && std::in_range<uint32_t>(measured)) value = static_cast<uint32_t>(measured);
   };

@@ -49,8 +49,9 @@ struct Length {
 // Movie and media headers begin alike; version 1 has wider times.
 Result<Length> read_length(std::string_view header) {
   bool is_wide = TRY(number(header, 0, 1)) == 1;
-  return Length{.duration = TRY(number(header, is_wide ? 24 : 16, is_wide ? 8 : 4)),
-                .time_scale = TRY(number(header, is_wide ? 20 : 12, 4))};
+  auto duration = TRY(number(header, is_wide ? 24 : 16, is_wide ? 8 : 4));
+  auto time_scale = TRY(number(header, is_wide ? 20 : 12, 4));
+  return Length{.duration = duration, .time_scale = time_scale};
 }
 
 uint64_t in_units(uint64_t duration, uint64_t units_per_second, uint64_t time_scale) {

@@ -44,8 +44,8 @@ struct FolderLinkRow {
   MediaFileToken media_file_token;
 };
 
-static Result<std::vector<MediaFileToken>, DatabaseError> existing(Transactor db,
-                                                                   const std::vector<MediaFileToken>& files) {
+static Result<std::vector<MediaFileToken>, DatabaseError> filter_existing_media_file_tokens(
+    Transactor db, const std::vector<MediaFileToken>& files) {
   auto found = TRY(fetch_in<MediaFileToken>(db, R"(
       SELECT token
       FROM media_files
@@ -55,21 +55,21 @@ static Result<std::vector<MediaFileToken>, DatabaseError> existing(Transactor db
   return found;
 }
 
-static Result<uint64_t, DatabaseError> link(Transactor db, const FolderToken& folder,
-                                            const std::vector<MediaFileToken>& files) {
+static Result<uint64_t, DatabaseError> bulk_insert_folder_media_files(Transactor db, const FolderToken& folder,
+                                                                      const std::vector<MediaFileToken>& files) {
   std::vector<FolderLinkRow> links;
   for (const auto& file : files) links.push_back({folder, file});
   return insert_rows(db, "INSERT IGNORE INTO folder_media_files", links);
 }
 
-static Result<uint64_t, DatabaseError> unlink(Transactor db, const FolderToken& folder,
-                                              const std::vector<MediaFileToken>& files) {
+static Result<uint64_t, DatabaseError> bulk_delete_folder_media_files(Transactor db, const FolderToken& folder,
+                                                                      const std::vector<MediaFileToken>& files) {
   return execute_in(db, "DELETE FROM folder_media_files WHERE folder_token = ? AND media_file_token IN ({})", {folder},
                     files);
 }
 
 // The four that were added last. Whoever changes the folder at the same time counts after us.
-static Result<void, DatabaseError> renew_previews(Transactor db, const FolderToken& folder) {
+static Result<void, DatabaseError> recompute_folder_last_media_files(Transactor db, const FolderToken& folder) {
   TRY(db.execute("SELECT id FROM folders WHERE token = ? FOR UPDATE", folder));
   auto newest = TRY(db.fetch_all<MediaFileToken>(R"(
       SELECT m.token
@@ -97,17 +97,17 @@ static Result<void, DatabaseError> renew_previews(Transactor db, const FolderTok
 Result<std::vector<MediaFileToken>, DatabaseError> add_folder_media_files(mysql::Transaction& transaction,
                                                                           const FolderToken& folder,
                                                                           const std::vector<MediaFileToken>& files) {
-  auto accepted = TRY(existing(transaction, files));
+  auto accepted = TRY(filter_existing_media_file_tokens(transaction, files));
   if (accepted.empty()) return accepted;
-  TRY(link(transaction, folder, accepted));
-  TRY(renew_previews(transaction, folder));
+  TRY(bulk_insert_folder_media_files(transaction, folder, accepted));
+  TRY(recompute_folder_last_media_files(transaction, folder));
   return accepted;
 }
 
 Result<uint64_t, DatabaseError> remove_folder_media_files(mysql::Transaction& transaction, const FolderToken& folder,
                                                           const std::vector<MediaFileToken>& files) {
-  uint64_t removed = TRY(unlink(transaction, folder, files));
-  TRY(renew_previews(transaction, folder));
+  uint64_t removed = TRY(bulk_delete_folder_media_files(transaction, folder, files));
+  TRY(recompute_folder_last_media_files(transaction, folder));
   return removed;
 }
 
@@ -116,11 +116,11 @@ Result<MovedMediaFiles, DatabaseError> move_folder_media_files(mysql::Transactio
                                                                const FolderToken& destination,
                                                                const std::vector<MediaFileToken>& files) {
   MovedMediaFiles moved;
-  moved.removed_from_source_count = TRY(unlink(transaction, source, files));
-  moved.accepted = TRY(existing(transaction, files));
-  moved.added_to_destination_count = TRY(link(transaction, destination, moved.accepted));
-  TRY(renew_previews(transaction, source));
-  TRY(renew_previews(transaction, destination));
+  moved.removed_from_source_count = TRY(bulk_delete_folder_media_files(transaction, source, files));
+  moved.accepted = TRY(filter_existing_media_file_tokens(transaction, files));
+  moved.added_to_destination_count = TRY(bulk_insert_folder_media_files(transaction, destination, moved.accepted));
+  TRY(recompute_folder_last_media_files(transaction, source));
+  TRY(recompute_folder_last_media_files(transaction, destination));
   return moved;
 }
 

@@ -60,7 +60,8 @@ Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(my
                                                                               const UserToken& owner,
                                                                               const std::vector<FolderToken>& folders);
 // Takes those of the folders that are in the parent out of it. Gives their number.
-Result<uint64_t, DatabaseError> remove_subfolders(Transactor db, const FolderToken& parent, const UserToken& owner,
-                                                  const std::vector<FolderToken>& folders);
+Result<uint64_t, DatabaseError> bulk_clear_parent_folder(Transactor db, const FolderToken& parent,
+                                                         const UserToken& owner,
+                                                         const std::vector<FolderToken>& folders);
 
 }  // namespace mysql_queries

@@ -91,10 +91,10 @@ TEST_F(FoldersTest, NeverGetIntoThemselves) {
   EXPECT_EQ(add(gone, {a}), std::nullopt);
   EXPECT_EQ(add(bens, {a}), std::nullopt);
 
-  EXPECT_EQ(must(remove_subfolders(db, a, ann, {b, e, d})), 2);
+  EXPECT_EQ(must(bulk_clear_parent_folder(db, a, ann, {b, e, d})), 2);
   EXPECT_EQ(row(b).maybe_parent_folder_token, std::nullopt);
   EXPECT_EQ(row(d).maybe_parent_folder_token, c);
-  EXPECT_EQ(must(remove_subfolders(db, c, ben, {d})), 0);
+  EXPECT_EQ(must(bulk_clear_parent_folder(db, c, ben, {d})), 0);
 }
 
 TEST_F(FoldersTest, DeepTreesTakeNoMore) {

@@ -7,8 +7,9 @@ namespace mysql_queries {
 static constexpr size_t most_ancestors = 64;
 
 // Nearest first.
-static Result<std::vector<FolderToken>, DatabaseError> list_ancestors(Transactor db, const FolderToken& folder,
-                                                                      const UserToken& owner) {
+static Result<std::vector<FolderToken>, DatabaseError> list_ancestor_folder_tokens(Transactor db,
+                                                                                   const FolderToken& folder,
+                                                                                   const UserToken& owner) {
   return db.fetch_all<FolderToken>(R"(
       WITH RECURSIVE ancestor_chain (token, parent_token, depth) AS (
         SELECT token, maybe_parent_folder_token, 0
@@ -33,7 +34,7 @@ Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(my
   TRY(lock_user(transaction, owner));
   auto stored_parent = TRY(get_folder_for_owner(db, parent, owner));
   if (!stored_parent) return std::nullopt;
-  auto ancestors = TRY(list_ancestors(db, parent, owner));
+  auto ancestors = TRY(list_ancestor_folder_tokens(db, parent, owner));
   if (ancestors.size() == most_ancestors) return std::vector<FolderToken>();  // there may be more, among the folders
 
   auto accepted = TRY(fetch_in<FolderToken>(
@@ -49,8 +50,9 @@ Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(my
   return accepted;
 }
 
-Result<uint64_t, DatabaseError> remove_subfolders(Transactor db, const FolderToken& parent, const UserToken& owner,
-                                                  const std::vector<FolderToken>& folders) {
+Result<uint64_t, DatabaseError> bulk_clear_parent_folder(Transactor db, const FolderToken& parent,
+                                                         const UserToken& owner,
+                                                         const std::vector<FolderToken>& folders) {
   return execute_in(db, R"(
       UPDATE folders
       SET maybe_parent_folder_token = NULL

@@ -71,8 +71,8 @@ Result<std::optional<ReplaceableMediaFile>, DatabaseError> find_media_file_to_re
                                                  file);
 }
 
-Result<void, DatabaseError> update_media_file_stored_cloud_contents(Transactor db, const MediaFileToken& file,
-                                                                    const StoredContents& contents) {
+Result<void, DatabaseError> updated_media_file_stored_cloud_contents(Transactor db, const MediaFileToken& file,
+                                                                     const StoredContents& contents) {
   return update(db, file, R"(
       media_class = ?,
       media_type = COALESCE(?, media_type),

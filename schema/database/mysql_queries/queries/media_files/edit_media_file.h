@@ -57,7 +57,7 @@ struct StoredContents {
   std::string creator_ip_address;
   std::optional<MediaFileType> maybe_media_type = {};  // without one the file keeps its own
 };
-Result<void, DatabaseError> update_media_file_stored_cloud_contents(Transactor db, const MediaFileToken& file,
-                                                                    const StoredContents& contents);
+Result<void, DatabaseError> updated_media_file_stored_cloud_contents(Transactor db, const MediaFileToken& file,
+                                                                     const StoredContents& contents);
 
 }  // namespace mysql_queries

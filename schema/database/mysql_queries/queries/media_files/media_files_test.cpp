@@ -297,7 +297,7 @@ TEST_F(MediaFilesTest, EditsChangeTheirColumnsOfOneFile) {
       {"media_class, maybe_project_type, public_bucket_directory_hash, maybe_public_bucket_prefix,"
        " maybe_public_bucket_extension, maybe_mime_type, file_size_bytes, checksum_sha2, creator_ip_address",
        [&](auto& file) {
-         return update_media_file_stored_cloud_contents(
+         return updated_media_file_stored_cloud_contents(
              db, file,
              {MediaFileClass::Project, MediaFileProjectType::Scene3d,
               MediaFileBucketPath::from_object_hash("h", std::nullopt, ".json"), "application/json", 12, "bb", "::1"});

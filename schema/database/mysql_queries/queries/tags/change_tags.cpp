@@ -4,7 +4,7 @@
 
 namespace mysql_queries {
 
-static Result<void, DatabaseError> recount(Transactor db, const std::vector<TagToken>& tags) {
+static Result<void, DatabaseError> recount_tag_use_counts(Transactor db, const std::vector<TagToken>& tags) {
   TRY(execute_in(db, R"(
       UPDATE tags
       SET use_count = (
@@ -20,9 +20,9 @@ static Result<void, DatabaseError> recount(Transactor db, const std::vector<TagT
   return {};
 }
 
-Result<void, DatabaseError> recount_tags_of_media_file(Transactor db, const MediaFileToken& file) {
-  return recount(db,
-                 TRY(db.fetch_all<TagToken>("SELECT tag_token FROM media_file_tags WHERE media_file_token = ?", file)));
+Result<void, DatabaseError> recount_tags_for_media_file(Transactor db, const MediaFileToken& file) {
+  return recount_tag_use_counts(
+      db, TRY(db.fetch_all<TagToken>("SELECT tag_token FROM media_file_tags WHERE media_file_token = ?", file)));
 }
 
 // ---- applying ----
@@ -49,8 +49,8 @@ static Result<void, DatabaseError> upsert_tags(Transactor db, const UserToken& o
   return {};
 }
 
-static Result<std::vector<TagRow>, DatabaseError> tags_of_values(Transactor db, const UserToken& owner,
-                                                                 const std::vector<NewTagValue>& values) {
+static Result<std::vector<TagRow>, DatabaseError> select_tags_by_lowercase_values(
+    Transactor db, const UserToken& owner, const std::vector<NewTagValue>& values) {
   std::vector<std::string> lowercase;
   for (const auto& value : values) lowercase.push_back(value.tag_value_lowercase);
   auto tags = TRY(fetch_in<TagRow>(db, R"(
@@ -62,9 +62,9 @@ static Result<std::vector<TagRow>, DatabaseError> tags_of_values(Transactor db, 
   return tags;
 }
 
-static Result<uint64_t, DatabaseError> remove_other_tags(Transactor db, const UserToken& user,
-                                                         const std::vector<MediaFileToken>& files,
-                                                         const std::vector<TagToken>& kept) {
+static Result<uint64_t, DatabaseError> delete_media_file_tags_not_in_set(Transactor db, const UserToken& user,
+                                                                         const std::vector<MediaFileToken>& files,
+                                                                         const std::vector<TagToken>& kept) {
   std::string others = kept.empty() ? "" : fmt::format("tag_token NOT IN ({}) AND ", mysql::placeholders(kept.size()));
   return execute_in(
       db, fmt::format("DELETE FROM media_file_tags WHERE user_token = ? AND {}media_file_token IN ({{}})", others),
@@ -85,8 +85,8 @@ Result<ApplyTagsOutcome, DatabaseError> apply_tags_to_media_files(mysql::Transac
 
   TRY(upsert_tags(db, user, values));
   std::vector<TagToken> applied;
-  for (auto& tag : TRY(tags_of_values(db, user, values))) applied.push_back(std::move(tag.token));
-  uint64_t removed_link_count = replace ? TRY(remove_other_tags(db, user, files, applied)) : 0;
+  for (auto& tag : TRY(select_tags_by_lowercase_values(db, user, values))) applied.push_back(std::move(tag.token));
+  uint64_t removed_link_count = replace ? TRY(delete_media_file_tags_not_in_set(db, user, files, applied)) : 0;
 
   std::vector<TagLinkRow> links;
   for (const auto& file : files)
@@ -94,8 +94,9 @@ Result<ApplyTagsOutcome, DatabaseError> apply_tags_to_media_files(mysql::Transac
   TRY(insert_rows(db, "INSERT IGNORE INTO media_file_tags", links));
 
   changed.insert(changed.end(), applied.begin(), applied.end());
-  TRY(recount(db, changed));
-  return ApplyTagsOutcome{TRY(tags_of_values(db, user, values)), removed_link_count};
+  TRY(recount_tag_use_counts(db, changed));
+  auto recounted = TRY(select_tags_by_lowercase_values(db, user, values));
+  return ApplyTagsOutcome{std::move(recounted), removed_link_count};
 }
 
 // ---- renaming and deleting ----

@@ -121,10 +121,10 @@ TEST_F(TagsTest, CountOnlyFilesThatAreThere) {
   auto a = file("a"), b = file("b");
   apply({a, b}, {"Cat", "Dog"});
   must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NOW() WHERE token = 'm_b'"));
-  must(recount_tags_of_media_file(db, b));
+  must(recount_tags_for_media_file(db, b));
   EXPECT_THAT(all_tags(), ElementsAre("Dog 1", "Cat 1"));
   must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NULL"));
-  must(recount_tags_of_media_file(db, b));
+  must(recount_tags_for_media_file(db, b));
   EXPECT_THAT(all_tags(), ElementsAre("Dog 2", "Cat 2"));
 }
 

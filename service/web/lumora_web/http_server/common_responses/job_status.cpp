@@ -86,7 +86,7 @@ static std::optional<JobDetailsLivePortraitRequest> live_portrait_details(const 
   return JobDetailsLivePortraitRequest{portrait->p->text, portrait->d->text};
 }
 
-static std::optional<JobDetailsLipsyncRequest> lipsync_details(const GenericInferenceArgs& args) {
+static std::optional<JobDetailsLipsyncRequest> extract_lipsync_details(const GenericInferenceArgs& args) {
   const MediaFileToken *audio = nullptr, *visual = nullptr;
   if (auto* lipsync = args.get<LipsyncArgs>(); lipsync && lipsync->a && lipsync->i) {
     audio = std::get_if<MediaFileToken>(&*lipsync->a);
@@ -149,7 +149,7 @@ JobStatusPayload job_status_payload(const GenericInferenceJobStatus& job, const 
                   .maybe_raw_inference_text = request.maybe_raw_inference_text,
                   .maybe_style_name = request.maybe_style_name,
                   .maybe_live_portrait_details = live_portrait_details(args),
-                  .maybe_lipsync_details = lipsync_details(args)},
+                  .maybe_lipsync_details = extract_lipsync_details(args)},
       .status = {.status = job.status,
                  .maybe_assigned_worker = maybe_filter_model_name(job.maybe_assigned_worker),
                  .maybe_assigned_cluster = job.maybe_assigned_cluster,

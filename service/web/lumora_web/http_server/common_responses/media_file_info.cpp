@@ -56,7 +56,7 @@ static MediaFileOriginDetails origin_details(const MediaFileListItem& file) {
   return origin;
 }
 
-struct MediaFileModelInfo {
+struct GetMediaFileModelInfo {
   ModelWeightToken weight_token;
   WeightsType weight_type;
   WeightsCategory weight_category;
@@ -65,12 +65,12 @@ struct MediaFileModelInfo {
   std::optional<UserDetailsLight> maybe_weight_creator;
 };
 
-static std::optional<MediaFileModelInfo> model_info(const MediaFileModelWeight& weight) {
+static std::optional<GetMediaFileModelInfo> model_info(const MediaFileModelWeight& weight) {
   if (!weight.maybe_model_weights_token) return std::nullopt;
   auto cover =
       cover_path(weight.maybe_model_cover_image_public_bucket_hash, weight.maybe_model_cover_image_public_bucket_prefix,
                  weight.maybe_model_cover_image_public_bucket_extension);
-  return MediaFileModelInfo{
+  return GetMediaFileModelInfo{
       .weight_token = *weight.maybe_model_weights_token,
       .weight_type = weight.maybe_model_weights_type.value_or(WeightsType::Tt2),
       .weight_category = weight.maybe_model_weights_category.value_or(WeightsCategory::TextToSpeech),
@@ -95,7 +95,7 @@ static std::optional<StyleTransferName> style_name(const IfReadable<PromptInnerP
   return prompt_args && prompt_args->style_name ? to_style_name(*prompt_args->style_name) : std::nullopt;
 }
 
-struct MediaFileModeratorFields {
+struct GetMediaFileModeratorFields {
   std::optional<MediaFileToken> maybe_style_transfer_source_media_file_token;
 };
 
@@ -160,7 +160,7 @@ auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Write> {
         [](const Shown& shown) { return live_portrait_details(shown.file.extra_media_file_info); });
     add("is_emulated_media_file", [](const Shown& shown) { return shown.view.maybe_older_result_path.has_value(); });
     add("maybe_moderator_fields", [](const Shown& shown) {
-      MediaFileModeratorFields fields{shown.file.maybe_style_transfer_source_media_file_token};
+      GetMediaFileModeratorFields fields{shown.file.maybe_style_transfer_source_media_file_token};
       return shown.view.by_moderator ? std::optional(fields) : std::nullopt;
     });
   }

@@ -30,7 +30,8 @@ template <class Fetch, class Rows = typename std::invoke_result_t<Fetch, std::op
 Result<OwnListPage<typename Rows::value_type>, CommonWebError> own_list(const Call& call, std::string_view list,
                                                                         const OwnListParams& params, Fetch fetch) {
   auto cursor = TRY(read_own_list_cursor(call, list, params.cursor));
-  OwnListPage<typename Rows::value_type> page{.rows = TRY(fetch(cursor, params.page_size()))};
+  OwnListPage<typename Rows::value_type> page;
+  page.rows = TRY(fetch(cursor, params.page_size()));
   if (page.rows.empty() || page.rows.size() < params.page_size()) return page;
   const auto& last = page.rows.back();
   if constexpr (requires { last.file; }) page.maybe_cursor = TRY(own_list_cursor(call, list, last.file.id));

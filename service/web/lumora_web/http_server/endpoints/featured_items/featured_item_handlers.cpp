@@ -30,11 +30,7 @@ static Result<http::Response, CommonWebError> change_featured_item(
     const Call& call, const FeaturedItemRequest& request, AuditLogEntityAction action,
     Result<void, DatabaseError> (*change)(mysql::Transaction&, const FeaturedItemEntity&)) {
   TRY(check_entity_token(request.entity_type, request.entity_token));
-  auto user = TRY(require_user_session(call));
-  if (!user.permissions.can_ban_users) {
-    log_warn("not moderator");
-    return fail(CommonWebError::NotAuthorized);
-  }
+  auto user = TRY(require_permission(call, &RolePermissions::can_ban_users, "not moderator"));
   auto changed = call.server.mysql.transaction([&](mysql::Transaction& transaction) -> Result<void, DatabaseError> {
     TRY(change(transaction, {request.entity_type, request.entity_token}));
     (void)mysql_queries::insert_audit_log(transaction, {.entity_type = AuditLogEntityType::User,
@@ -66,8 +62,8 @@ static Result<GetIsFeaturedItemSuccessResponse, CommonWebError> get_is_featured_
     Call& call, PathValue<FeaturedItemEntityType> type, PathValue<std::string> token) {
   TRY(check_entity_token(*type, *token));
   auto found = mysql_queries::get_is_featured_by_token(call.server.mysql, {type, token});
-  return GetIsFeaturedItemSuccessResponse{.is_featured =
-                                              TRY(log_failure(LogLevel::Warn, "MySql error", std::move(found)))};
+  auto is_featured = TRY(log_failure(LogLevel::Warn, "MySql error", std::move(found)));
+  return GetIsFeaturedItemSuccessResponse{.is_featured = is_featured};
 }
 
 http::Response create_featured_item_handler(Call& call) { return answer(call, create_featured_item); }

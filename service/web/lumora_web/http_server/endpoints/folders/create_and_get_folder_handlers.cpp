@@ -16,7 +16,8 @@ struct FolderSuccessResponse {
 
 static Result<FolderSuccessResponse, CommonWebError> show_folder(const Call& call, const FolderToken& token,
                                                                  const UserToken& owner) {
-  auto infos = TRY(folder_infos(call, {TRY(find_folder(call, token, owner))}));
+  auto folder = TRY(find_folder(call, token, owner));
+  auto infos = TRY(folder_infos(call, {std::move(folder)}));
   return FolderSuccessResponse{.folder = std::move(infos.front())};
 }
 

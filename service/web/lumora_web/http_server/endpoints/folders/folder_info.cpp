@@ -15,7 +15,8 @@ static std::array<const std::optional<MediaFileToken>*, 4> last_media_files(cons
           &folder.maybe_last_media_file_token_3, &folder.maybe_last_media_file_token_4};
 }
 
-static Result<Thumbnails, CommonWebError> look_up_thumbnails(const Call& call, const std::vector<FolderRow>& folders) {
+static Result<Thumbnails, CommonWebError> build_folder_thumbnails_lookup(const Call& call,
+                                                                         const std::vector<FolderRow>& folders) {
   std::set<MediaFileToken> tokens;
   for (const FolderRow& folder : folders) {
     for (const auto* file : last_media_files(folder))
@@ -42,7 +43,7 @@ static std::optional<FolderThumbnail> thumbnail_of(const Thumbnails& thumbnails,
 }
 
 Result<std::vector<FolderInfo>, CommonWebError> folder_infos(const Call& call, const std::vector<FolderRow>& folders) {
-  auto thumbnails = TRY(look_up_thumbnails(call, folders));
+  auto thumbnails = TRY(build_folder_thumbnails_lookup(call, folders));
   std::vector<FolderInfo> infos;
   for (const FolderRow& folder : folders) {
     auto& info = infos.emplace_back(FolderInfo{

@@ -24,8 +24,8 @@ static Result<ListFoldersSuccessResponse, CommonWebError> list_folders(Call& cal
     return log_failure(LogLevel::Warn, "list_folders_for_user failed",
                        mysql_queries::list_folders_for_user(call.server.mysql, user.user_token, cursor, limit));
   }));
-  return ListFoldersSuccessResponse{.folders = TRY(folder_infos(call, page.rows)),
-                                    .maybe_cursor = std::move(page.maybe_cursor)};
+  auto folders = TRY(folder_infos(call, page.rows));
+  return ListFoldersSuccessResponse{.folders = std::move(folders), .maybe_cursor = std::move(page.maybe_cursor)};
 }
 
 static Result<ListSubfoldersSuccessResponse, CommonWebError> list_subfolders(Call& call, PathToken<FolderToken> parent,
@@ -36,7 +36,8 @@ static Result<ListSubfoldersSuccessResponse, CommonWebError> list_subfolders(Cal
     return log_failure(LogLevel::Warn, "list_subfolders failed",
                        mysql_queries::list_subfolders(call.server.mysql, parent, user.user_token, cursor, limit));
   }));
-  return ListSubfoldersSuccessResponse{.subfolders = TRY(folder_infos(call, page.rows)),
+  auto subfolders = TRY(folder_infos(call, page.rows));
+  return ListSubfoldersSuccessResponse{.subfolders = std::move(subfolders),
                                        .maybe_cursor = std::move(page.maybe_cursor)};
 }
 

@@ -26,9 +26,8 @@ static Result<BulkAddFolderMediaFilesSuccessResponse, CommonWebError> bulk_add_f
   auto added = call.server.mysql.transaction([&](mysql::Transaction& transaction) {
     return mysql_queries::add_folder_media_files(transaction, folder, request.media_file_tokens);
   });
-  return BulkAddFolderMediaFilesSuccessResponse{
-      .accepted_media_file_tokens =
-          TRY(log_failure(LogLevel::Warn, "add_folder_media_files failed", std::move(added)))};
+  auto accepted = TRY(log_failure(LogLevel::Warn, "add_folder_media_files failed", std::move(added)));
+  return BulkAddFolderMediaFilesSuccessResponse{.accepted_media_file_tokens = std::move(accepted)};
 }
 
 // ---- out of it ----
@@ -46,8 +45,8 @@ static Result<BulkRemoveFolderMediaFilesSuccessResponse, CommonWebError> bulk_re
   auto removed = call.server.mysql.transaction([&](mysql::Transaction& transaction) {
     return mysql_queries::remove_folder_media_files(transaction, folder, request.media_file_tokens);
   });
-  return BulkRemoveFolderMediaFilesSuccessResponse{
-      .removed_count = TRY(log_failure(LogLevel::Warn, "remove_folder_media_files failed", std::move(removed)))};
+  auto count = TRY(log_failure(LogLevel::Warn, "remove_folder_media_files failed", std::move(removed)));
+  return BulkRemoveFolderMediaFilesSuccessResponse{.removed_count = count};
 }
 
 // ---- from one to another ----

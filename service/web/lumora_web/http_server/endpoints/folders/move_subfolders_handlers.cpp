@@ -37,9 +37,10 @@ static Result<BulkRemoveSubfoldersSuccessResponse, CommonWebError> bulk_remove_s
     Call& call, PathToken<FolderToken> parent, BulkSubfoldersRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(refuse_too_many(request.subfolder_tokens.size(), "subfolders"));
-  auto removed = mysql_queries::remove_subfolders(call.server.mysql, parent, user.user_token, request.subfolder_tokens);
-  return BulkRemoveSubfoldersSuccessResponse{
-      .removed_count = TRY(log_failure(LogLevel::Warn, "remove_subfolders failed", std::move(removed)))};
+  auto removed =
+      mysql_queries::bulk_clear_parent_folder(call.server.mysql, parent, user.user_token, request.subfolder_tokens);
+  auto count = TRY(log_failure(LogLevel::Warn, "bulk_clear_parent_folder failed", std::move(removed)));
+  return BulkRemoveSubfoldersSuccessResponse{.removed_count = count};
 }
 
 http::Response bulk_add_subfolders_handler(Call& call) { return answer(call, bulk_add_subfolders); }

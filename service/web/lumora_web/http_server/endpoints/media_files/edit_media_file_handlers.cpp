@@ -165,7 +165,7 @@ static SimpleResult delete_media_file(Call& call, PathToken<MediaFileToken> toke
   auto reply = TRY(saved(set_deleted(call.server.mysql, edit, request)));
   // The file is gone or back even if this fails; the next change to its tags counts them again.
   (void)log_failure(LogLevel::Warn, "recount_tag_use_counts failed after delete/undelete",
-                    mysql_queries::recount_tags_of_media_file(call.server.mysql, edit.file.token));
+                    mysql_queries::recount_tags_for_media_file(call.server.mysql, edit.file.token));
   return reply;
 }
 

@@ -63,7 +63,8 @@ static Result<GetMediaFileSuccessResponse, CommonWebError> get_media_file(Call& 
   auto user = TRY(call.server.session_checker.maybe_get_user_session(call.request));
   bool can_see_deleted = user && user->permissions.can_delete_other_users_tts_results;
   auto* lookup = token->text.starts_with("TR:") ? legacy_result_lookup : modern_media_file_lookup;
-  return GetMediaFileSuccessResponse{.media_file = TRY(lookup(token, call.server, can_see_deleted))};
+  auto file = TRY(lookup(token, call.server, can_see_deleted));
+  return GetMediaFileSuccessResponse{.media_file = std::move(file)};
 }
 
 http::Response get_media_file_handler(Call& call) { return answer(call, get_media_file); }

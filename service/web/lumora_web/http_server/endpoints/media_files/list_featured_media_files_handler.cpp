@@ -8,8 +8,8 @@ struct ListFeaturedMediaFilesQueryParams {
   std::optional<std::string> filter_products;
 };
 
-static Result<std::string, CommonWebError> read_page(const ServerState& server,
-                                                     const ListFeaturedMediaFilesQueryParams& query) {
+static Result<std::string, CommonWebError> database_lookup(const ServerState& server,
+                                                           const ListFeaturedMediaFilesQueryParams& query) {
   auto page = TRY(read_cursor_page(server.sort_key_crypto, query.page));
   auto filters = query.filter.filters();
   filters.product_categories = get_scoped_product_categories(query.filter_products);
@@ -35,7 +35,7 @@ static Result<http::Response, CommonWebError> list_featured_media_files(
     return response;
   }
   Stopwatch query_time;
-  auto reply = TRY(read_page(call.server, *query));
+  auto reply = TRY(database_lookup(call.server, *query));
   cache.store_copy(question, reply);
   log_info("ListFeaturedMediaFiles: query: {:.3f}ms, cloudflare ray id: {}", query_time.milliseconds(), ray);
   return json_response(std::move(reply));

@@ -13,14 +13,15 @@ using mysql_queries::log_failure;
 
 // ---- what all readers see ----
 
-struct ContextImage {
+struct GetPromptImageContextItem {
   MediaFileToken media_token;
   PromptContextSemanticType semantic;
   MediaLinks media_links;
 };
-using ContextImages = std::vector<ContextImage>;
+using ContextImages = std::vector<GetPromptImageContextItem>;
 
-static ContextImage describe(const ServerState& server, const mysql_queries::StoredPromptContextItem& item) {
+static GetPromptImageContextItem describe(const ServerState& server,
+                                          const mysql_queries::StoredPromptContextItem& item) {
   return {item.media_token, item.context_semantic_type,
           media_links_of(server.media_host, item.location, item.created_at)};
 }
@@ -223,8 +224,8 @@ static Result<CreatePromptResponse, CommonWebError> create_prompt(Call& call, Cr
       .creator_ip_address = get_request_ip(call.request),
   };
   if (creator) prompt.maybe_creator_user_token = creator->user_token;
-  return CreatePromptResponse{.prompt_token =
-                                  TRY(log_failure(LogLevel::Error, "error inserting prompt",
-                                                  mysql_queries::insert_prompt(call.server.mysql, prompt)))};
+  auto token = TRY(
+      log_failure(LogLevel::Error, "error inserting prompt", mysql_queries::insert_prompt(call.server.mysql, prompt)));
+  return CreatePromptResponse{.prompt_token = std::move(token)};
 }
 http::Response create_prompt_handler(Call& call) { return answer(call, create_prompt); }

@@ -33,7 +33,7 @@ static Result<AssignedTags, CommonWebError> assign_tags(const Call& call, const 
     return mysql_queries::apply_tags_to_media_files(transaction, user.user_token, owned, values, mode == TagMode::Set);
   });
   auto outcome = TRY(log_failure(LogLevel::Warn, "apply_tags_to_media_files failed", std::move(applied)));
-  return AssignedTags{std::move(owned), tag_details(outcome.tags), outcome.removed_link_count};
+  return AssignedTags{std::move(owned), tag_rows_to_details(outcome.tags), outcome.removed_link_count};
 }
 
 // ---- one file ----
@@ -54,7 +54,8 @@ static Result<AddMediaFileTagsSuccessResponse, CommonWebError> add_media_file_ta
                                                                                    PathToken<MediaFileToken> file,
                                                                                    TagInput request) {
   auto values = TRY(tags_to_assign(request, TagMode::Add));
-  return AddMediaFileTagsSuccessResponse{.tags = TRY(assign_to_one(call, file, values, TagMode::Add)).tags};
+  auto outcome = TRY(assign_to_one(call, file, values, TagMode::Add));
+  return AddMediaFileTagsSuccessResponse{.tags = std::move(outcome.tags)};
 }
 
 struct SetMediaFileTagsSuccessResponse {
@@ -78,8 +79,8 @@ struct ClearMediaFileTagsSuccessResponse {
 
 static Result<ClearMediaFileTagsSuccessResponse, CommonWebError> clear_media_file_tags(Call& call,
                                                                                        PathToken<MediaFileToken> file) {
-  return ClearMediaFileTagsSuccessResponse{.removed_count =
-                                               TRY(assign_to_one(call, file, {}, TagMode::Set)).removed_count};
+  auto outcome = TRY(assign_to_one(call, file, {}, TagMode::Set));
+  return ClearMediaFileTagsSuccessResponse{.removed_count = outcome.removed_count};
 }
 
 // ---- many files ----

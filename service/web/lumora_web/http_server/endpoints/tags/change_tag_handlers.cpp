@@ -28,7 +28,7 @@ static Result<RenameTagSuccessResponse, CommonWebError> rename_tag(Call& call, P
   auto found = TRY(mysql_queries::log_failure(
       LogLevel::Warn, "Tag lookup failed", mysql_queries::get_tag_for_owner(call.server.mysql, tag, user.user_token)));
   if (!*renamed || !found) return fail(CommonWebError::NotFound);
-  return RenameTagSuccessResponse{.tag = tag_details(*found)};
+  return RenameTagSuccessResponse{.tag = tag_row_to_details(*found)};
 }
 
 struct DeleteTagSuccessResponse {

@@ -21,7 +21,7 @@ static Result<ListTagsSuccessResponse, CommonWebError> list_tags(Call& call, Que
     return log_failure(LogLevel::Warn, "list_tags_for_user failed",
                        mysql_queries::list_tags_for_user(call.server.mysql, user.user_token, cursor, limit));
   }));
-  return ListTagsSuccessResponse{.tags = tag_details(page.rows), .maybe_cursor = std::move(page.maybe_cursor)};
+  return ListTagsSuccessResponse{.tags = tag_rows_to_details(page.rows), .maybe_cursor = std::move(page.maybe_cursor)};
 }
 
 // ---- a file's ----
@@ -45,7 +45,7 @@ static Result<ListMediaFileTagsSuccessResponse, CommonWebError> list_media_file_
   if (!TRY(may_see_tags(call, file))) return fail(CommonWebError::NotFound);
   auto tags = TRY(log_failure(LogLevel::Warn, "list_tags_for_media_file failed",
                               mysql_queries::list_tags_for_media_file(call.server.mysql, file)));
-  return ListMediaFileTagsSuccessResponse{.tags = tag_details(tags)};
+  return ListMediaFileTagsSuccessResponse{.tags = tag_rows_to_details(tags)};
 }
 
 // ---- those of many files ----
@@ -77,7 +77,7 @@ static Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_me
   std::ranges::stable_sort(pairs, {}, &mysql_queries::MediaFileTagPairRow::tag_value_lowercase);
 
   std::unordered_map<MediaFileToken, std::vector<TagDetails>> tags;
-  for (const auto& pair : pairs) tags[pair.media_file_token].push_back(tag_details(pair));
+  for (const auto& pair : pairs) tags[pair.media_file_token].push_back(tag_row_to_details(pair));
   BulkListMediaFileTagsSuccessResponse response;
   for (auto& file : files) response.media_files.push_back({file, std::move(tags[file])});
   return response;

@@ -11,13 +11,13 @@ struct TagDetails {
 
 // Of a row that holds a tag.
 template <class Row>
-TagDetails tag_details(const Row& tag) {
+TagDetails tag_row_to_details(const Row& tag) {
   return {tag.token, tag.tag_value, tag.tag_value_lowercase, tag.use_count};
 }
 template <class Row>
-std::vector<TagDetails> tag_details(const std::vector<Row>& tags) {
+std::vector<TagDetails> tag_rows_to_details(const std::vector<Row>& tags) {
   std::vector<TagDetails> all;
-  for (const Row& tag : tags) all.push_back(tag_details(tag));
+  for (const Row& tag : tags) all.push_back(tag_row_to_details(tag));
   return all;
 }
 

@@ -47,10 +47,9 @@ static Result<CreateUserBookmarkSuccessResponse, SimpleWebError> create_user_boo
   auto created = call.server.mysql.transaction(
       [&](mysql::Transaction& transaction) { return bookmark(transaction, user.user_token, entity); });
   auto token = TRY(log_failure(LogLevel::Warn, "error upserting user_bookmark", std::move(created)));
-  return CreateUserBookmarkSuccessResponse{
-      .user_bookmark_token = std::move(token),
-      .new_bookmark_count_for_entity =
-          TRY(mysql_queries::get_total_bookmark_count_for_entity(call.server.mysql, entity))};
+  auto count = TRY(mysql_queries::get_total_bookmark_count_for_entity(call.server.mysql, entity));
+  return CreateUserBookmarkSuccessResponse{.user_bookmark_token = std::move(token),
+                                           .new_bookmark_count_for_entity = count};
 }
 
 // ---- removing it ----

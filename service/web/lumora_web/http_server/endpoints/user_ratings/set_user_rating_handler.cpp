@@ -56,8 +56,8 @@ static Result<SetUserRatingResponse, CommonWebError> set_user_rating(Call& call,
   if (entity->type == UserRatingEntityType::TtsModel)
     TRY(log_failure(LogLevel::Error, "Error updating TTS rating summary stats",
                     mysql_queries::update_tts_model_ratings(db, entity->token)));
-  return SetUserRatingResponse{.new_positive_rating_count_for_entity =
-                                   TRY(mysql_queries::get_total_user_rating_count_for_entity(db, *entity))};
+  auto count = TRY(mysql_queries::get_total_user_rating_count_for_entity(db, *entity));
+  return SetUserRatingResponse{.new_positive_rating_count_for_entity = count};
 }
 
 http::Response set_user_rating_handler(Call& call) { return answer(call, set_user_rating); }

@@ -28,7 +28,7 @@ Result<void> take(http::FormPart part, OlderUploadForm& form) {
 
 }  // namespace
 
-Result<OlderUploadForm, MediaFileUploadError> read_older_upload_form(const Call& call) {
+Result<OlderUploadForm, MediaFileUploadError> drain_multipart_request(const Call& call) {
   http::FormFields wanted{.fields = {{"file", true}}};
   for (const auto& field : text_fields) wanted.fields.push_back({field.name});
   auto parts = http::read_form(call.request, wanted);
@@ -59,5 +59,6 @@ Result<CheckedOlderUpload, MediaFileUploadError> check_older_upload(const Call& 
     return refuse_upload("invalid visibility");
   }
   if (!form.file) return refuse_upload("missing file contents");
-  return CheckedOlderUpload{visibility, TRY(path_of_upload(*form.file))};
+  auto file = TRY(path_of_upload(*form.file));
+  return CheckedOlderUpload{visibility, std::move(file)};
 }

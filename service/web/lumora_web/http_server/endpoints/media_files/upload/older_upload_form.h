@@ -9,7 +9,7 @@ struct OlderUploadForm {
 };
 
 // A form that breaks off is refused as a whole: what is missing may have said that the file is private.
-Result<OlderUploadForm, MediaFileUploadError> read_older_upload_form(const Call& call);
+Result<OlderUploadForm, MediaFileUploadError> drain_multipart_request(const Call& call);
 
 // Both are checked once the token is spent.
 struct CheckedOlderUpload {

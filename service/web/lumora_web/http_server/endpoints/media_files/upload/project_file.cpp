@@ -6,33 +6,37 @@
 
 using mysql_queries::InsertMediaFileGenericArgs;
 
-static Result<MediaFileToStore, MediaFileUploadError> project_to_store(const ProjectKind& kind, http::FormPart& file,
+static Result<MediaFileToStore, MediaFileUploadError> project_to_store(const ProjectUploadSettings& kind,
+                                                                       http::FormPart& file,
                                                                        InsertMediaFileGenericArgs row) {
   row.media_class = MediaFileClass::Project;
   row.media_type = kind.media_type;
   row.maybe_project_type = kind.project_type;
   row.maybe_mime_type = "application/json";
-  return MediaFileToStore{.file = TRY(path_of_upload(file)),
+  auto path = TRY(path_of_upload(file));
+  return MediaFileToStore{.file = std::move(path),
                           .prefix = std::string(kind.prefix),
                           .extension = std::string(kind.extension),
                           .row = std::move(row),
                           .uploaded_from = mysql_queries::FileUploadOrigin::Upload};
 }
 
-Result<UploadMediaSuccessResponse, MediaFileUploadError> store_project(const Call& call, const ProjectKind& kind,
+Result<UploadMediaSuccessResponse, MediaFileUploadError> store_project(const Call& call,
+                                                                       const ProjectUploadSettings& kind,
                                                                        http::FormPart& file,
                                                                        InsertMediaFileGenericArgs row) {
   return store_upload(call, TRY(project_to_store(kind, file, std::move(row))));
 }
 
-Result<UploadMediaSuccessResponse, MediaFileUploadError> replace_project(const Call& call, const ProjectKind& kind,
+Result<UploadMediaSuccessResponse, MediaFileUploadError> replace_project(const Call& call,
+                                                                         const ProjectUploadSettings& kind,
                                                                          http::FormPart& file, const Uploader& uploader,
                                                                          const MediaFileToken& token,
                                                                          KeepsMediaType keeps_media_type) {
   auto object = store_object(call.server.public_bucket, TRY(project_to_store(kind, file, {})));
   if (!object) return upload_server_error("Upload project bytes to bucket error", object.error().cause);
   bool keeps = keeps_media_type == KeepsMediaType::Yes;
-  auto updated = mysql_queries::update_media_file_stored_cloud_contents(
+  auto updated = mysql_queries::updated_media_file_stored_cloud_contents(
       call.server.mysql, token,
       {.media_class = object->row.media_class,
        .maybe_project_type = object->row.maybe_project_type,

@@ -3,18 +3,19 @@
 // saves them again.
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
-struct ProjectKind {
+struct ProjectUploadSettings {
   MediaFileProjectType project_type;
   MediaFileType media_type;
   std::string_view prefix, extension;
 };
-inline constexpr ProjectKind scene_3d{MediaFileProjectType::Scene3d, MediaFileType::SceneJson, "scene_", ".scn.json"};
-inline constexpr ProjectKind editor_2d{MediaFileProjectType::Editor2d, MediaFileType::EditorJson, "zentile_",
-                                       ".editor.json"};
-inline constexpr ProjectKind mood_board{MediaFileProjectType::MoodBoard, MediaFileType::MoodJson, "zentile_",
-                                        ".mood.json"};
-inline constexpr ProjectKind video_timeline{MediaFileProjectType::VideoTimeline, MediaFileType::TimelineJson,
-                                            "zentile_", ".timeline.json"};
+inline constexpr ProjectUploadSettings scene_3d{MediaFileProjectType::Scene3d, MediaFileType::SceneJson, "scene_",
+                                                ".scn.json"};
+inline constexpr ProjectUploadSettings editor_2d{MediaFileProjectType::Editor2d, MediaFileType::EditorJson, "zentile_",
+                                                 ".editor.json"};
+inline constexpr ProjectUploadSettings mood_board{MediaFileProjectType::MoodBoard, MediaFileType::MoodJson, "zentile_",
+                                                  ".mood.json"};
+inline constexpr ProjectUploadSettings video_timeline{MediaFileProjectType::VideoTimeline, MediaFileType::TimelineJson,
+                                                      "zentile_", ".timeline.json"};
 
 struct NewProjectMultipartForm {
   std::string uuid_idempotency_token;
@@ -26,12 +27,14 @@ struct UpdateProjectMultipartForm {
 };
 
 // The row brings what isn't the same for all files of the kind.
-Result<UploadMediaSuccessResponse, MediaFileUploadError> store_project(const Call& call, const ProjectKind& kind,
+Result<UploadMediaSuccessResponse, MediaFileUploadError> store_project(const Call& call,
+                                                                       const ProjectUploadSettings& kind,
                                                                        http::FormPart& file,
                                                                        mysql_queries::InsertMediaFileGenericArgs row);
 
 enum class KeepsMediaType : bool { No, Yes };
-Result<UploadMediaSuccessResponse, MediaFileUploadError> replace_project(const Call& call, const ProjectKind& kind,
+Result<UploadMediaSuccessResponse, MediaFileUploadError> replace_project(const Call& call,
+                                                                         const ProjectUploadSettings& kind,
                                                                          http::FormPart& file, const Uploader& uploader,
                                                                          const MediaFileToken& token,
                                                                          KeepsMediaType keeps_media_type);

@@ -4,14 +4,14 @@
 
 namespace {
 
-struct Form {
+struct ErrorForm {
   std::string_view name;
   int status;
   bool has_message = false;
 };
 
 // In the order of MediaFileUploadError::Kind.
-constexpr Form forms[] = {
+constexpr ErrorForm forms[] = {
     {"BadInput", 400, true},           {"NotAuthorized", 401},  {"NotAuthorizedVerbose", 401, true},
     {"NotFoundVerbose", 404, true},    {"MustBeLoggedIn", 401}, {"ServerError", 500},
     {"ServerErrorVerbose", 500, true}, {"RateLimited", 429},

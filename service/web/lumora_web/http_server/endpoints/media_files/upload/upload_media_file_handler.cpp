@@ -1,11 +1,8 @@
 #include "lib/files/filesys/filesys.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/older_upload_form.h"
+#include "service/web/lumora_web/http_server/endpoints/media_files/upload/permitted_mime_types.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
-
-static constexpr std::string_view allowed_mime_types[] = {
-    "audio/aac", "audio/m4a",  "audio/mpeg",      "audio/ogg", "audio/opus", "audio/x-flac", "audio/x-wav", "audio/mp4",
-    "video/mp4", "video/webm", "video/quicktime", "image/gif", "image/jpeg", "image/png",    "image/webp"};
 
 namespace {
 
@@ -39,7 +36,8 @@ Result<FileKind, MediaFileUploadError> kind_of_file(const std::filesystem::path&
   if (!mime_type) return kind_of_3d_file(file);
   if (mime_type == "application/gzip" && name.ends_with(".spz"))
     return FileKind{*mime_type, MediaFileType::Spz, ".spz"};
-  if (std::ranges::find(allowed_mime_types, *mime_type) == std::end(allowed_mime_types))
+  auto is_among = [&](const auto& types) { return std::ranges::find(types, *mime_type) != std::end(types); };
+  if (!is_among(AUDIO_MIME_TYPES) && !is_among(IMAGE_MIME_TYPES) && !is_among(VIDEO_MIME_TYPES))
     return refuse_mime_type(*mime_type);
   auto media_type = try_from_mime_type(*mime_type);
   if (!media_type) return refuse_unknown_mime_type(mime_type);
@@ -48,10 +46,10 @@ Result<FileKind, MediaFileUploadError> kind_of_file(const std::filesystem::path&
 
 }  // namespace
 
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_media_file(Call& call) {
+static Result<UploadMediaSuccessResponse, MediaFileUploadError> process_upload_media_file(Call& call) {
   auto uploader = TRY(read_upload_session(call));
   TRY(rate_limit_upload(call, uploader));
-  auto form = TRY(read_older_upload_form(call));
+  auto form = TRY(drain_multipart_request(call));
   auto [visibility, file] = TRY(check_older_upload(call, form));
   auto name = to_ascii_lower(trim(form.file->file_name.value_or("")));
   auto kind = TRY(kind_of_file(file, name));
@@ -73,4 +71,4 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_media_fil
                              .row = std::move(row)});
 }
 
-http::Response upload_media_file_handler(Call& call) { return answer(call, upload_media_file); }
+http::Response upload_media_file_handler(Call& call) { return answer(call, process_upload_media_file); }

@@ -78,7 +78,8 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_engine_as
   row.media_type = format.media_type;
   row.maybe_mime_type = format.mime_type;
   TRY(describe_asset(*form, row));
-  return store_upload(call, {.file = TRY(path_of_upload(form.file)),
+  auto file = TRY(path_of_upload(form.file));
+  return store_upload(call, {.file = std::move(file),
                              .prefix = "asset_",
                              .extension = std::string(format.extension),
                              .row = std::move(row),

@@ -37,9 +37,10 @@ static Result<void> store_beside(const LegacyBucketClient& bucket, const bucket_
 }
 
 // The text is for the client.
-static Result<StoredObject, std::string_view> extract_and_upload(const Call& call, const std::filesystem::path& archive,
-                                                                 const std::filesystem::path& folder,
-                                                                 InsertMediaFileGenericArgs row) {
+static Result<StoredObject, std::string_view> extract_and_upload_pmx_files(const Call& call,
+                                                                           const std::filesystem::path& archive,
+                                                                           const std::filesystem::path& folder,
+                                                                           InsertMediaFileGenericArgs row) {
   constexpr size_t most_entries = 255;
   auto entries = list_zip_archive(archive, most_entries);
   if (!entries) return fail(to_str(entries.error()));
@@ -78,7 +79,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_pmx(Call&
   auto archive = TRY(path_of_archive(form.file, "unsupported file extension. Must be zip or pmx."));
   auto folder = call.server.temp_dirs.new_tempdir("pmx");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
-  auto model = extract_and_upload(call, archive, folder->path(), std::move(row));
+  auto model = extract_and_upload_pmx_files(call, archive, folder->path(), std::move(row));
   if (!model) return refuse_archive(model.error());
   auto inserted = mysql_queries::insert_media_file_from_file_upload(
       call.server.mysql, model->path, mysql_queries::FileUploadOrigin::Upload, model->row);

@@ -1,5 +1,6 @@
 // A new document and a new version of an old one, for each of the editors.
 #include "lib/text/text.h"
+#include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/project_file.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
@@ -10,14 +11,15 @@ using mysql_queries::ReplaceableMediaFile;
 static constexpr std::string_view when_repeated = "invalid or duplicate idempotency token";
 
 // Scenes that are older than project types have none.
-static bool is_of_kind(const ReplaceableMediaFile& file, const ProjectKind& kind) {
+static bool is_of_kind(const ReplaceableMediaFile& file, const ProjectUploadSettings& kind) {
   if (file.maybe_project_type) return file.maybe_project_type == kind.project_type;
   return kind.project_type == MediaFileProjectType::Scene3d && file.media_type == MediaFileType::SceneJson;
 }
 
-static Result<void, CommonWebError> check_project(const Call& call, const ProjectKind& kind, const Uploader& uploader,
-                                                  const MediaFileToken& token) {
-  auto file = TRY(mysql_queries::find_media_file_to_replace(call.server.mysql, token));
+static Result<void, CommonWebError> check_project(const Call& call, const ProjectUploadSettings& kind,
+                                                  const Uploader& uploader, const MediaFileToken& token) {
+  auto file = TRY(mysql_queries::log_failure(LogLevel::Error, "Error looking up media file for project update",
+                                             mysql_queries::find_media_file_to_replace(call.server.mysql, token)));
   if (!file) return fail(CommonWebError(CommonWebError::NotFound));
   if (!is_of_kind(*file, kind))
     return fail(CommonWebError::bad_input(fmt::format("media file is not a {} project", kind.project_type)));
@@ -27,8 +29,9 @@ static Result<void, CommonWebError> check_project(const Call& call, const Projec
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
 
-template <const ProjectKind& kind>
-static Result<UploadMediaSuccessResponse, CommonWebError> upload_new(Call& call, Form<NewProjectMultipartForm> form) {
+template <const ProjectUploadSettings& kind>
+static Result<UploadMediaSuccessResponse, CommonWebError> save_new_project(Call& call,
+                                                                           Form<NewProjectMultipartForm> form) {
   auto uploader = TRY(read_web_upload_session(call));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token, when_repeated));
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);
@@ -36,8 +39,8 @@ static Result<UploadMediaSuccessResponse, CommonWebError> upload_new(Call& call,
   return TRY(store_project(call, kind, form.file, std::move(row)));
 }
 
-template <const ProjectKind& kind>
-static Result<UploadMediaSuccessResponse, CommonWebError> upload_updated(Call& call,
+template <const ProjectUploadSettings& kind>
+static Result<UploadMediaSuccessResponse, CommonWebError> update_project(Call& call,
                                                                          Form<UpdateProjectMultipartForm> form,
                                                                          PathToken<MediaFileToken> token) {
   auto uploader = TRY(read_web_upload_session(call));
@@ -46,18 +49,18 @@ static Result<UploadMediaSuccessResponse, CommonWebError> upload_updated(Call& c
   return TRY(replace_project(call, kind, form.file, uploader, token, KeepsMediaType::No));
 }
 
-http::Response upload_new_scene_3d_project_handler(Call& call) { return answer(call, upload_new<scene_3d>); }
-http::Response upload_new_editor_2d_project_handler(Call& call) { return answer(call, upload_new<editor_2d>); }
-http::Response upload_new_mood_board_project_handler(Call& call) { return answer(call, upload_new<mood_board>); }
+http::Response upload_new_scene_3d_project_handler(Call& call) { return answer(call, save_new_project<scene_3d>); }
+http::Response upload_new_editor_2d_project_handler(Call& call) { return answer(call, save_new_project<editor_2d>); }
+http::Response upload_new_mood_board_project_handler(Call& call) { return answer(call, save_new_project<mood_board>); }
 http::Response upload_new_video_timeline_project_handler(Call& call) {
-  return answer(call, upload_new<video_timeline>);
+  return answer(call, save_new_project<video_timeline>);
 }
 
-http::Response upload_updated_scene_3d_project_handler(Call& call) { return answer(call, upload_updated<scene_3d>); }
-http::Response upload_updated_editor_2d_project_handler(Call& call) { return answer(call, upload_updated<editor_2d>); }
+http::Response upload_updated_scene_3d_project_handler(Call& call) { return answer(call, update_project<scene_3d>); }
+http::Response upload_updated_editor_2d_project_handler(Call& call) { return answer(call, update_project<editor_2d>); }
 http::Response upload_updated_mood_board_project_handler(Call& call) {
-  return answer(call, upload_updated<mood_board>);
+  return answer(call, update_project<mood_board>);
 }
 http::Response upload_updated_video_timeline_project_handler(Call& call) {
-  return answer(call, upload_updated<video_timeline>);
+  return answer(call, update_project<video_timeline>);
 }

@@ -12,8 +12,8 @@ struct UploadSceneSnapshotMediaFileForm {
 };
 
 // Saved scenes have always gone below a prefix of their own.
-static constexpr ProjectKind saved_scene{MediaFileProjectType::Scene3d, MediaFileType::SceneJson, "upload_",
-                                         ".scn.json"};
+static constexpr ProjectUploadSettings saved_scene{MediaFileProjectType::Scene3d, MediaFileType::SceneJson, "upload_",
+                                                   ".scn.json"};
 
 static Result<void, MediaFileUploadError> check_owner(const Call& call, const Uploader& uploader,
                                                       const MediaFileToken& token) {

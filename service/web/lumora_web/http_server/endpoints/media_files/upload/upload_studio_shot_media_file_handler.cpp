@@ -1,5 +1,6 @@
 // Pictures that the studio has rendered, in a zip archive, become a film.
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_frames_to_mp4.h"
+#include "lib/log/log.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_archive.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
@@ -16,8 +17,8 @@ struct UploadStudioShotFileForm {
 };
 
 // Puts the frames into the folder, whatever folders they have in the archive, and gives the first one's extension.
-static Result<std::string_view, ZipError> extract_frames(const std::filesystem::path& archive,
-                                                         const std::filesystem::path& folder) {
+static Result<std::string_view, ZipError> extract_frames_from_zip(const std::filesystem::path& archive,
+                                                                  const std::filesystem::path& folder) {
   constexpr size_t most_entries = 8000;
   auto entries = TRY(list_zip_archive(archive, most_entries));
   std::vector<std::string> frames;  // by entry; empty: none
@@ -40,7 +41,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_sh
   auto archive = TRY(path_of_archive(form.file, "unsupported file extension. Must be zip."));
   auto folder = call.server.temp_dirs.new_tempdir("frames");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
-  auto extension = extract_frames(archive, folder->path());
+  auto extension = extract_frames_from_zip(archive, folder->path());
   if (!extension) return refuse_archive(to_str(extension.error()));
   auto film = folder->path() / "output.mp4";
   auto made =
@@ -58,7 +59,10 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_sh
   row.maybe_title = trim_or_empty(form->maybe_title);
   row.maybe_scene_source_media_file_token = form->maybe_scene_source_media_file_token;
   std::optional<CompanionFile> for_analysis;
-  if (has_debug_header(call.request)) for_analysis = {archive, ".zip", "application/zip"};
+  if (has_debug_header(call.request)) {
+    log_warn("Debug header detected. Uploading original zip file for analysis.");
+    for_analysis = {archive, ".zip", "application/zip"};
+  }
   return store_upload(call, {.file = film,
                              .prefix = "upload_",
                              .extension = ".mp4",

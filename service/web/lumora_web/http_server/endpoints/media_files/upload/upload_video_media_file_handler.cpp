@@ -12,7 +12,7 @@ static bool is_from_device(const OlderUploadForm& form) {
 static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_video(Call& call) {
   auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized));
   TRY(rate_limit_upload(call, uploader));
-  auto form = TRY(read_older_upload_form(call));
+  auto form = TRY(drain_multipart_request(call));
   auto [visibility, file] = TRY(check_older_upload(call, form));
   auto mime_type = TRY(sniff_upload(file));
   if (!mime_type) return refuse_upload("unknown mimetype");
