@@ -3,6 +3,8 @@
 #include <charconv>
 #include <ranges>
 
+#include "lib/text/replace_all.h"
+
 using Kind = FalKey::Kind;
 
 static bool is_digit(char c) { return c >= '0' && c <= '9'; }
@@ -98,12 +100,7 @@ Result<std::string> FalInput::body() const {
 std::string FalInput::debug() const { return fmt::format("{} {}", model_->endpoint_id, without_secrets(write())); }
 
 std::string FalInput::without_secrets(std::string text) const {
-  constexpr std::string_view hidden = "...";
-  for (size_t i = 0; i < values_.size(); ++i) {
-    auto secret = model_->keys.begin()[i].is_secret ? without_quotes(values_[i]) : "";
-    if (secret.empty()) continue;
-    for (size_t at = 0; (at = text.find(secret, at)) != text.npos; at += hidden.size())
-      text.replace(at, secret.size(), hidden);
-  }
+  for (size_t i = 0; i < values_.size(); ++i)
+    if (model_->keys.begin()[i].is_secret) replace_all(text, without_quotes(values_[i]), "...");
   return text;
 }

@@ -33,6 +33,7 @@ Result<FalWebhookKeys::Keys> FalWebhookKeys::keys() const {
   Keys keys;
   for (const auto& key : TRY(json::read<KeySet>(answer.body)).keys)
     if (auto bytes = key.x.and_then([](const auto& text) { return base64url_decode(text); })) keys.push_back(*bytes);
+  if (keys.empty()) return fail("the key set of fal holds no key");  // kept, it would refuse every result for a day
   cached_keys_.store_copy(keys);
   return keys;
 }

@@ -53,7 +53,8 @@ TEST(FalWebhookKeys, WithoutKeysNothingIsSigned) {
   StandIn publisher;
   publisher.answer("GET", "/keys", {.status = 503});
   publisher.answer("GET", "/keys", {.body = R"({"keys":[]})"});
+  publisher.answer("GET", "/keys", {.body = R"({"keys":[{"x":")" + base64url_encode(fal.public_key()) + "\"}]}"});
   FalWebhookKeys keys(publisher.url() + "/keys");
-  EXPECT_FALSE(keys.have_signed(headers, "body"));  // it can't be told
-  EXPECT_FALSE(keys.have_signed(headers, "body").value());
+  for (int asked = 0; asked < 2; ++asked) EXPECT_FALSE(keys.have_signed(headers, "body"));  // it can't be told yet
+  EXPECT_TRUE(keys.have_signed(headers, "body").value());
 }

@@ -161,6 +161,24 @@ TEST_F(FalWebhook, StoresEveryFormOfAModelWithItsCover) {
             R"(["splat", "world_gen", "m_reference"])");
 }
 
+TEST_F(FalWebhook, StoresSoundsAndPartsThatOnlyTheirDescriptionTypes) {
+  auto token = insert_job("fal_1");
+  auto url = file("/unknown", "bytes that tell nothing");
+  auto payload =
+      fmt::format(R"({{"audio":{{"url":"{0}","content_type":"audio/mpeg","duration":2.5}},)"
+                  R"("result_files":[{{"url":"{0}","file_name":"arm.FBX"}},{{"url":"{0}","file_name":"leg.obj"}}]}})",
+                  url);
+  EXPECT_EQ(deliver_result("fal_1", payload).status, 200);
+  EXPECT_THAT(media_files("media_class, media_type, maybe_duration_millis, maybe_batch_token IS NULL"),
+              testing::ElementsAre(R"(["audio", "mp3", 2500, true])", R"(["mesh", "fbx", null, false])",
+                                   R"(["mesh", "obj", null, false])"));
+  EXPECT_EQ(job(token, "on_success_result_entity_token"), media_files("token")[0]);
+  EXPECT_EQ(job(token, "on_success_result_batch_token"), media_files("maybe_batch_token")[1]);
+
+  // A name tells only of models.
+  EXPECT_EQ(deliver_result("fal_1", fmt::format(R"({{"video":{{"url":"{}","file_name":"a.glb"}}}})", url)).status, 500);
+}
+
 TEST_F(FalWebhook, NotesWhyFalRefused) {
   auto token = insert_job("fal_1");
   auto refusal =

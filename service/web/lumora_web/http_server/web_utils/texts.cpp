@@ -3,6 +3,7 @@
 #include <unicode/regex.h>
 #include <unicode/utf8.h>
 
+#include "lib/text/replace_all.h"
 #include "lib/text/text.h"
 
 namespace {
@@ -66,10 +67,6 @@ bool text_contains_cjk(std::string_view text) {
     if (std::ranges::any_of(ranges, [c](auto range) { return c >= range.first && c <= range.second; })) return true;
   }
   return false;
-}
-
-static void replace_all(std::string& text, std::string_view what, std::string_view by) {
-  for (size_t at = 0; (at = text.find(what, at)) != text.npos; at += by.size()) text.replace(at, what.size(), by);
 }
 
 std::optional<std::string> maybe_filter_model_name(std::optional<std::string> name) {

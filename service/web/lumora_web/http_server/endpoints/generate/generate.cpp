@@ -10,12 +10,12 @@
 
 // ---- what fal is asked ----
 
-static Result<const GenerationMode*, CommonWebError> mode_of(const Generation& generation) {
+static Result<const FalMode*, CommonWebError> mode_of(const Generation& generation) {
   const PerModelRequest& request = generation.request;
   bool has_prompt = !trim(request.prompt.value_or("")).empty();
   int given = (has_prompt ? needs::Prompt : 0) | (generation.url_of(request.image) ? needs::Image : 0) |
               (generation.url_of(request.end_image) ? needs::EndImage : 0) | (request.images ? needs::Images : 0);
-  for (const GenerationMode& mode : generation.model.modes)
+  for (const FalMode& mode : generation.model.modes)
     if ((mode.needed & given) == mode.needed) return &mode;
   return fail(CommonWebError::bad_input("Either prompt or image_media_token must be provided"));
 }
@@ -25,7 +25,7 @@ static std::optional<bool> audio_of(const Generation& generation) {
 }
 
 // The client's choice, or what counts in its place.
-static const Choice* choice_that_counts(const RequestField& option, const Chosen& chosen, const GenerationMode& mode) {
+static const Choice* choice_that_counts(const RequestField& option, const Chosen& chosen, const FalMode& mode) {
   std::string_view word = chosen ? chosen->word : "";
   auto substitute = std::ranges::find_if(
       mode.substitutes, [&](const auto& other) { return other.option == option.name && other.word == word; });
@@ -35,7 +35,7 @@ static const Choice* choice_that_counts(const RequestField& option, const Chosen
   return choice == option.choices.end() ? nullptr : &*choice;
 }
 
-static FalInput input_of(const Generation& generation, const GenerationMode& mode) {
+static FalInput input_of(const Generation& generation, const FalMode& mode) {
   const PerModelRequest& request = generation.request;
   FalInput input(mode.fal_model);
   input.set("prompt", request.prompt.value_or(""))
@@ -72,7 +72,7 @@ static Result<std::optional<WalletDeduction>, CommonWebError> charge(const Gener
 }
 
 // Gives fal's id of the job.
-static Result<std::string, CommonWebError> submit(const Generation& generation, const GenerationMode& mode,
+static Result<std::string, CommonWebError> submit(const Generation& generation, const FalMode& mode,
                                                   const FalInput& input) {
   auto submission = submit_to_fal(generation.call.server.fal, input);
   if (!submission) {
@@ -164,15 +164,18 @@ static Result<InferenceJobToken, CommonWebError> submit_and_record(const Generat
   return TRY(record_generation(generation.call.server.mysql, rows)).front();
 }
 
-static Result<InferenceJobToken, CommonWebError> record_failure(const Generation& generation,
-                                                                const GenerationMode& mode,
+static Result<InferenceJobToken, CommonWebError> record_failure(const Generation& generation, const FalMode& mode,
                                                                 const SyntheticFailure& failure) {
   GenerationOrder order{.recorded_as = mode.recorded_as, .queue = "FAL"};
   order.insert_job = [&](Transactor db, JobRow row) {
     return mysql_queries::insert_generic_inference_job_for_fal_queue_mock_failure(
         db, failure.category.value_or(FrontendFailureCategory::GenerationFailed), failure.reason, std::move(row));
   };
-  return TRY(record_generation(generation.call.server.mysql, rows_of(generation, order))).front();
+  GenerationRows rows = rows_of(generation, order);
+  rows.prompt->maybe_aspect_ratio.reset();  // no image was ordered
+  rows.prompt->maybe_batch_count.reset();
+  rows.transaction_called = "mock failure transaction";
+  return TRY(record_generation(generation.call.server.mysql, rows)).front();
 }
 
 static Result<InferenceJobToken, CommonWebError> carry_out(const Generation& generation, const GenerationOrder& order) {
@@ -192,7 +195,7 @@ static Result<InferenceJobToken, CommonWebError> take_road(Generation& generatio
   if (model.order) return carry_out(generation, model.order(generation));
 
   auto& server = generation.call.server;
-  const GenerationMode& mode = *TRY(mode_of(generation));
+  const FalMode& mode = *TRY(mode_of(generation));
   if (model.simulates_failures)
     if (auto failure = test_synthetic_failure_reason(generation.request.prompt.value_or("")))
       return record_failure(generation, mode, *failure);

@@ -21,7 +21,8 @@ namespace needs {
 enum Needs : uint8_t { Nothing = 0, Prompt = 1, Image = 2, EndImage = 4, Images = 8 };
 }
 
-struct GenerationMode {
+// One way to ask fal for a model.
+struct FalMode {
   int needed;              // what it can't do without
   std::string_view label;  // for the log
   const FalModel& fal_model;
@@ -48,7 +49,7 @@ struct GenerationModel {
   std::string_view request_name;        // as the messages of the JSON reader show it
   std::initializer_list<RequestField> fields;
   std::span<const GenerationStep> first_steps;
-  std::initializer_list<GenerationMode> modes = {};                               // the first that has what it needs
+  std::initializer_list<FalMode> modes = {};                                      // the first that has what it needs
   uint64_t (*credits)(const FalInput& input) = nullptr;                           // the price; free without
   void (*add_to_input)(const Generation& generation, FalInput& input) = nullptr;  // what only this model wants
   // For a client that doesn't say.

@@ -506,9 +506,14 @@ TEST_F(GenerateTest, ServesAnybodyWhereItIsFree) {
 
 TEST_F(GenerateTest, SimulatesAFailedJob) {
   for (auto prompt : {"Simulate_Zentile_Failure rule_bans_user_content please", "test_zentile_failure"})
-    EXPECT_EQ(ask("image/flux_1_dev_text_to_image", fmt::format(R"(,"prompt":"{}")", prompt), signed_in).status, 200);
+    EXPECT_EQ(
+        ask("image/flux_1_dev_text_to_image", fmt::format(R"(,"prompt":"{}","num_images":"two")", prompt), signed_in)
+            .status,
+        200);
   EXPECT_THAT(rows("status, frontend_failure_category", "generic_inference_jobs"),
               ElementsAre("complete_failure rule_bans_user_content", "complete_failure generation_failed"));
+  EXPECT_THAT(rows("maybe_model_type, maybe_aspect_ratio, maybe_batch_count", "prompts"),
+              ElementsAre("flux_1_dev - -", "flux_1_dev - -"));
   EXPECT_THAT(fal.requests(), IsEmpty());
 }
 
@@ -560,13 +565,30 @@ TEST_F(GenerateTest, GivesCreditsBackWithoutAJob) {
   EXPECT_THAT(rows("entry_type", "wallet_ledger_entries"), SizeIs(8));
 }
 
-// The provider takes two seconds to accept a job. The server has far fewer database connections than requests.
+TEST_F(GenerateTest, KeepsTheJobWhenItsPromptCannotBeRecorded) {
+  fal.answer("POST", "/fal-ai/nano-banana-pro/edit", accepted("fal_1"));
+  must(Transactor(server.db).execute(
+      "ALTER TABLE prompts ADD CONSTRAINT no_fox CHECK (maybe_positive_prompt != 'a fox')"));
+  auto fields = R"(,"prompt":"a fox","image_media_tokens":["m_fox"])";
+  EXPECT_EQ(ask("image/multi_function/nano_banana_pro", fields, signed_in).status, 200);
+  must(Transactor(server.db).execute("ALTER TABLE prompts DROP CONSTRAINT no_fox"));
+  EXPECT_THAT(rows("maybe_external_third_party_id, maybe_prompt_token", "generic_inference_jobs"),
+              ElementsAre("fal_1 -"));
+  EXPECT_EQ(balance(), 10'000 - 15);
+}
+
+// The provider accepts no job until far more wait for it than the server has database connections.
 TEST_F(GenerateTest, ManyAtOnceNeitherGetLostNorPayTwice) {
   constexpr size_t count = 200;
-  std::atomic<int> accepted_jobs = 0;
+  std::atomic<int> submissions = 0;
+  auto deadline = runtime::after(std::chrono::seconds(60));
   fal.answer("POST", "/fal-ai/nano-banana-pro", [&](const ReceivedRequest&) {
-    runtime::sleep_for(std::chrono::seconds(2));
-    return accepted(fmt::format("fal_{}", ++accepted_jobs));
+    int number = ++submissions;
+    while (submissions < 50) {
+      if (runtime::Clock::now() > deadline) return http::Response{.status = 504};
+      runtime::sleep_for(std::chrono::milliseconds(20));
+    }
+    return accepted(fmt::format("fal_{}", number));
   });
   server.state->mysql = mysql::Pool({.url = server.db.url(), .max_connections = 5});
 
@@ -578,9 +600,7 @@ TEST_F(GenerateTest, ManyAtOnceNeitherGetLostNorPayTwice) {
       ++answers[ask("image/multi_function/nano_banana_pro", "", signed_in).status];
       if (--left == 0) loop.stop();
     });
-  auto start = runtime::Clock::now();
   loop.run();
-  EXPECT_LT(runtime::Clock::now() - start, std::chrono::seconds(20));
 
   EXPECT_THAT(answers, ElementsAre(std::pair(200, count)));
   EXPECT_EQ(balance(), 10'000 - count * 15);

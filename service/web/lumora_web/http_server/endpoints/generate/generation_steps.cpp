@@ -93,13 +93,17 @@ Result<void, CommonWebError> look_up_images(Generation& generation) {
   return look_up_media(generation, std::move(items));
 }
 
-Result<void, CommonWebError> look_up_frames(Generation& generation) {
-  const auto& [first, last] = std::tie(generation.request.image, generation.request.end_image);
-  if (last && !first) return fail(CommonWebError::bad_input("Media for end frame not found."));
+Result<void, CommonWebError> look_up_any_frame(Generation& generation) {
   std::vector<PromptContextItem> items;
-  if (first) items.push_back({*first, VideoStartFrame});
-  if (last) items.push_back({*last, VideoEndFrame});
+  if (const auto& first = generation.request.image) items.push_back({*first, VideoStartFrame});
+  if (const auto& last = generation.request.end_image) items.push_back({*last, VideoEndFrame});
   return look_up_media(generation, std::move(items));
+}
+
+Result<void, CommonWebError> look_up_frames(Generation& generation) {
+  if (generation.request.end_image && !generation.request.image)
+    return fail(CommonWebError::bad_input("Media for end frame not found."));
+  return look_up_any_frame(generation);
 }
 
 Result<void, CommonWebError> require_image(Generation& generation) {

@@ -21,6 +21,8 @@ Result<void, CommonWebError> use_token_else_invalid(Generation& generation);
 
 Result<void, CommonWebError> look_up_images(Generation& generation);  // no images are as good as none given
 Result<void, CommonWebError> look_up_frames(Generation& generation);  // the last one counts only beside a first
+// A last frame may stand alone. It is recorded, though no video is made from it.
+Result<void, CommonWebError> look_up_any_frame(Generation& generation);
 
 Result<void, CommonWebError> require_and_look_up_images(Generation& generation);
 

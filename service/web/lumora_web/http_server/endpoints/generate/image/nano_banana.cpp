@@ -25,7 +25,7 @@ static constexpr Choice resolutions[] = {
 static constexpr Choice resolutions_of_2[] = {{"half_k", "0.5K"}, resolutions[0], resolutions[1], resolutions[2]};
 
 // Without a picture there is nothing to take an automatic aspect ratio from.
-static constexpr GenerationMode::Substitute square_for_auto{"aspect_ratio", "auto", "one_by_one"};
+static constexpr FalMode::Substitute square_for_auto{"aspect_ratio", "auto", "one_by_one"};
 
 // fal knows the first model as Gemini 2.5 Flash.
 static const GenerationModel nano_banana{
@@ -44,7 +44,7 @@ static const GenerationModel nano_banana{
                "enqueue_gemini_25_flash_text_to_image_webhook",
                Text,
                {square_for_auto}}},
-    .credits = [](const FalInput& input) { return 4 * *input.get_number("num_images"); },
+    .credits = price_of_fal_model,
 };
 http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return generate(call, nano_banana); }
 

@@ -29,7 +29,7 @@ static const std::initializer_list<RequestField> kling_3p0_fields = {
     option<aspect_ratios>("aspect_ratio"),
 };
 // A first frame has a shape of its own.
-static constexpr GenerationMode::Substitute square_without_frame{"aspect_ratio", "", "square"};
+static constexpr FalMode::Substitute square_without_frame{"aspect_ratio", "", "square"};
 
 static const GenerationModel kling_3p0_pro{
     .type = CommonModelType::Kling3p0Pro,

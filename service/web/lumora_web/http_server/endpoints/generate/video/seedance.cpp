@@ -24,18 +24,14 @@ static constexpr Choice aspect_ratios[] = {
     {"auto", "auto", CommonAspectRatio::Auto},
 };
 
-// Here a last frame may stand alone. It is recorded, though no video is made from it.
-static Result<void, CommonWebError> look_up_any_frame(Generation& generation) {
-  std::vector<mysql_queries::PromptContextItem> items;
-  if (const auto& first = generation.request.image)
-    items.push_back({*first, PromptContextSemanticType::VideoStartFrame});
-  if (const auto& last = generation.request.end_image)
-    items.push_back({*last, PromptContextSemanticType::VideoEndFrame});
-  return look_up_media(generation, std::move(items));
+static Result<void, CommonWebError> log_request(Generation& generation) {
+  RequestType type(generation.model.request_name, generation.model.fields);
+  generation.log(LogLevel::Info, "Request: {}", reflect::debug(type, &generation.request));
+  return {};
 }
-static constexpr GenerationStep seedance_1p5_steps[] = {test_payment_failure,   find_caller,        require_login,
-                                                        write_debug_log,        check_token_format, look_up_any_frame,
-                                                        use_token_else_repeated};
+static constexpr GenerationStep seedance_1p5_steps[] = {log_request,       test_payment_failure,   find_caller,
+                                                        require_login,     write_debug_log,        check_token_format,
+                                                        look_up_any_frame, use_token_else_repeated};
 
 static const GenerationModel seedance_1p5_pro{
     .type = CommonModelType::Seedance1p5Pro,

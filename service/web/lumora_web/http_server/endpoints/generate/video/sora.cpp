@@ -15,7 +15,7 @@ static constexpr Choice resolutions[] = {{"auto", "auto"}, {"seven_twenty_p", "7
 static constexpr Choice pro_resolutions[] = {{"auto", "auto"}, {"seven_twenty_p", "720p"}, {"ten_eighty_p", "1080p"}};
 
 // "auto" takes after the first frame.
-static constexpr GenerationMode::Substitute wide_for_auto{"aspect_ratio", "auto", "sixteen_by_nine"};
+static constexpr FalMode::Substitute wide_for_auto{"aspect_ratio", "auto", "sixteen_by_nine"};
 
 static const GenerationModel sora_2{
     .type = CommonModelType::Sora2,

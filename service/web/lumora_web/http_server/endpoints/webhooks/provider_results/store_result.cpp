@@ -50,7 +50,8 @@ static Result<TypedFile, CommonWebError> as_png(const TemporaryFile& webp) {
 static Result<TypedFile, CommonWebError> fetch(const ResultKind& kind, const ResultFile& result) {
   auto file = TRY(download(kind, result.url));
   auto first_bytes = TRY(filesys::file_read_start(file.path(), bytes_to_sniff));
-  auto metadata = resolve_file_metadata(first_bytes, result.content_type, result.file_name);
+  bool is_model = !kind.media_class;
+  auto metadata = resolve_file_metadata(first_bytes, result.content_type, is_model ? result.file_name : std::nullopt);
   if (!metadata)
     return server_error(fmt::format("Could not determine file type for {} (bytes: {}, fal content_type: {})", kind.word,
                                     TRY(filesys::file_size(file.path())), debug(result.content_type)));
