@@ -196,6 +196,20 @@ TEST_F(FalWebhook, NotesWhyFalRefused) {
   EXPECT_EQ(job(token, "status, failure_reason"), R"(["complete_success", null])");
 }
 
+TEST_F(FalWebhook, KeepsOurKeyOutOfWhatARefusalLeavesBehind) {
+  auto token = insert_job("fal_1");
+  auto refusal = fmt::format(R"("status":"ERROR","payload":{{"detail":[{{"msg":"Bad key {0}","input":"{0}"}}]}})",
+                             server.state->openai_api_key);
+  EXPECT_EQ(send(delivery("fal_1", refusal)).status, 200);
+  EXPECT_EQ(job(token, "failure_reason"), R"(["Bad key ..."])");
+  EXPECT_THAT(must(Transactor(db).fetch_one<std::string>("SELECT message FROM debug_logs")),
+              HasSubstr(R"({"msg":"Bad key ...","input":"..."})"));
+
+  server.state->openai_api_key = "png";
+  auto payload = fmt::format(R"({{"image":{{"url":"{}"}}}})", file("/1.png", make_picture("png")));
+  EXPECT_EQ(deliver_result("fal_1", payload).status, 200);
+}
+
 TEST_F(FalWebhook, KeepsTheJobForAnotherDeliveryWhenOneFails) {
   auto token = insert_job("fal_1");
   provider.answer("GET", "/1.png", {.status = 503});

@@ -2,6 +2,7 @@
 // What the providers' webhooks do alike. A provider gets its answer when all of the delivery is stored, and delivers
 // again after any answer but a success: a 404, for one, when it was faster than the endpoint that writes the job's row.
 #include "lib/log/log.h"
+#include "lib/text/replace_all.h"
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
 #include "schema/public/enums/logs.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -21,6 +22,11 @@ class WebhookDelivery {
   static Result<WebhookDelivery, http::Response> read(const Call& call, const WebhookSender& sender);
 
   const std::string& body() const { return body_; }
+  // From then on no log, alert or row gets it from the body. A short one is a placeholder, and may well stand in
+  // the address of a result.
+  void hide(std::string_view secret) {
+    if (secret.size() >= 16) replace_all(body_, secret, "...");
+  }
 
   // Only when the sender is known to be genuine: a body that can't be read pages.
   template <class Payload, class E>

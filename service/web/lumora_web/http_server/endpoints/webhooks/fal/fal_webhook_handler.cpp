@@ -1,4 +1,5 @@
 // fal delivers the end of every job here.
+#include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/webhooks/fal/process_failure.h"
 #include "service/web/lumora_web/http_server/endpoints/webhooks/fal/process_success.h"
 #include "service/web/lumora_web/http_server/endpoints/webhooks/webhook_delivery.h"
@@ -57,6 +58,7 @@ http::Response fal_webhook_handler(Call& call) {
   auto delivery = WebhookDelivery::read(call, fal);
   if (!delivery) return std::move(delivery).error();
   if (auto verified = verify_sender(call, delivery->body()); !verified) return verified.error().error_response();
+  delivery->hide(trim(call.server.openai_api_key));  // some models are sent it, and a refusal may repeat its input
   auto payload = delivery->parse(parse_raw_webhook_payload);
   if (!payload) return std::move(payload).error();
   log_info("FAL webhook request_id: {} (status: {})", payload->request_id, payload->status);
