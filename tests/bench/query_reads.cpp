@@ -1,7 +1,8 @@
-// query_reads: how many rows the queries that people wait for read in large tables for those that they give. One that
-// reads many more lacks an index, or the server didn't take it; the program then fails.
+// query_reads: how many rows the queries that people wait for, or that workers repeat, read in large tables for those
+// that they give. One that reads many more lacks an index, or the server didn't take it; the program then fails.
 #include <iterator>
 
+#include "lib/time/time.h"
 #include "schema/database/mysql_queries/queries/api_keys/api_keys.h"
 #include "schema/database/mysql_queries/queries/characters/characters.h"
 #include "schema/database/mysql_queries/queries/comments/comments.h"
@@ -12,15 +13,18 @@
 #include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+#include "schema/database/mysql_queries/queries/generic_inference/pending_provider_jobs.h"
 #include "schema/database/mysql_queries/queries/mcp_sessions/mcp_sessions.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
+#include "schema/database/mysql_queries/queries/media_files/thumbnails.h"
 #include "schema/database/mysql_queries/queries/model_weights/model_weights.h"
 #include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
 #include "schema/database/mysql_queries/queries/staff_audit_logs/staff_audit_logs.h"
 #include "schema/database/mysql_queries/queries/tags/list_media_files_by_tag.h"
 #include "schema/database/mysql_queries/queries/tags/tags.h"
+#include "schema/database/mysql_queries/queries/user_daily_spends/user_daily_spends.h"
 #include "schema/database/mysql_queries/queries/user_impersonation_requests/user_impersonation_requests.h"
 #include "schema/database/mysql_queries/queries/user_referrals/user_referrals.h"
 #include "schema/database/mysql_queries/queries/user_spend_events/user_spend_events.h"
@@ -36,6 +40,7 @@
 
 using namespace mysql_queries;
 using Clock = std::chrono::steady_clock;
+using std::chrono::days;
 
 static double seconds_since(Clock::time_point start) {
   return std::chrono::duration<double>(Clock::now() - start).count();
@@ -53,6 +58,8 @@ static std::string user_of(std::string_view is_long_ago) {
 
 // Of these lists all files are looked at: they are ordered by the files' ids, which the lists don't know.
 static constexpr uint64_t featured_files = 2'000, files_in_folder = 1'000, tagged_files = 5'000;
+// The thumbnail worker looks for the lowest id among them.
+static constexpr uint64_t files_of_four_hours = 240;
 
 static void fill(const TestDatabase& db, bool shows_tables) {
   auto table = [&](std::string_view name, uint64_t rows,
@@ -84,6 +91,7 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"maybe_source_job_token", "CONCAT('jinf_', seq DIV 4)"},
          {"maybe_prompt_token", "CONCAT('prompt_', seq DIV 4)"},
          {"maybe_cover_image_media_file_token", "CONCAT('m_', seq - 1)"},
+         {"maybe_thumbnail_version", "IF(seq % 3 = 1 AND seq BETWEEN 100000 AND 999990, 2, NULL)"},
          {"maybe_creator_user_token", user_of("seq < 500000")},
          {"creator_set_visibility", "IF(seq % 7 = 0, 'private', 'public')"},
          {"user_deleted_at", rarely_deleted},
@@ -96,9 +104,10 @@ static void fill(const TestDatabase& db, bool shows_tables) {
         {{"token", "CONCAT('jinf_', seq)"},
          {"uuid_idempotency_token", "CONCAT('uuid_', seq)"},
          {"job_type", "IF(seq % 20 = 4, 'zentile_minimax_h3_turbo', 'fal_queue')"},
-         {"maybe_external_third_party", "IF(seq % 20 = 4, NULL, 'fal')"},
+         {"maybe_external_third_party", "CASE seq % 20 WHEN 4 THEN NULL WHEN 7 THEN 'grok_api' ELSE 'fal' END"},
          {"maybe_external_third_party_id", "IF(seq % 20 = 4, NULL, CONCAT('request_', seq))"},
          {"inference_category", "'image_generation'"},
+         {"creator_set_visibility", "'public'"},
          {"maybe_creator_user_token", fmt::format("IF(seq % 10 = 5, NULL, {})", user_of("seq < 1000000"))},
          {"maybe_creator_anonymous_visitor_token", "CONCAT('avt_', IF(seq % 10 = 5, 1, seq % 100000))"},
          {"status", "IF(seq > 1990000, 'pending', IF(seq % 9, 'complete_success', 'complete_failure'))"},
@@ -121,7 +130,12 @@ static void fill(const TestDatabase& db, bool shows_tables) {
   table("user_spend_events", 300'000,
         {{"payments_namespace", "'zentile'"},
          {"maybe_user_token", of_anybody},
+         {"event_type", "'credit_pack_purchase'"},
+         {"amount_usd_cents", "1000"},
+         {"is_production", "seq % 101 > 0"},
          {"payment_occurred_at", "NOW() - INTERVAL seq MINUTE"}});
+  // The server jumps through a key only when it knows how few values that has, which it finds out in time by itself.
+  must(Transactor(db).execute("ANALYZE TABLE user_spend_events"));
   table("prompt_context_items", 500'000,
         {{"prompt_token", "CONCAT('prompt_', seq DIV 2)"},
          {"media_token", "CONCAT('m_', seq)"},
@@ -315,6 +329,23 @@ static const Query queries[] = {
      [](auto& db) { return list_user_impersonation_requests_for_user(db, anybody, std::nullopt, 25); }},
     {"users by sign-up date", [](auto& db) { return list_users_by_signup_date_for_moderation(db, std::nullopt, 25); }},
     {"e-mail changes", [](auto& db) { return list_user_email_changes_for_user(db, "user_1", std::nullopt, 25); }},
+
+    {"a provider's pending jobs",
+     [](auto& db) { return list_pending_provider_jobs(db, InferenceJobExternalThirdParty::GrokApi); }},
+    {"videos without previews",
+     [](auto& db) { return list_video_media_files_without_thumbnails_for_job(db, 4, std::nullopt, 100); },
+     files_of_four_hours},
+    {"the same in quiet hours",
+     [](auto& db) { return list_video_media_files_without_thumbnails_for_job(db, -1, std::nullopt, 100); }},
+    {"a day's spending",
+     [](auto& db) { return aggregate_daily_spends_for_date(db, floor<days>(utc_now()) - days(1)); }},
+    {"namespaces with spending", [](auto& db) { return list_payments_namespaces_with_spend_activity(db); }},
+    {"users with spending",
+     [](auto& db) { return list_user_tokens_with_spend_activity(db, PaymentsNamespace::Zentile, anybody, 500); }},
+    {"a user's spending",
+     [](auto& db) { return list_user_spend_events_for_user(db, anybody, PaymentsNamespace::Zentile); }},
+    {"a user's last subscription",
+     [](auto& db) { return get_active_subscription_status_for_user(db, anybody, PaymentsNamespace::Zentile); }},
 };
 
 // Of the one connection that the pool has.

@@ -124,8 +124,8 @@ CREATE TABLE user_spend_events (
   UNIQUE KEY token (token),
   UNIQUE KEY payment_source_source_object_id (payment_source, source_object_id),
   KEY payment_occurred_at_id (payment_occurred_at, id),
-  KEY payments_namespace_maybe_user_token_payment_occurred_at
-    (payments_namespace, maybe_user_token, payment_occurred_at)
+  KEY namespace_is_production_maybe_user_token_payment_occurred_at
+    (payments_namespace, is_production, maybe_user_token, payment_occurred_at)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
 -- What a user paid on one day (UTC).

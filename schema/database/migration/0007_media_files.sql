@@ -61,6 +61,7 @@ CREATE TABLE media_files (
   KEY maybe_batch_token_created_at (maybe_batch_token, created_at),
   KEY maybe_source_job_token_id (maybe_source_job_token, id),
   KEY media_class_id (media_class, id),
+  KEY maybe_thumbnail_version_media_class_id (maybe_thumbnail_version, media_class, id),
   KEY media_type_id (media_type, id),
   KEY maybe_engine_category_id (maybe_engine_category, id),
   KEY created_at_maybe_origin_model_token (created_at, maybe_origin_model_token)

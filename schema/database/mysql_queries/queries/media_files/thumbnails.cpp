@@ -4,6 +4,9 @@ namespace mysql_queries {
 
 Result<std::vector<VideoMediaFileWithoutThumbnail>, DatabaseError> list_video_media_files_without_thumbnails_for_job(
     Transactor db, int32_t lookback_hours, std::optional<int64_t> maybe_cursor_id, int64_t limit) {
+  // As a subquery this would not end the walk along the key, which would go through the videos of all time.
+  auto lowest_id = TRY(db.fetch_one<uint64_t>(
+      "SELECT COALESCE(MIN(id), 0) FROM media_files WHERE created_at >= NOW() - INTERVAL ? HOUR", lookback_hours));
   return db.fetch_all<VideoMediaFileWithoutThumbnail>(R"(
       SELECT
         media.id,
@@ -17,7 +20,7 @@ Result<std::vector<VideoMediaFileWithoutThumbnail>, DatabaseError> list_video_me
         media.maybe_public_bucket_extension
       FROM media_files AS media
       LEFT JOIN generic_inference_jobs AS jobs ON jobs.token = media.maybe_source_job_token
-      WHERE media.id >= (SELECT COALESCE(MIN(id), 0) FROM media_files WHERE created_at >= NOW() - INTERVAL ? HOUR)
+      WHERE media.id >= ?
         AND media.id < ?
         AND media.media_class = 'video'
         AND media.maybe_thumbnail_version IS NULL
@@ -25,7 +28,7 @@ Result<std::vector<VideoMediaFileWithoutThumbnail>, DatabaseError> list_video_me
         AND media.mod_deleted_at IS NULL
       ORDER BY media.id DESC
       LIMIT ?)",
-                                                      lookback_hours, maybe_cursor_id.value_or(INT64_MAX), limit);
+                                                      lowest_id, maybe_cursor_id.value_or(INT64_MAX), limit);
 }
 
 Result<void, DatabaseError> update_video_media_file_with_thumbnail(Transactor db, const MediaFileToken& file,

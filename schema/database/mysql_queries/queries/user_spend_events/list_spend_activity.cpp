@@ -3,10 +3,13 @@
 namespace mysql_queries {
 
 Result<std::vector<PaymentsNamespace>, DatabaseError> list_payments_namespaces_with_spend_activity(Transactor db) {
+  // Asked in this way, the server jumps from one namespace to the next in the key.
   return db.fetch_all<PaymentsNamespace>(R"(
-      SELECT DISTINCT payments_namespace
+      SELECT payments_namespace
       FROM user_spend_events
-      WHERE maybe_user_token IS NOT NULL AND is_production = TRUE)");
+      WHERE is_production = TRUE
+      GROUP BY payments_namespace
+      HAVING MAX(maybe_user_token) IS NOT NULL)");
 }
 
 Result<std::vector<UserToken>, DatabaseError> list_user_tokens_with_spend_activity(Transactor db,
