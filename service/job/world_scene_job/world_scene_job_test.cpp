@@ -95,6 +95,24 @@ TEST_F(WorldSceneJob, StandsByWhileAnotherProcessPolls) {
   EXPECT_TRUE(new_one->wait_for_log("Job jinf_next completed successfully.")) << new_one->log();
 }
 
+TEST_F(WorldSceneJob, StopsPollingWhenItsTurnIsLostWithItsConnection) {
+  auto worker = start("10");
+  ASSERT_TRUE(worker->wait_for_log("No pending WorldScene jobs.")) << worker->log();
+  {
+    mysql::Pool rival({.url = db.url(), .max_connections = 1});
+    ASSERT_TRUE(eventually([&] {
+      auto holder = must(Transactor(db).fetch_one<uint64_t>(
+          "SELECT COALESCE(IS_USED_LOCK(CONCAT('poll worldlabs ', MD5(DATABASE()))), 0)"));
+      (void)Transactor(db).execute(fmt::format("KILL {}", holder));  // there may be none just now
+      return must(mysql_queries::try_to_lock_provider_jobs(rival, InferenceJobExternalThirdParty::WorldLabs));
+    }));
+    ASSERT_TRUE(worker->wait_for_log("standing by")) << worker->log();
+    add_job("next", 200, done(splat));
+    EXPECT_EQ(status_requests(), 0u);
+  }
+  EXPECT_TRUE(worker->wait_for_log("Job jinf_next completed successfully.")) << worker->log();
+}
+
 TEST(CoverFormat, FollowsTheEndOfThePath) {
   for (auto url : {"http://a.b/c.jpg", "http://a.b/c.jpeg#d.png"})
     EXPECT_EQ(guess_image_format_from_url(url).extension, ".jpg");

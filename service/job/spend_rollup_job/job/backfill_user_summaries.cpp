@@ -13,14 +13,14 @@ bool is_active(const UserSubscriptionStatusRow& subscription, DateTime now) {
   return (status == "active" || status == "trialing") && subscription.subscription_expires_at > now;
 }
 
-struct NamespaceBackfill {
+struct NamespacePass {
   const Worker& worker;
   const RollupSettings& settings;
   PaymentsNamespace payments_namespace;
   DateTime now;  // the same for all users of a pass
   size_t processed = 0, upserted = 0;
 
-  Result<void, DatabaseError> write_summary(const UserToken& user) const {
+  Result<void, DatabaseError> process_user(const UserToken& user) const {
     auto summary = compute_summary(TRY(list_user_spend_events_for_user(worker.mysql, user, payments_namespace)), now);
     summary.payments_namespace = payments_namespace;
     summary.user_token = user;
@@ -32,8 +32,8 @@ struct NamespaceBackfill {
     return upsert_user_spend_summary(worker.mysql, summary);
   }
 
-  void process_user(const UserToken& user) {
-    if (auto written = write_summary(user)) {
+  void process_and_count(const UserToken& user) {
+    if (auto written = process_user(user)) {
       ++upserted;
       worker.job_stats.increment_success_count();
     } else {
@@ -49,7 +49,7 @@ struct NamespaceBackfill {
   }
 
   // Fails when the users can't be listed.
-  Result<void, DatabaseError> run() {
+  Result<void, DatabaseError> backfill_namespace() {
     log_info("User-summaries: backfilling namespace '{}'…", payments_namespace);
     for (UserToken last; !worker.stop_flag.is_set();) {
       auto users = TRY(list_user_tokens_with_spend_activity(worker.mysql, payments_namespace, last,
@@ -60,7 +60,7 @@ struct NamespaceBackfill {
         break;
       }
       for (const UserToken& user : users)
-        if (!worker.stop_flag.is_set()) process_user(user);
+        if (!worker.stop_flag.is_set()) process_and_count(user);
       last = users.back();
     }
     return {};
@@ -78,13 +78,13 @@ void backfill_user_summaries(const Worker& worker, const RollupSettings& setting
                           namespaces.error());
   size_t total = 0;
   for (auto payments_namespace : *namespaces) {
-    NamespaceBackfill backfill{worker, settings, payments_namespace, now};
-    if (auto ended = backfill.run(); !ended)
+    NamespacePass pass{worker, settings, payments_namespace, now};
+    if (auto ended = pass.backfill_namespace(); !ended)
       report_failure(worker,
                      {fmt::format("User-summaries: listing users for {} failed", payments_namespace),
                       "spend-rollup: user list error", fmt::format("ns={}", payments_namespace)},
                      ended.error());
-    total += backfill.upserted;
+    total += pass.upserted;
     if (worker.stop_flag.is_set()) return;
   }
   log_info("User-summaries backfill complete: {} user(s) upserted.", total);

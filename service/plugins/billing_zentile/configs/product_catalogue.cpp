@@ -65,8 +65,9 @@ Result<ProductCatalogue> ProductCatalogue::read(const std::filesystem::path& tom
   for (auto [slug, credits, is_in_sandbox] : pack_rows) {
     bool is_in_account = is_production || is_in_sandbox;
     auto ids = TRY(ids_of(is_in_account ? account.packs : file.production.packs, slug));
-    if (is_in_account) TRY(catalogue.add(ids.product, CreditsPack{slug, credits, ids.price}));
-    catalogue.pack_prices_[slug] = ids.price;
+    CreditsPack pack{slug, credits, ids.price};
+    if (is_in_account) TRY(catalogue.add(ids.product, pack));
+    catalogue.packs_[slug] = pack;
   }
   return catalogue;
 }

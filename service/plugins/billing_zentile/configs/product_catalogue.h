@@ -30,13 +30,13 @@ class ProductCatalogue {
   // Null for what the environment's account doesn't sell.
   const StripeZentileGenericProductInfo* find_product(std::string_view stripe_product_id) const;
   // The larger packs are only in the live account, whose prices they have everywhere.
-  const std::string& price_id(ZentileCreditsPackSlug pack) const { return pack_prices_.at(pack); }
+  const std::string& price_id(ZentileCreditsPackSlug pack) const { return packs_.at(pack).stripe_price_id; }
   const std::string& price_id(ZentileSubscriptionSlug plan, PlanBillingCadence cadence) const;
 
  private:
   Result<void> add(const std::string& stripe_product_id, StripeZentileGenericProductInfo product);
 
   std::map<std::string, StripeZentileGenericProductInfo, std::less<>> by_stripe_id_;
-  std::map<ZentileCreditsPackSlug, std::string> pack_prices_;
+  std::map<ZentileCreditsPackSlug, CreditsPack> packs_;
   std::map<ZentileSubscriptionSlug, SubscriptionPlan> plans_;
 };

@@ -1,3 +1,4 @@
+#include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/testing/billing_test.h"
 
 namespace {
@@ -90,6 +91,21 @@ TEST_F(MurmelaBilling, PortalIsForCustomers) {
                                                   {"return_url", "http://localhost:7000/portal_closed"}}));
   EXPECT_EQ(visit("portal/redirect?portal_config_id=bpc_2", as_ann), "302 https://stripe.example/portal");
   EXPECT_EQ(stripe.last_parameters()["configuration"], "bpc_2");
+}
+
+TEST_F(MurmelaBilling, WhoeverLeavesForStripeIsNotRememberedAsTheyWere) {
+  http::Request request;
+  request.headers = as_ann;
+  auto is_let_in = [&] { return require_user_session({request, *server.state}).has_value(); };
+  for (std::string path : {"checkout/redirect?product=plus", "portal/redirect"}) {
+    execute("UPDATE users SET is_banned = FALSE");
+    server.state->session_checker.try_delete_session_cache(request);
+    ASSERT_TRUE(is_let_in());
+    execute("UPDATE users SET is_banned = TRUE");
+    ASSERT_TRUE(is_let_in());
+    visit(path, as_ann);
+    EXPECT_FALSE(is_let_in()) << path;
+  }
 }
 
 TEST_F(MurmelaBilling, ASubscriptionCountsFromItsPaymentToItsEnd) {

@@ -77,7 +77,7 @@ struct StripeZentileCreateSubscriptionCheckoutWithUserSignupRequest {
   reflect::Flattened<ReferralFields> referral;
 };
 
-struct GeneratedUser {
+struct UserDetails {
   std::string username, display_name;
 };
 struct SessionDetails {
@@ -86,7 +86,7 @@ struct SessionDetails {
 struct StripeZentileCreateSubscriptionCheckoutWithUserSignupResponse {
   bool success = true;
   std::string stripe_checkout_redirect_url;
-  std::optional<GeneratedUser> generated_user;
+  std::optional<UserDetails> generated_user;
   std::optional<SessionDetails> session;
 };
 using SignupResponse = StripeZentileCreateSubscriptionCheckoutWithUserSignupResponse;

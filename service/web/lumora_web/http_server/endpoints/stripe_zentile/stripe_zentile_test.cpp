@@ -109,6 +109,16 @@ TEST_F(ZentileBilling, AVisitorGetsATemporaryAccount) {
   EXPECT_FALSE(failed.headers.get("Set-Cookie"));
 }
 
+TEST_F(ZentileBilling, AVisitorsAccountTellsThatItCameFromACheckout) {
+  std::pair<std::string, std::string> sources[] = {{"https://www.getzentile.example", "zentile_get_s"},
+                                                   {"https://zentile.example", "zentile_ai_s"},
+                                                   {"https://murmela.example", "murmela"}};
+  for (const auto& [origin, source] : sources) {
+    post(signup, {{"Origin", origin}}, pro_yearly);
+    EXPECT_EQ(rows("users", "maybe_source").back(), source) << origin;
+  }
+}
+
 TEST_F(ZentileBilling, ThePortalOpensOnTheTask) {
   subscribe(PaymentsNamespace::Zentile);
   stripe.answer("GET", "/v1/subscriptions/sub_1", {.body = TestSubscription{}.json()});
@@ -138,6 +148,7 @@ TEST_F(ZentileBilling, ThePortalOpensOnTheTask) {
                       flow.empty() ? flow : leads_back}));
   }
   EXPECT_EQ(post("portal/switch_plan", as_ann, "{}"), "400 no plan supplied");
+  EXPECT_EQ(post("portal/switch_plan", as_ann, R"([null,"zentile_pro",null])"), "400 no cadence supplied");
   execute("UPDATE user_subscriptions SET maybe_stripe_subscription_id = 'sub_gone'");
   EXPECT_EQ(post("portal/switch_plan", as_ann, pro_yearly), "500");
 }
