@@ -2,6 +2,7 @@
 
 #include "api_clients/api_call.h"
 #include "lib/log/log.h"
+#include "lib/text/replace_all.h"
 #include "lib/text/text.h"
 
 using enum ApiFailure::Kind;
@@ -85,8 +86,10 @@ Result<StartGenerationSuccess, BeebleError> start_generation(const ProviderSetti
            debug(request.alpha_mode));
   auto answer = TRY(post(beeble, "switchx/generations", json::write(request)));
   log_info("Beeble start generation response: status={}", answer.status);
+  auto callback_url = request.callback_url.value_or("");
+  replace_all(answer.body, beeble_webhook_secret(callback_url), "...");  // errors keep the body, for logs and alerts
   if (answer.is_success()) return read_answer<StartGenerationSuccess>(answer, ResponseParseError);
-  return fail(handle_error_response(answer.status, answer.body, request.callback_url.value_or("")));
+  return fail(handle_error_response(answer.status, answer.body, callback_url));
 }
 
 FrameCounts extract_frame_counts(std::string_view message) {
@@ -99,6 +102,14 @@ FrameCounts extract_frame_counts(std::string_view message) {
   }
   numbers.resize(2);
   return {numbers[0], numbers[1]};
+}
+
+std::string beeble_webhook_secret(std::string_view address) {
+  constexpr size_t shortest = 16;
+  auto is_plain = [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; };
+  for (auto& [name, value] : http::parse_query(address.substr(address.find('?') + 1)))
+    if (name == "secret" && value.size() >= shortest && std::ranges::all_of(value, is_plain)) return std::move(value);
+  return "";
 }
 
 Result<BeebleWebhookPayload, json::ReadError> parse_beeble_webhook(std::string_view body) {

@@ -49,6 +49,10 @@ struct FrameCounts {
 };
 FrameCounts extract_frame_counts(std::string_view message);
 
+// Only Beeble learns the address that it is to call, and with it the "secret" in its query. Empty unless that is at
+// least 16 letters, digits, "-" and "_": no encoding changes those, so it is found wherever Beeble repeats it.
+std::string beeble_webhook_secret(std::string_view address);
+
 enum class BeebleWebhookStatus : uint8_t { Completed, Failed, Unknown };
 constexpr auto words_of(BeebleWebhookStatus) { return words("completed", "failed", "unknown"); }
 

@@ -23,6 +23,13 @@ TEST(Beeble, TellsWhatARefusalMeans) {
   }
 }
 
+TEST(Beeble, TakesOnlyASecretThatCanBeKeptOutOfLogs) {
+  EXPECT_EQ(beeble_webhook_secret("http://us/hook?a=b&secret=0123456789-abc_Z&c"), "0123456789-abc_Z");
+  for (auto address :
+       {"http://us/hook", "?secret=0123456789abcde", "?secret=0123456789abcdef/g", "?a=0123456789abcdef"})
+    EXPECT_EQ(beeble_webhook_secret(address), "") << address;
+}
+
 TEST(Beeble, TakesAnyStatusOfAWebhookButNotNone) {
   EXPECT_EQ(parse_beeble_webhook(R"({"id":"j","status":"processing"})").value().status, BeebleWebhookStatus::Unknown);
   EXPECT_FALSE(parse_beeble_webhook(R"({"id":"j"})"));

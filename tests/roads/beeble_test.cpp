@@ -12,10 +12,12 @@ namespace {
 
 using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
+const std::string secret = "0123456789abcdef";
+
 class BeebleEdit : public testing::Test {
  protected:
   BeebleEdit() {
-    server.state->beeble = {outside.url(), "our key", server.url() + "/v1/webhooks/beeble?secret=s3"};
+    server.state->beeble = {outside.url(), "our key", server.url() + "/v1/webhooks/beeble?secret=" + secret};
     server.state->media_host = {outside.url(), false};
     for (auto [name, extension] : {std::pair<std::string, std::string>("film", ".mov"), {"look", ".png"}}) {
       make_media_file(server.db, {{"public_bucket_directory_hash", name}, {"maybe_public_bucket_extension", extension}},
@@ -35,7 +37,7 @@ class BeebleEdit : public testing::Test {
     return server.ask("POST", "/v1/generate/video/edit/beeble_switchx", server.signed_in(ann),
                       fmt::format(R"({{"uuid_idempotency_token":"{}"{}}})", token, fields));
   }
-  int deliver(std::string body, std::string_view query = "?secret=s3") {
+  int deliver(std::string body, const std::string& query = "?secret=" + secret) {
     return must(http::fetch({.method = "POST",
                              .url = fmt::format("{}/v1/webhooks/beeble{}", server.url(), query),
                              .body = std::move(body)}))
@@ -99,7 +101,7 @@ TEST_F(BeebleEdit, TellsWhyItDoesNotBegin) {
 TEST_F(BeebleEdit, OnlyBeebleEndsAJob) {
   ASSERT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 200);
   std::string failed = R"({"id":"b1","status":"failed"})";
-  for (auto query : {"", "?secret=", "?secret=s"}) EXPECT_EQ(deliver(failed, query), 401);
+  for (auto query : {"", "?secret=", "?secret=0123456789abcdeF"}) EXPECT_EQ(deliver(failed, query), 401);
   EXPECT_EQ(deliver(R"({"id":"b2","status":"failed"})"), 404);
   for (auto body :
        {"\xff", "{}", R"({"id":"b1","status":"processing"})", R"({"id":"b1","status":"completed","output":{}})"})
@@ -114,6 +116,31 @@ TEST_F(BeebleEdit, OnlyBeebleEndsAJob) {
   EXPECT_THAT(jobs(), ElementsAre("beeble_queue complete_failure Unknown Beeble error"));
   server.state->beeble.webhook_url = server.url() + "/v1/webhooks/beeble";
   EXPECT_EQ(deliver(failed, ""), 401);
+}
+
+TEST_F(BeebleEdit, ItsSecretReachesNoLogAlertOrRow) {
+  auto address = server.state->beeble.webhook_url;
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 200);
+  for (auto [status, says] : {std::pair(400, "INVALID_CALLBACK_URL"), {422, "can't reach"}, {200, "no job"}}) {
+    token = generate_random_uuid();
+    start = {.status = status, .body = fmt::format(R"({{"error":{{"message":"{} {}"}}}})", says, address)};
+    EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 500);
+  }
+  EXPECT_TRUE(Transactor(server.db).execute("UPDATE generic_inference_jobs SET maybe_debug_log_event_token = 'e1'"));
+  EXPECT_EQ(deliver(address), 500);
+  for (auto [status, answer] : {std::pair("processing", 500), {"failed", 200}})
+    EXPECT_EQ(deliver(fmt::format(R"({{"id":"b1","status":"{}","error":"{}"}})", status, address)), answer);
+  EXPECT_EQ(deliver("{}", "/mistyped?a=b&secret=" + secret), 404);
+  auto pages = server.wait_for_pages(2);
+  auto written = testing::internal::GetCapturedStderr();
+
+  ASSERT_THAT(written, HasSubstr("POST /v1/webhooks/beeble/mistyped HTTP/1.1"));
+  ASSERT_EQ(pages.size(), 2);
+  for (const auto& page : pages) written += page.description.value_or("");
+  written += debug(rows("message", "debug_logs")) +
+             debug(rows("failure_reason, internal_debugging_failure_reason", "generic_inference_jobs"));
+  EXPECT_THAT(written, testing::Not(HasSubstr(secret)));
 }
 
 }  // namespace

@@ -5,6 +5,9 @@
 // Every request gets an id of its own, which its log lines and alerts carry.
 http::Middleware trace_id();
 
+// A query with a "secret" is taken out of the request's target, which is what logs show. Handlers still get it.
+http::Middleware hide_secret_query();
+
 // While the switch is on, all but health checks and callers with the bypass header get 429.
 http::Middleware pushback_filter(const StaticFeatureFlags& flags);
 

@@ -103,6 +103,27 @@ TEST_F(Seedance2p0Test, RecordsTheAccountThatTookTheOrder) {
   EXPECT_EQ(spent(), 2 * 93);
 }
 
+TEST_F(Seedance2p0Test, PagesOnceForAFailureThatIsNotTheCallers) {
+  std::vector<std::string> titles;
+  auto& pager = server.state->pager;
+  pager = Pager({}, [&](const PagerSettings&, const NotificationDetails& alert) -> Result<void> {
+    if (alert.title == "last") pager.shutdown_worker();
+    else titles.push_back(alert.title);
+    return {};
+  });
+  answers["regular"] = PartnerSite::batch(R"({"taskId":"t","orderId":"o","violationWarning":true})");
+  EXPECT_EQ(ask("").status, 400);
+  answers["regular"] = answers["whitelist"] = {.status = 500};
+  EXPECT_EQ(ask("").status, 500);
+  must(Transactor(server.db).execute("UPDATE users SET maybe_feature_flags = 'sd_wl'"));
+  EXPECT_EQ(ask("").status, 500);
+  pager.enqueue_page({.title = "last"});
+  pager.run_worker();
+  EXPECT_THAT(titles,
+              ElementsAre("Seedance 2.0 generation failed", "Seedance 2.0 generation failed (whitelist + fallback)"));
+  EXPECT_EQ(spent(), 0);
+}
+
 TEST_F(Seedance2p0Test, TakesNothingForVideosThatNobodyGets) {
   site.make_media("fox", ".jpg");
   EXPECT_EQ(server.ask("POST", "/v1/generate/video/multi_function/seedance_2p0", {}, R"({"uuid_idempotency_token":""})")

@@ -1,7 +1,6 @@
 // Beeble delivers the end of every video edit here.
 #include "api_clients/beeble_client/beeble_client.h"
 #include "lib/hashing/hashing.h"
-#include "lib/url_utils/url.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
 #include "service/web/lumora_web/http_server/endpoints/webhooks/provider_results/store_result.h"
@@ -13,23 +12,13 @@ using mysql_queries::log_failure;
 
 static constexpr WebhookSender beeble{"Beeble", "job_id", "Beeble ", DebugLogType::BeebleWebhook};
 
-static std::string secret_in(std::string_view query) {
-  for (auto& [name, value] : http::parse_query(query))
-    if (name == "secret") return std::move(value);
-  return "";
-}
-
-// Only Beeble learns the address that it is to call, and with it the secret in its query.
-static bool comes_from_beeble(Call& call) {
-  call.request.target = call.request.path;  // keeps the secret out of the access log
-  auto webhook = Url::parse(call.server.beeble.webhook_url);
-  auto secret = webhook ? secret_in(webhook->query) : "";
+static bool comes_from_beeble(const http::Request& request, const std::string& secret) {
   if (secret.empty()) {
-    log_error("Beeble webhook refused: BEEBLE_WEBHOOK_URL holds no secret");
+    log_error("Beeble webhook refused: BEEBLE_WEBHOOK_URL holds no secret of 16 or more letters and digits");
     return false;
   }
   // Comparing digests takes a time that tells nothing of the secret.
-  if (sha256_hash_bytes(secret) == sha256_hash_bytes(secret_in(call.request.query))) return true;
+  if (sha256_hash_bytes(secret) == sha256_hash_bytes(beeble_webhook_secret("?" + request.query))) return true;
   log_warn("Beeble webhook refused: it lacks the secret");
   return false;
 }
@@ -103,9 +92,11 @@ static Result<void, CommonWebError> process(const ServerState& server, const Bee
 }
 
 http::Response beeble_webhook_handler(Call& call) {
-  if (!comes_from_beeble(call)) return CommonWebError(CommonWebError::NotAuthorized).error_response();
+  auto secret = beeble_webhook_secret(call.server.beeble.webhook_url);
+  if (!comes_from_beeble(call.request, secret)) return CommonWebError(CommonWebError::NotAuthorized).error_response();
   auto delivery = WebhookDelivery::read(call, beeble);
   if (!delivery) return std::move(delivery).error();
+  delivery->hide(secret);  // a job's record may hold the address that it was given
   auto payload = delivery->parse(parse_beeble_webhook);
   if (!payload) return std::move(payload).error();
   log_info("Beeble webhook job_id: {} (status: {})", payload->id, debug(payload->status));
