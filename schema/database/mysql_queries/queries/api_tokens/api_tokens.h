@@ -5,6 +5,8 @@
 
 namespace mysql_queries {
 
+inline constexpr size_t api_tokens_of_a_user = 5;
+
 struct AvailableApiToken {
   std::string internal_token;
   std::string api_token;

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "tests/testing/test_database.h"
 
 namespace mysql_queries {
@@ -42,6 +44,17 @@ TEST_F(ApiTokensTest, FiveNewestStayEvenWithinOneSecond) {
   create("8");
   EXPECT_EQ(must(Transactor(db).fetch_one<int>("SELECT COUNT(*) FROM api_tokens WHERE deleted_at = '2026-01-03'")),
             2);  // unchanged by the pruning
+}
+
+TEST_F(ApiTokensTest, ThoseMadeAtTheSameMomentDoNotDeleteEachOther) {
+  for (int round = 0; round < 20; ++round) {
+    const UserToken user(fmt::format("user_{}", round));
+    {
+      std::vector<std::jthread> clients;
+      for (int i = 0; i < 5; ++i) clients.emplace_back([&, i] { create(fmt::format("{}_{}", round, i), user); });
+    }
+    ASSERT_THAT(live(user), testing::SizeIs(5));
+  }
 }
 
 TEST_F(ApiTokensTest, AreListedOldestFirst) {

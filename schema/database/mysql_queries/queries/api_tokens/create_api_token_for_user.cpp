@@ -1,3 +1,4 @@
+#include "schema/database/mysql_queries/in_list.h"
 #include "schema/database/mysql_queries/queries/api_tokens/api_tokens.h"
 
 namespace mysql_queries {
@@ -21,16 +22,18 @@ Result<void> create_api_token_for_user(Transactor db, const NewApiToken& token) 
   if (auto inserted = insert_token(db, token); !inserted)
     return fail("Error creating API token: " + debug(inserted.error()));
 
-  // The new token stays whatever the clocks say.
-  mysql::Parameters parameters{token.ip_address, token.user_token, token.api_token};
-  auto newest = TRY(list_available_api_tokens_for_user(db, token.user_token));
-  for (const auto& kept : newest) parameters.emplace_back(kept.api_token);
-  TRY(db.execute(fmt::format(R"(
+  // Only those that were seen go, so that a token which is made meanwhile stays. So does the new one, whatever the
+  // clocks say.
+  auto surplus = TRY(db.fetch_all<std::string>(
+      "SELECT api_token FROM api_tokens WHERE user_token = ? AND deleted_at IS NULL ORDER BY created_at DESC, id DESC",
+      token.user_token));
+  surplus.erase(surplus.begin(), surplus.begin() + std::min(surplus.size(), api_tokens_of_a_user));
+  std::erase(surplus, token.api_token.text);
+  TRY(execute_in(db, R"(
       UPDATE api_tokens
       SET deleted_at = CURRENT_TIMESTAMP, ip_address_last_update = ?
-      WHERE user_token = ? AND deleted_at IS NULL AND api_token NOT IN (?, {}))",
-                             mysql::placeholders(newest.size())),
-                 parameters));
+      WHERE deleted_at IS NULL AND api_token IN ({}))",
+                 {token.ip_address}, surplus));
   return {};
 }
 

@@ -8,8 +8,8 @@ Result<std::vector<AvailableApiToken>> list_available_api_tokens_for_user(Transa
       FROM api_tokens
       WHERE user_token = ? AND deleted_at IS NULL
       ORDER BY created_at DESC, id DESC
-      LIMIT 5)",
-                                                    user));
+      LIMIT ?)",
+                                                    user, api_tokens_of_a_user));
   std::ranges::reverse(tokens);
   return tokens;
 }
