@@ -64,6 +64,7 @@ TEST_F(MediaUploads, RecordingsAreToldFromFiles) {
   for (const auto& [source, name, recorded] : cases) {
     auto fields = new_token();
     fields.emplace_back("source", source);
+    fields.emplace_back("title", "no UTF-8 \xE9, and nothing that is read here");
     EXPECT_THAT(post("upload_image", fields, File{name, png}), StartsWith("200"));
     EXPECT_EQ(last("media_source") + " " + last("event_type", "firehose_entries"), recorded);
   }
@@ -75,6 +76,7 @@ TEST_F(MediaUploads, Refusals) {
   std::tuple<std::string, Fields, std::optional<File>, std::string> cases[] = {
       {"upload", {{"uuid_idempotency_token", "undefined"}}, wav, "no uuid"},
       {"upload", {{"uuid_idempotency_token", "short"}}, wav, "idempotency token does not match the expected format"},
+      {"upload", {{"dataset_token", "\xE9"}}, wav, "bad request"},
       {"upload", new_token(), File{"a", ""}, "missing file contents"},
       {"upload", new_token(), File{"a", "9 letters"}, "bad request"},
       {"upload", new_token(), File{"a", "ten letters"}, "unknown mimetype: None"},

@@ -105,7 +105,7 @@ template <const auto& allowed_mime_types>
 Result<UploadAudioSuccessResponse, MediaFileUploadError> handle_upload(Call& call) {
   auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized));
   TRY(rate_limit_upload(call, uploader));
-  auto form = TRY(drain_multipart_request(call));
+  auto form = TRY(drain_media_upload_request(call));
   if (!form.uuid_idempotency_token) return refuse_upload("no uuid");
 
   // A client that tries again gets what it has stored the first time.

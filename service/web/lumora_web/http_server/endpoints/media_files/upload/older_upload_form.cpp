@@ -11,24 +11,29 @@ struct TextField {
   std::string_view name;
   std::optional<std::string> OlderUploadForm::*value;
 };
-constexpr TextField text_fields[] = {
+using TextFields = std::span<const TextField>;
+
+constexpr TextField media_file_fields[] = {
     {"uuid_idempotency_token", &OlderUploadForm::uuid_idempotency_token},
     {"title", &OlderUploadForm::title},
     {"visibility", &OlderUploadForm::visibility},
     {"source", &OlderUploadForm::source},
     {"maybe_generation_provider", &OlderUploadForm::maybe_generation_provider},
 };
+constexpr TextField media_upload_fields[] = {
+    {"uuid_idempotency_token", &OlderUploadForm::uuid_idempotency_token},
+    {"dataset_token", &OlderUploadForm::dataset_token},
+    {"source", &OlderUploadForm::source},
+};
 
-Result<void> take(http::FormPart part, OlderUploadForm& form) {
+Result<void> take(http::FormPart part, TextFields text_fields, OlderUploadForm& form) {
   auto field = std::ranges::find(text_fields, part.name, &TextField::name);
-  if (field != std::end(text_fields)) form.*field->value = TRY(read_multipart_field_as_text(part));
+  if (field != text_fields.end()) form.*field->value = TRY(read_multipart_field_as_text(part));
   else form.file = TRY(checked_multipart_file(std::move(part)));
   return {};
 }
 
-}  // namespace
-
-Result<OlderUploadForm, MediaFileUploadError> drain_multipart_request(const Call& call) {
+Result<OlderUploadForm, MediaFileUploadError> read_fields(const Call& call, TextFields text_fields) {
   http::FormFields wanted{.fields = {{"file", true}}};
   for (const auto& field : text_fields) wanted.fields.push_back({field.name});
   auto parts = http::read_form(call.request, wanted);
@@ -42,12 +47,22 @@ Result<OlderUploadForm, MediaFileUploadError> drain_multipart_request(const Call
   OlderUploadForm form;
   for (auto& part : *parts) {
     auto name = part.name;
-    auto taken = take(std::move(part), form);
+    auto taken = take(std::move(part), text_fields, form);
     if (taken) continue;
     log_warn("Error reading {}: {}", name, taken.error().debug());
     return refuse_upload("bad request");
   }
   return form;
+}
+
+}  // namespace
+
+Result<OlderUploadForm, MediaFileUploadError> drain_multipart_request(const Call& call) {
+  return read_fields(call, media_file_fields);
+}
+
+Result<OlderUploadForm, MediaFileUploadError> drain_media_upload_request(const Call& call) {
+  return read_fields(call, media_upload_fields);
 }
 
 Result<CheckedOlderUpload, MediaFileUploadError> check_older_upload(const Call& call, OlderUploadForm& form) {
