@@ -195,8 +195,7 @@ struct UserFeatureFlagsChange {
   std::optional<UserToken> maybe_actor_user_token;
   std::string actor_ip_address;
 };
-// Also writes an audit log. On the pool the flags stay changed when that fails.
+// Also writes an audit log.
 Result<void> set_user_feature_flags(mysql::Transaction& transaction, const UserFeatureFlagsChange& change);
-Result<void> set_user_feature_flags(const mysql::Pool& pool, const UserFeatureFlagsChange& change);
 
 }  // namespace mysql_queries
