@@ -10,6 +10,10 @@ namespace mysql_queries {
 
 // For the condition of a read that shows nothing deleted.
 inline constexpr std::string_view row_is_live = "m.user_deleted_at IS NULL AND m.mod_deleted_at IS NULL";
+// What follows the other conditions of a read that shows deleted rows to some.
+inline std::string and_live_unless(bool can_see_deleted) {
+  return can_see_deleted ? "" : fmt::format(" AND {}", row_is_live);
+}
 
 struct RecordSource {
   struct Field {

@@ -9,7 +9,7 @@ static Result<std::vector<Record>, DatabaseError> fetch(Transactor db, const std
                                                         bool can_see_deleted) {
   if (tokens.empty()) return {};
   auto sql = fmt::format("{}WHERE m.token IN ({})", select_media_files<Record>(), mysql::placeholders(tokens.size()));
-  if (!can_see_deleted) sql += fmt::format(" AND {}", row_is_live);
+  sql += and_live_unless(can_see_deleted);
   return db.fetch_all<Record>(sql, mysql::Parameters(tokens.begin(), tokens.end()));
 }
 

@@ -25,9 +25,9 @@ Result<std::optional<ModelCategory>, DatabaseError> get_category_by_token(Transa
       db.fetch_optional<ModelCategory>(select_categories() + "WHERE m.token = ? AND creator.token IS NOT NULL", token));
 }
 
-static void add(Conditions& conditions, Including including, std::string_view excluded, std::string_view ordinary) {
-  if (including == Including::Exclude) conditions.add(ordinary);
-  if (including == Including::Only) conditions.add(excluded);
+static void add(Conditions& conditions, ViewState view, std::string_view excluded, std::string_view ordinary) {
+  if (view == ViewState::Exclude) conditions.add(ordinary);
+  if (view == ViewState::Only) conditions.add(excluded);
 }
 
 Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db, const ModelCategoryFilter& filter) {

@@ -31,12 +31,12 @@ struct ModelCategory {
 // In whatever state it is, but none whose creator is gone.
 Result<std::optional<ModelCategory>, DatabaseError> get_category_by_token(Transactor db, std::string_view token);
 
-enum class Including : uint8_t { Exclude, Include, Only };
-constexpr auto words_of(Including) { return words("exclude", "include", "only"); }
+enum class ViewState : uint8_t { Exclude, Include, Only };
+constexpr auto words_of(ViewState) { return words("exclude", "include", "only"); }
 struct ModelCategoryFilter {
   std::optional<model_categories::ModelType> maybe_model_type;
-  Including deleted = Including::Exclude;
-  Including unapproved = Including::Exclude;
+  ViewState deleted = ViewState::Exclude;
+  ViewState unapproved = ViewState::Exclude;
 };
 // In no particular order.
 Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db, const ModelCategoryFilter& filter);

@@ -7,7 +7,7 @@
 namespace mysql_queries {
 namespace {
 
-using enum Including;
+using enum ViewState;
 using testing::UnorderedElementsAre;
 
 class ModelCategoriesTest : public testing::Test {
@@ -25,7 +25,7 @@ class ModelCategoriesTest : public testing::Test {
               with_defaults(std::move(columns),
                             {{"token", token}, {"name", token}, {"creator_user_token", ann}, {"model_type", "tts"}}));
   }
-  std::vector<std::string> list(Including deleted, Including unapproved) {
+  std::vector<std::string> list(ViewState deleted, ViewState unapproved) {
     std::vector<std::string> tokens;
     for (const auto& category : must(list_categories(db, {model_categories::ModelType::Tts, deleted, unapproved})))
       tokens.push_back(category.category_token);

@@ -8,8 +8,8 @@ template <class Record>
 static Result<std::optional<Record>, DatabaseError> find(Transactor db, const RecordSource& source,
                                                          std::string_view key, std::string_view value,
                                                          bool can_see_deleted) {
-  auto live = can_see_deleted ? "" : fmt::format(" AND {}", row_is_live);
-  auto statement = fmt::format("{}WHERE m.{} = ?{}", select_records<Record>(source), key, live);
+  auto statement =
+      fmt::format("{}WHERE m.{} = ?{}", select_records<Record>(source), key, and_live_unless(can_see_deleted));
   return log_failure(LogLevel::Error, "Error fetching weights by token", db.fetch_optional<Record>(statement, value));
 }
 

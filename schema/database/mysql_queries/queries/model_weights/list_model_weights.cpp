@@ -36,12 +36,11 @@ Result<WeightsByUserPage, DatabaseError> list_weights_by_creator_username(Transa
 
 Result<std::vector<RetrievedModelWeight>, DatabaseError> list_weights_by_tokens(
     Transactor db, const std::vector<ModelWeightToken>& tokens, bool can_see_deleted) {
-  auto weights = TRY(
-      fetch_in<RetrievedModelWeight>(db,
-                                     fmt::format("{}WHERE m.creator_set_visibility = 'public'{} AND m.token IN ({{}})",
-                                                 select_records<RetrievedModelWeight>(model_weights),
-                                                 can_see_deleted ? "" : fmt::format(" AND {}", row_is_live)),
-                                     {}, tokens));
+  auto weights = TRY(fetch_in<RetrievedModelWeight>(
+      db,
+      fmt::format("{}WHERE m.creator_set_visibility = 'public'{} AND m.token IN ({{}})",
+                  select_records<RetrievedModelWeight>(model_weights), and_live_unless(can_see_deleted)),
+      {}, tokens));
   sort_like(tokens, weights, [](const RetrievedModelWeight& weight) { return weight.title.token; });
   return weights;
 }

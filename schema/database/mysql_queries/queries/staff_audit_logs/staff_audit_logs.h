@@ -15,7 +15,7 @@ struct StaffAuditLog {
 };
 Result<StaffAuditLogToken, DatabaseError> insert_staff_audit_log(Transactor db, const StaffAuditLog& entry);
 
-struct StaffAuditLogDetails {
+struct StaffAuditLogResponse {
   StaffAuditLogToken token;
   std::string audit_action;
   std::optional<std::string> maybe_entity_type;
@@ -30,7 +30,7 @@ struct StaffAuditLogDetails {
 };
 struct StaffAuditLogListItem {
   uint64_t id;
-  StaffAuditLogDetails details;
+  StaffAuditLogResponse details;
 };
 // Newest first; the next page holds only smaller ids than the cursor.
 Result<std::vector<StaffAuditLogListItem>, DatabaseError> list_staff_audit_logs(Transactor db,

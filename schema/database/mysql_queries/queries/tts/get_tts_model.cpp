@@ -11,8 +11,8 @@ struct TtsModelRow {
 
 Result<std::optional<TtsModelRecord>, DatabaseError> get_tts_model_by_token(Transactor db, std::string_view token,
                                                                             bool can_see_deleted) {
-  auto live = can_see_deleted ? "" : fmt::format(" AND {}", row_is_live);
-  auto statement = fmt::format("{}WHERE m.token = ?{}", select_records<TtsModelRow>(tts_models), live);
+  auto statement =
+      fmt::format("{}WHERE m.token = ?{}", select_records<TtsModelRow>(tts_models), and_live_unless(can_see_deleted));
   auto row =
       TRY(log_failure(LogLevel::Warn, "tts model query error", db.fetch_optional<TtsModelRow>(statement, token)));
   if (!row) {

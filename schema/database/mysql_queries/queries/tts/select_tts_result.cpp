@@ -31,9 +31,9 @@ static constexpr RecordSource::Join joins[] = {
 Result<std::optional<TtsResultRecordForResponse>, DatabaseError> select_tts_result_by_token(Transactor db,
                                                                                             std::string_view token,
                                                                                             bool can_see_deleted) {
-  auto live = can_see_deleted ? "" : fmt::format(" AND {}", row_is_live);
-  auto statement = fmt::format("{}WHERE m.token = ?{}",
-                               select_records<TtsResultRecordForResponse>({"tts_results", fields, joins}), live);
+  auto statement =
+      fmt::format("{}WHERE m.token = ?{}", select_records<TtsResultRecordForResponse>({"tts_results", fields, joins}),
+                  and_live_unless(can_see_deleted));
   auto found = TRY(log_failure(LogLevel::Warn, "tts result query error",
                                db.fetch_optional<TtsResultRecordForResponse>(statement, token)));
   if (!found) log_warn("tts result not found: {}", token);

@@ -31,7 +31,7 @@ Result<bool, DatabaseError> redeem_user_impersonation_request(mysql::Transaction
                                                               std::string_view presented_secret,
                                                               std::string_view ip_address);
 
-struct UserImpersonationRequestDetails {
+struct UserImpersonationRequestResponse {
   UserToken impersonator_user_token;
   std::string impersonator_username;
   std::string impersonator_display_name;
@@ -46,7 +46,7 @@ struct UserImpersonationRequestDetails {
 };
 struct UserImpersonationRequestListItem {
   uint64_t id;
-  UserImpersonationRequestDetails details;
+  UserImpersonationRequestResponse details;
 };
 // Newest first; the next page holds only smaller ids than the cursor.
 Result<std::vector<UserImpersonationRequestListItem>, DatabaseError> list_user_impersonation_requests(

@@ -20,8 +20,8 @@ static constexpr RecordSource vocoder_models{"vocoder_models", fields, joins};
 Result<std::optional<VocoderModelRecord>, DatabaseError> get_vocoder_model_by_token(Transactor db,
                                                                                     std::string_view token,
                                                                                     bool can_see_deleted) {
-  auto live = can_see_deleted ? "" : fmt::format(" AND {}", row_is_live);
-  auto statement = fmt::format("{}WHERE m.token = ?{}", select_records<VocoderModelRecord>(vocoder_models), live);
+  auto statement = fmt::format("{}WHERE m.token = ?{}", select_records<VocoderModelRecord>(vocoder_models),
+                               and_live_unless(can_see_deleted));
   auto found = TRY(log_failure(LogLevel::Warn, "vocoder model query error",
                                db.fetch_optional<VocoderModelRecord>(statement, token)));
   if (!found) log_warn("vocoder model not found: {}", token);

@@ -7,7 +7,7 @@ struct EmailChangeRow {
   uint64_t id;
   std::string old_email, new_email, ip_address;
   DateTime created_at;
-  UserEmailChangeUser user;
+  ModeratorUserEmailChangeUserSummary user;
   std::optional<UserToken> changer_token;  // absent, like the other three, when nobody is known
   std::optional<std::string> changer_username, changer_display_name, changer_gravatar_hash;
 };

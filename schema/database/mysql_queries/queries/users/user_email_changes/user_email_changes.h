@@ -14,7 +14,7 @@ struct NewUserEmailChange {
 };
 Result<void, DatabaseError> insert_user_email_change(Transactor db, const NewUserEmailChange& change);
 
-struct UserEmailChangeUser {
+struct ModeratorUserEmailChangeUserSummary {
   UserToken user_token;
   std::string username;
   std::string display_name;
@@ -22,8 +22,8 @@ struct UserEmailChangeUser {
 };
 struct UserEmailChangeRow {
   uint64_t id;
-  UserEmailChangeUser user;
-  std::optional<UserEmailChangeUser> maybe_changed_by_user;
+  ModeratorUserEmailChangeUserSummary user;
+  std::optional<ModeratorUserEmailChangeUserSummary> maybe_changed_by_user;
   std::string old_email;
   std::string new_email;
   std::string ip_address;

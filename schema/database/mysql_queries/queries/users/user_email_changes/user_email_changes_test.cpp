@@ -39,14 +39,17 @@ TEST(UserEmailChanges, AreListedNewestFirstWithWhoeverMadeThem) {
   EXPECT_THAT(new_emails(older), ElementsAre("a"));
   EXPECT_EQ(older[0].old_email, "old@example.com");
   EXPECT_EQ(older[0].ip_address, "10.0.0.1");
-  EXPECT_EQ(debug(older[0].user),
-            fmt::format("UserEmailChangeUser {{ user_token: {}, username: \"ann\", display_name: \"Ms ann\", "
-                        "gravatar_hash: \"hash_ann\" }}",
-                        debug(ann)));
-  EXPECT_EQ(debug(older[0].maybe_changed_by_user),
-            fmt::format("Some(UserEmailChangeUser {{ user_token: {}, username: \"mod\", display_name: \"Ms mod\", "
-                        "gravatar_hash: \"hash_mod\" }})",
-                        debug(mod)));
+  EXPECT_EQ(
+      debug(older[0].user),
+      fmt::format("ModeratorUserEmailChangeUserSummary {{ user_token: {}, username: \"ann\", display_name: \"Ms ann\", "
+                  "gravatar_hash: \"hash_ann\" }}",
+                  debug(ann)));
+  EXPECT_EQ(
+      debug(older[0].maybe_changed_by_user),
+      fmt::format(
+          "Some(ModeratorUserEmailChangeUserSummary {{ user_token: {}, username: \"mod\", display_name: \"Ms mod\", "
+          "gravatar_hash: \"hash_mod\" }})",
+          debug(mod)));
   EXPECT_THAT(list(older[0].id, 2), IsEmpty());
 }
 

@@ -4,7 +4,7 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
-using mysql_queries::Including, mysql_queries::log_failure;
+using mysql_queries::ViewState, mysql_queries::log_failure;
 using enum LogLevel;
 
 struct EditCategoryRequest {
@@ -59,7 +59,7 @@ static Result<http::Response, CommonWebError> delete_category(Call& call, PathVa
 http::Response delete_category_handler(Call& call) { return answer(call, delete_category); }
 
 struct ListTtsCategoriesForModerationQueryParams {
-  std::optional<Including> deleted, unapproved;
+  std::optional<ViewState> deleted, unapproved;
 };
 
 struct ListTtsCategoriesForModerationResponse {
@@ -71,8 +71,8 @@ static Result<ListTtsCategoriesForModerationResponse, CommonWebError> list_tts_c
     Call& call, Query<ListTtsCategoriesForModerationQueryParams> query) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "no permission to edit categories"));
   mysql_queries::ModelCategoryFilter filter{.maybe_model_type = model_categories::ModelType::Tts,
-                                            .deleted = query->deleted.value_or(Including::Exclude),
-                                            .unapproved = query->unapproved.value_or(Including::Include)};
+                                            .deleted = query->deleted.value_or(ViewState::Exclude),
+                                            .unapproved = query->unapproved.value_or(ViewState::Include)};
   auto rows = TRY(log_failure(Warn, "DB error", list_categories(call.server.mysql, filter)));
   log_warn("Number of categories: {}", rows.size());
   ListTtsCategoriesForModerationResponse response;

@@ -59,17 +59,15 @@ struct ListUsersResponse {
   std::vector<mysql_queries::UserForList> users;
 };
 
+enum class ListUsersErrorType : uint8_t { ServerError, Unauthorized };
+constexpr auto words_of(ListUsersErrorType) { return words("ServerError", "Unauthorized"); }
+
 struct ListUsersErrorResponse {
   bool success = false;
-  std::string error_type, error_message;
+  ListUsersErrorType error_type = ListUsersErrorType::ServerError;
+  std::string error_message = "server error";
 
-  static ListUsersErrorResponse unauthorized() {
-    return {.error_type = "Unauthorized", .error_message = "unauthorized"};
-  }
-  static ListUsersErrorResponse server_error() {
-    return {.error_type = "ServerError", .error_message = "server error"};
-  }
-  int status_code() const { return error_type == "Unauthorized" ? 401 : 500; }
+  int status_code() const { return error_type == ListUsersErrorType::Unauthorized ? 401 : 500; }
   http::Response error_response() const { return serialize_as_json_error(*this); }
 };
 
@@ -77,10 +75,11 @@ struct ListUsersErrorResponse {
 static Result<ListUsersResponse, ListUsersErrorResponse> list_users(Call& call) {
   auto caller = require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to list users");
   if (!caller && caller.error().kind() == CommonWebError::NotAuthorized)
-    return fail(ListUsersErrorResponse::unauthorized());
-  if (!caller) return fail(ListUsersErrorResponse::server_error());
+    return fail(
+        ListUsersErrorResponse{.error_type = ListUsersErrorType::Unauthorized, .error_message = "unauthorized"});
+  if (!caller) return fail(ListUsersErrorResponse{});
   auto users = log_failure(LogLevel::Warn, "Query error", mysql_queries::list_users(call.server.mysql));
-  if (!users) return fail(ListUsersErrorResponse::server_error());
+  if (!users) return fail(ListUsersErrorResponse{});
   return ListUsersResponse{.users = *std::move(users)};
 }
 http::Response list_users_handler(Call& call) { return answer(call, list_users); }

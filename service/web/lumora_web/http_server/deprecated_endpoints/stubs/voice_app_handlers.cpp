@@ -1,6 +1,5 @@
 // What the desktop app of the older voice site still asks. Its reports are thrown away, and its content is built in.
 #include "lib/text/text.h"
-#include "schema/database/mysql_queries/log_failure.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -96,10 +95,7 @@ static std::vector<AppFeature> features_of(std::string_view username) {
 }
 
 static Result<AppPlansResponse, CommonWebError> get_app_plans(Call& call) {
-  auto session = mysql_queries::log_failure(LogLevel::Warn, "Session checker error",
-                                            call.server.session_checker.maybe_get_user_session_extended(call.request));
-  if (!session) return fail(CommonWebError::from_error(session.error()));
-  const auto& user = *session;
+  auto user = TRY(find_user_session_extended(call));
   if (!user) return AppPlansResponse{};
   AppPlansResponse response{.features = features_of(user->username)};
   for (const auto& plan : user->subscription_plans)

@@ -73,7 +73,7 @@ http::Response moderator_user_session_impersonation_request_handler(Call& call) 
 
 struct ListImpersonationRequestsSuccessResponse {
   bool success = true;
-  std::vector<mysql_queries::UserImpersonationRequestDetails> impersonation_requests;
+  std::vector<mysql_queries::UserImpersonationRequestResponse> impersonation_requests;
   std::optional<std::string> maybe_cursor;
 };
 

@@ -11,7 +11,7 @@ using mysql_queries::DebugLogRow, mysql_queries::log_failure;
 
 struct ListStaffAuditLogsSuccessResponse {
   bool success = true;
-  std::vector<mysql_queries::StaffAuditLogDetails> audit_logs;
+  std::vector<mysql_queries::StaffAuditLogResponse> audit_logs;
   std::optional<std::string> maybe_cursor;
 };
 

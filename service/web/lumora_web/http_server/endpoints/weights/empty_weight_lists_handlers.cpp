@@ -38,14 +38,14 @@ struct SearchModelWeightsRequest {
 };
 
 template <class Request>
-static FixedResult search_model_weights(Call&, Request) {
+static FixedResult search_model_weights_impl(Call&, Request) {
   return json_response(R"({"success":true,"weights":[]})");
 }
 
 http::Response list_featured_weights_handler(Call& call) { return answer(call, list_featured_weights); }
 http::Response search_model_weights_http_get_handler(Call& call) {
-  return answer(call, search_model_weights<Query<SearchModelWeightsRequest>>);
+  return answer(call, search_model_weights_impl<Query<SearchModelWeightsRequest>>);
 }
 http::Response search_model_weights_http_post_handler(Call& call) {
-  return answer(call, search_model_weights<SearchModelWeightsRequest>);
+  return answer(call, search_model_weights_impl<SearchModelWeightsRequest>);
 }
