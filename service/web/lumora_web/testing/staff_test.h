@@ -3,6 +3,7 @@
 #include <regex>
 
 #include "service/web/lumora_web/testing/two_users_test.h"
+#include "tests/testing/rows_as_text.h"
 #include "tests/testing/support.h"
 
 using testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::IsEmpty, testing::Not, testing::SizeIs;
@@ -27,10 +28,8 @@ class StaffTest : public TwoUsersTest {
   }
   static std::string value(const std::string& reply, const std::string& key) { return values(reply, key).at(0); }
 
-  // The columns of each row, with blanks between them and without those that are NULL.
   std::vector<std::string> rows(std::string_view columns, std::string_view from) const {
-    return must(
-        Transactor(server.db).fetch_all<std::string>(fmt::format("SELECT CONCAT_WS(' ', {}) FROM {}", columns, from)));
+    return rows_as_text(server.db, columns, from);
   }
   void execute(std::string_view sql) const { must(Transactor(server.db).execute(sql)); }
 

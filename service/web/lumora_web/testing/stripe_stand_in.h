@@ -4,6 +4,7 @@
 #include "lib/text/hex.h"
 #include "lib/time/time.h"
 #include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/rows_as_text.h"
 #include "tests/testing/stand_in.h"
 
 using Parameters = std::map<std::string, std::string>;
@@ -63,8 +64,7 @@ class StripeStandIn : public StandIn {
   SetEnvironment address_{"STRIPE_API_URL", url()};
 };
 
-// The rows of a table in their order, each as its columns with blanks between them; what is NULL is left out.
+// The rows of a table in their order.
 inline std::vector<std::string> rows_of(const TestDatabase& db, std::string_view table, std::string_view columns) {
-  return must(Transactor(db).fetch_all<std::string>(
-      fmt::format("SELECT CONCAT_WS(' ', {}) FROM {} ORDER BY id", columns, table)));
+  return rows_as_text(db, columns, fmt::format("{} ORDER BY id", table));
 }

@@ -2,6 +2,7 @@
 #include "lib/random/random.h"
 #include "lib/time/time.h"
 #include "service/web/lumora_web/testing/two_users_test.h"
+#include "tests/testing/rows_as_text.h"
 
 using testing::HasSubstr;
 using testing::Not;
@@ -98,10 +99,8 @@ class LegacyJobs : public TwoUsersTest {
   std::string order(const Endpoint& endpoint, const http::Headers& who, const std::string& further_fields = {}) {
     return send(endpoint, who, endpoint.least_fields + (further_fields.empty() ? "" : ",") + further_fields);
   }
-  // Those that aren't NULL.
   std::string newest(std::string_view columns, std::string_view table = "generic_inference_jobs") {
-    return must(Transactor(server.db).fetch_one<std::string>(
-        fmt::format("SELECT CONCAT_WS(' ', {}) FROM {} ORDER BY id DESC LIMIT 1", columns, table)));
+    return newest_row_as_text(server.db, columns, table);
   }
   http::Headers as_user_with(Columns columns) {
     return server.signed_in(make_user(server.db, {.columns = std::move(columns)}));

@@ -1,6 +1,7 @@
 #include "lib/hashing/hashing.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/media.h"
+#include "tests/testing/rows_as_text.h"
 
 using testing::StartsWith;
 
@@ -16,10 +17,8 @@ class MediaUploads : public Uploads {
     return fmt::format("{} {}", response.status, response.body);
   }
   static Fields new_token() { return {{"uuid_idempotency_token", generate_random_uuid()}}; }
-  // Those that aren't NULL.
   std::string last(std::string_view columns, std::string_view table = "media_uploads") {
-    return must(Transactor(server.db).fetch_one<std::string>(
-        fmt::format("SELECT CONCAT_WS(' ', {}) FROM {} ORDER BY id DESC LIMIT 1", columns, table)));
+    return newest_row_as_text(server.db, columns, table);
   }
 
   const File wav{"a.wav", make_media({"-f", "lavfi", "-i", "sine=duration=1"}, "wav")};

@@ -1,0 +1,12 @@
+#pragma once
+// What a test finds stored: a row reads as its columns with blanks between them, and what is NULL is left out.
+#include "tests/testing/test_database.h"
+
+// `from` is a table, with conditions or an order if need be.
+inline std::vector<std::string> rows_as_text(Transactor db, std::string_view columns, std::string_view from) {
+  return must(db.fetch_all<std::string>(fmt::format("SELECT CONCAT_WS(' ', {}) FROM {}", columns, from)));
+}
+
+inline std::string newest_row_as_text(Transactor db, std::string_view columns, std::string_view table) {
+  return rows_as_text(db, columns, fmt::format("{} ORDER BY id DESC LIMIT 1", table)).at(0);
+}
