@@ -42,7 +42,5 @@ static OmniGenModelsResponse<OmniGenAudioModelDetails> build_omni_gen_audio_mode
   return audio.serving_all();
 }
 
-const OmniGenModelsResponse<OmniGenAudioModelDetails>& offered_audio_models() {
-  static const auto offer = build_omni_gen_audio_models();
-  return offer;
-}
+const OmniGenModelsResponse<OmniGenAudioModelDetails> OMNI_GEN_AUDIO_MODELS_AND_PROVIDERS =
+    build_omni_gen_audio_models();

@@ -137,7 +137,5 @@ static OmniGenModelsResponse<OmniGenImageModelDetails> build_omni_gen_image_mode
                          Seedream5p0ProUltra, NanoBanana, NanoBanana2, NanoBananaPro});
 }
 
-const OmniGenModelsResponse<OmniGenImageModelDetails>& offered_image_models() {
-  static const auto offer = build_omni_gen_image_models();
-  return offer;
-}
+const OmniGenModelsResponse<OmniGenImageModelDetails> OMNI_GEN_IMAGE_MODELS_AND_PROVIDERS =
+    build_omni_gen_image_models();

@@ -94,7 +94,4 @@ static OmniGenModelsResponse<OmniGenMeshModelDetails> build_omni_gen_mesh_models
   return meshes.serving_all();
 }
 
-const OmniGenModelsResponse<OmniGenMeshModelDetails>& offered_mesh_models() {
-  static const auto offer = build_omni_gen_mesh_models();
-  return offer;
-}
+const OmniGenModelsResponse<OmniGenMeshModelDetails> OMNI_GEN_MESH_MODELS_AND_PROVIDERS = build_omni_gen_mesh_models();

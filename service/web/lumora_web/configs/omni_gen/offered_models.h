@@ -3,8 +3,8 @@
 // and defaults outside their options included.
 #include "schema/zentile_api_defs/omni_gen/models.h"
 
-const OmniGenModelsResponse<OmniGenVideoModelDetails>& offered_video_models();
-const OmniGenModelsResponse<OmniGenImageModelDetails>& offered_image_models();
-const OmniGenModelsResponse<OmniGenAudioModelDetails>& offered_audio_models();
-const OmniGenModelsResponse<OmniGenMeshModelDetails>& offered_mesh_models();
-const OmniGenModelsResponse<OmniGenSplatModelDetails>& offered_splat_models();
+extern const OmniGenModelsResponse<OmniGenVideoModelDetails> OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS;
+extern const OmniGenModelsResponse<OmniGenImageModelDetails> OMNI_GEN_IMAGE_MODELS_AND_PROVIDERS;
+extern const OmniGenModelsResponse<OmniGenAudioModelDetails> OMNI_GEN_AUDIO_MODELS_AND_PROVIDERS;
+extern const OmniGenModelsResponse<OmniGenMeshModelDetails> OMNI_GEN_MESH_MODELS_AND_PROVIDERS;
+extern const OmniGenModelsResponse<OmniGenSplatModelDetails> OMNI_GEN_SPLAT_MODELS_AND_PROVIDERS;

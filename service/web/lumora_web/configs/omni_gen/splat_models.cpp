@@ -25,7 +25,5 @@ static OmniGenModelsResponse<OmniGenSplatModelDetails> build_omni_gen_splat_mode
   return splats.serving_all();
 }
 
-const OmniGenModelsResponse<OmniGenSplatModelDetails>& offered_splat_models() {
-  static const auto offer = build_omni_gen_splat_models();
-  return offer;
-}
+const OmniGenModelsResponse<OmniGenSplatModelDetails> OMNI_GEN_SPLAT_MODELS_AND_PROVIDERS =
+    build_omni_gen_splat_models();

@@ -478,7 +478,5 @@ static OmniGenModelsResponse<OmniGenVideoModelDetails> build_omni_gen_video_mode
        Kling21Pro,  Kling21Master, Kling2p5TurboPro, Kling2p6Pro,    Kling3p0Pro,    Kling3p0Standard});
 }
 
-const OmniGenModelsResponse<OmniGenVideoModelDetails>& offered_video_models() {
-  static const auto offer = build_omni_gen_video_models();
-  return offer;
-}
+const OmniGenModelsResponse<OmniGenVideoModelDetails> OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS =
+    build_omni_gen_video_models();

@@ -39,7 +39,7 @@ std::string field(std::string_view key, const std::optional<T>& value) {
 }
 
 TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
-  for (const auto& entry : offered_video_models().models) {
+  for (const auto& entry : OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS.models) {
     auto fields = model_and_prompt(entry) + field("aspect_ratio", entry.aspect_ratio_default) +
                   field("resolution", entry.resolution_default) + field("bitrate", entry.bitrate_default) +
                   field("output_format", entry.output_format_default) +
@@ -59,7 +59,7 @@ TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
 }
 
 TEST_F(UnifiedGenerationTest, EveryOfferedImageModelIsOrderedAtItsQuotedPrice) {
-  for (const auto& entry : offered_image_models().models) {
+  for (const auto& entry : OMNI_GEN_IMAGE_MODELS_AND_PROVIDERS.models) {
     auto fields = model_and_prompt(entry) + field("resolution", entry.resolution_default) +
                   field("quality", entry.default_quality) + field("image_batch_count", entry.batch_size_default);
     expect_priced_and_ordered(
@@ -74,11 +74,11 @@ TEST_F(UnifiedGenerationTest, EveryOfferedImageModelIsOrderedAtItsQuotedPrice) {
 }
 
 TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
-  for (const auto& entry : offered_audio_models().models)
+  for (const auto& entry : OMNI_GEN_AUDIO_MODELS_AND_PROVIDERS.models)
     expect_priced_and_ordered("audio",
                               model_and_prompt(entry) + field("sample_rate_hz", entry.sample_rate_hz_default) +
                                   (entry.audio_references_supported ? R"(,"audio_media_tokens":["m_song"])" : ""));
-  for (const auto& entry : offered_mesh_models().models) {
+  for (const auto& entry : OMNI_GEN_MESH_MODELS_AND_PROVIDERS.models) {
     if (entry.mesh_input_supported)
       expect_priced_and_ordered("mesh",
                                 fmt::format(R"("model":"{}","input_mesh_media_token":"m_statue")", entry.model));
@@ -86,7 +86,7 @@ TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
     if (entry.text_prompt_supported && entry.image_input_supported)
       expect_priced_and_ordered("mesh", model_and_prompt(entry));
   }
-  for (const auto& entry : offered_splat_models().models)
+  for (const auto& entry : OMNI_GEN_SPLAT_MODELS_AND_PROVIDERS.models)
     expect_priced_and_ordered(
         "splat",
         model_and_prompt(entry) + (entry.text_prompt_supported ? "" : R"(,"reference_image_media_tokens":["m_fox"])"));

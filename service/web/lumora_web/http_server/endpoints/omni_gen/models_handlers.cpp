@@ -37,7 +37,7 @@ static void remove_output_formats(VideoModels& offer) {
 // Features only trim the list: whoever knows the other models may order them.
 static Result<VideoModels, CommonWebError> list_video_models(Call& call, Query<OmniGenModelsQuery>) {
   auto features = TRY(features_of_caller(call));
-  VideoModels offer = offered_video_models();
+  VideoModels offer = OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS;
   if (!can_see_minimax(features))
     remove_models(offer, {CommonVideoModel::MinimaxH3Turbo, CommonVideoModel::MinimaxH3Ultra});
   if (!features.can_use_quicktime()) remove_output_formats(offer);
@@ -45,11 +45,17 @@ static Result<VideoModels, CommonWebError> list_video_models(Call& call, Query<O
 }
 
 static Result<ImageModels, CommonWebError> list_image_models(Call&, Query<OmniGenModelsQuery>) {
-  return offered_image_models();
+  return OMNI_GEN_IMAGE_MODELS_AND_PROVIDERS;
 }
 
 http::Response omni_gen_video_models_handler(Call& call) { return answer(call, list_video_models); }
 http::Response omni_gen_image_models_handler(Call& call) { return answer(call, list_image_models); }
-http::Response omni_gen_audio_models_handler(Call&) { return json_response(json::write(offered_audio_models())); }
-http::Response omni_gen_mesh_models_handler(Call&) { return json_response(json::write(offered_mesh_models())); }
-http::Response omni_gen_splat_models_handler(Call&) { return json_response(json::write(offered_splat_models())); }
+http::Response omni_gen_audio_models_handler(Call&) {
+  return json_response(json::write(OMNI_GEN_AUDIO_MODELS_AND_PROVIDERS));
+}
+http::Response omni_gen_mesh_models_handler(Call&) {
+  return json_response(json::write(OMNI_GEN_MESH_MODELS_AND_PROVIDERS));
+}
+http::Response omni_gen_splat_models_handler(Call&) {
+  return json_response(json::write(OMNI_GEN_SPLAT_MODELS_AND_PROVIDERS));
+}

@@ -51,11 +51,15 @@ static mysql_queries::JobCostEstimates job_cost_estimates(const GenerationCostEs
 
 // ---- the provider ----
 
+namespace {
+
 // Which of our accounts at the partner site may order a model, and the queue by which that account is followed.
 struct PartnerAccount {
   VezeroAccount account;
   VezeroWebQueue queue;
 };
+
+}  // namespace
 
 static PartnerAccount partner_account_of(const UnifiedGeneration& generation) {
   using enum CommonModelType;

@@ -71,11 +71,15 @@ static Result<Builder, CommonWebError> hydrate_to_router_request(const Request& 
 
 // ---- what our own worker makes ----
 
+namespace {
+
 struct FirstPartyVideo {
   FirstPartyMinimaxH3Model model;
   std::optional<uint16_t> duration_seconds;
   std::optional<uint32_t> credits;  // free without
 };
+
+}  // namespace
 
 static std::optional<FirstPartyVideo> first_party_video(const Builder& builder) {
   using enum CommonResolution;
