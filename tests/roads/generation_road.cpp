@@ -1,7 +1,9 @@
 #include "tests/roads/generation_road.h"
 
+#include "lib/files/temporary_file.h"
 #include "lib/http_client/http_client.h"
 #include "lib/random/random.h"
+#include "service/media_storage/media_storage.h"
 
 namespace {
 
@@ -65,6 +67,23 @@ std::string GenerationRoad::outcome(const InferenceJobToken& job) {
     if (ended) return *ended;
   }
   return "still pending";
+}
+
+MediaFileToken GenerationRoad::upload_picture(std::string_view png) {
+  auto file = must(TemporaryFile::create(png));
+  return must(store_media_file(server.state->mysql, server.state->public_bucket,
+                               {.file = file.path(),
+                                .prefix = "image_",
+                                .extension = ".png",
+                                .row = {.media_type = MediaFileType::Png,
+                                        .origin_category = MediaFileOriginCategory::Upload,
+                                        .media_class = MediaFileClass::Image,
+                                        .maybe_mime_type = "image/png",
+                                        .maybe_creator_user_token = ann}}));
+}
+
+uint64_t GenerationRoad::balance() {
+  return must(Transactor(server.db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets"));
 }
 
 std::string GenerationRoad::fetch_result(const InferenceJobToken& job) {

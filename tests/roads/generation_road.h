@@ -16,6 +16,9 @@ class GenerationRoad : public testing::Test {
   std::string outcome(const InferenceJobToken& job);
   // As clients do: by the link in the job's status.
   std::string fetch_result(const InferenceJobToken& job);
+  // A file in her library with these bytes, as if she had uploaded it.
+  MediaFileToken upload_picture(std::string_view png);
+  uint64_t balance();
 
   RunningServer server;
   UserToken ann = make_user(server.db);

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/roads/generation_road.h"
+#include "tests/testing/media.h"
 #include "tools/servers/provider_stand_in/fal_stand_in.h"
 
 namespace {
@@ -39,6 +40,23 @@ TEST_F(Generation, ThroughTheUnifiedApiMakesAFilmOfAPicture) {
   auto film = generate_unified(
       "video", fmt::format(R"("model":"kling_2p6_pro","prompt":"it runs","start_frame_image_media_token":"{}")", file));
   EXPECT_EQ(outcome(film), "complete_success mp4 640 2000");
+}
+
+TEST_F(Generation, ThroughTheUnifiedApiMakesSoundsMeshesAndSplats) {
+  auto picture = upload_picture(make_picture("png"));
+  auto sound = generate_unified("audio", R"("model":"seed_audio_1p0","prompt":"a fox barks")");
+  auto mesh = generate_unified("mesh", fmt::format(R"("model":"meshy_v6","front_image_media_token":"{}")", picture));
+  auto splat =
+      generate_unified("splat", fmt::format(R"("model":"triposplat","reference_image_media_tokens":["{}"])", picture));
+  EXPECT_THAT(outcome(sound), testing::StartsWith("complete_success mp3"));
+  EXPECT_EQ(outcome(mesh), "complete_success glb");
+  EXPECT_EQ(outcome(splat), "complete_success ply");
+  EXPECT_THAT(fetch_result(sound), testing::StartsWith("ID3"));
+  EXPECT_THAT(fetch_result(mesh), testing::StartsWith("glTF"));
+  EXPECT_THAT(fetch_result(splat), testing::StartsWith("ply"));
+  EXPECT_THAT(must(Transactor(server.db).fetch_all<std::string>(
+                  "SELECT media_class FROM media_files WHERE maybe_cover_image_media_file_token = ?", picture)),
+              testing::UnorderedElementsAre("mesh", "splat"));
 }
 
 TEST_F(Generation, TellsClientsWhereTheResultIs) {

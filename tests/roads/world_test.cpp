@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/roads/generation_road.h"
+#include "tests/testing/media.h"
 #include "tests/testing/running_program.h"
 #include "tests/testing/stand_in.h"
 
@@ -25,16 +26,26 @@ class WorldGeneration : public GenerationRoad {
              {"WORLDLABS_API_KEY", "key"},
              {"WORLDLABS_POLL_INTERVAL_MILLIS", "20"}}};
   }
-  uint64_t balance() { return must(Transactor(server.db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")); }
+  void operation_ends_with_a_den() {
+    world_labs.answer("GET", "/den.spz", {.body = "a million splats"});
+    operation_answers(fmt::format(
+        R"("done":true,"response":{{"world_id":"w","assets":{{"splats":{{"spz_urls":{{"full_res":"{}/den.spz"}}}}}}}})",
+        world_labs.url()));
+  }
+  void offer_upload(const std::string& asset) {
+    world_labs.answer(
+        "POST", "/marble/v1/media-assets:prepare_upload",
+        {.body = fmt::format(R"({{"media_asset":{{"media_asset_id":"{0}","file_name":"f","kind":"image"}},)"
+                             R"("upload_info":{{"upload_url":"{1}/{0}","upload_method":"PUT"}}}})",
+                             asset, world_labs.url())});
+    world_labs.answer("PUT", "/" + asset, {.status = 200});
+  }
 
   StandIn world_labs;
 };
 
 TEST_F(WorldGeneration, EndsWithASplatThatClientsCanFetch) {
-  world_labs.answer("GET", "/den.spz", {.body = "a million splats"});
-  operation_answers(fmt::format(
-      R"("done":true,"response":{{"world_id":"w","assets":{{"splats":{{"spz_urls":{{"full_res":"{}/den.spz"}}}}}}}})",
-      world_labs.url()));
+  operation_ends_with_a_den();
   auto worker = start_worker();
   auto world = generate("splat/worldlabs_marble_0p1_mini", "a den");
   EXPECT_EQ(outcome(world), "complete_success spz") << worker.log();
@@ -42,11 +53,34 @@ TEST_F(WorldGeneration, EndsWithASplatThatClientsCanFetch) {
   EXPECT_EQ(balance(), credits - 18);
 }
 
+TEST_F(WorldGeneration, ThroughTheUnifiedApiIsMadeOfCopiesOfHerPictures) {
+  auto front = make_picture("png"), back = make_media({"-f", "lavfi", "-i", "color", "-frames:v", "1"}, "png");
+  for (auto asset : {"front", "back"}) offer_upload(asset);
+  auto world =
+      generate_unified("splat", fmt::format(R"("model":"marble_1p1","reference_image_media_tokens":["{}","{}"])",
+                                            upload_picture(front), upload_picture(back)));
+  auto sent = world_labs.requests();
+  ASSERT_EQ(sent.size(), 5);
+  EXPECT_EQ(sent[1].body, front);
+  EXPECT_EQ(sent[3].body, back);
+  EXPECT_THAT(sent[4].body, testing::ContainsRegex(R"("multi-image".*"front".*"back")"));
+
+  operation_ends_with_a_den();
+  auto worker = start_worker();
+  EXPECT_EQ(outcome(world), "complete_success spz") << worker.log();
+  EXPECT_EQ(fetch_result(world), "a million splats");
+  EXPECT_EQ(balance(), credits - 167);
+}
+
 TEST_F(WorldGeneration, ThatFailsIsRefunded) {
   operation_answers(R"("done":true,"error":{"code":3,"message":"Please modify your prompt."})");
   auto world = generate("splat/worldlabs_marble_0p1_mini", "a den");
   EXPECT_EQ(balance(), credits - 18);
   auto worker = start_worker();
+  EXPECT_EQ(outcome(world), "complete_failure model_rules_violation") << worker.log();
+  EXPECT_EQ(balance(), credits);
+
+  world = generate_unified("splat", R"("model":"marble_1p1","prompt":"a den")");
   EXPECT_EQ(outcome(world), "complete_failure model_rules_violation") << worker.log();
   EXPECT_EQ(balance(), credits);
 }

@@ -4,10 +4,10 @@
 #include "lib/hashing/hashing.h"
 #include "lib/json/json.h"
 #include "lib/log/log.h"
-#include "lib/process/process.h"
 #include "lib/random/random.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/hex.h"
+#include "tools/servers/provider_stand_in/sample_results.h"
 
 namespace {
 
@@ -23,14 +23,24 @@ struct Accepted {
 struct ResultFileEntry {
   std::string url, content_type, file_name;
 };
-struct ImagesPayload {
-  std::vector<ResultFileEntry> images;
-};
-struct VideoPayload {
-  ResultFileEntry video;
+
+struct ResultKind {
+  std::vector<std::string_view> words;  // of which a model's address has one
+  std::string payload_key, ending, content_type;
+  Result<void> (*write)(const std::filesystem::path& file);
 };
 
 }  // namespace
+
+static const ResultKind pictures{{}, "images", ".png", "image/png", write_picture};
+// The first that fits counts.
+static const ResultKind other_kinds[] = {
+    {{"video", "veo", "vidu", "flux-3", "minimax", "seedance", "sora"}, "video", ".mp4", "video/mp4", write_film},
+    {{"audio"}, "audio", ".mp3", "audio/mpeg", write_sound},
+    {{"splat"}, "model_mesh", ".ply", "application/octet-stream", write_splat},
+    {{"3d"}, "model_glb", ".glb", "model/gltf-binary", write_mesh},
+};
+
 static constexpr std::string_view refusal_payload =
     R"({"detail":[{"loc":["body","prompt"],"type":"content_policy_violation",)"
     R"("msg":"The content could not be processed because it contained material flagged by a content checker."}]})";
@@ -40,10 +50,10 @@ struct FalStandIn::Job {
   std::string own_url;  // as the caller reached it
   Submission submission;
 
-  bool is_video() const {
-    return std::ranges::any_of(
-        std::to_array<std::string_view>({"video", "veo", "vidu", "flux-3", "minimax", "seedance", "sora"}),
-        [&](auto word) { return endpoint_id.contains(word); });
+  const ResultKind& kind() const {
+    for (const ResultKind& kind : other_kinds)
+      if (std::ranges::any_of(kind.words, [&](auto word) { return endpoint_id.contains(word); })) return kind;
+    return pictures;
   }
   bool is_refused() const { return submission.prompt.value_or("").contains("please fail"); }
 };
@@ -110,30 +120,17 @@ void FalStandIn::work(const Job& job) const {
 }
 
 Result<std::string> FalStandIn::payload(const Job& job) const {
+  const ResultKind& kind = job.kind();
   auto make = [&]() -> Result<ResultFileEntry> {
-    auto name = TRY(make_result(job));
-    return ResultFileEntry{fmt::format("{}/files/{}", job.own_url, name), job.is_video() ? "video/mp4" : "image/png",
-                           name};
+    auto name = generate_random_uuid() + kind.ending;
+    TRY(kind.write(results_->path() / name));
+    return ResultFileEntry{fmt::format("{}/files/{}", job.own_url, name), kind.content_type, name};
   };
-  if (job.is_video()) return json::write(VideoPayload{TRY(make())});
-  ImagesPayload pictures;
-  for (uint32_t i = 0; i < job.submission.num_images.value_or(1); ++i) pictures.images.push_back(TRY(make()));
-  return json::write(pictures);
-}
-
-// Colours that run into each other, different every time. Gives the file's name.
-Result<std::string> FalStandIn::make_result(const Job& job) const {
-  auto name = generate_random_uuid() + (job.is_video() ? ".mp4" : ".png");
-  auto source = fmt::format("gradients=size={}:rate=24:duration=2:seed={}", job.is_video() ? "640x360" : "768x768",
-                            random_below(1u << 31));
-  process::Command command{.arguments = {"ffmpeg", "-v", "error", "-f", "lavfi", "-i", source}};
-  auto add = [&](std::initializer_list<std::string> more) { command.arguments.insert(command.arguments.end(), more); };
-  if (job.is_video()) add({"-pix_fmt", "yuv420p", "-movflags", "+faststart"});
-  else add({"-pix_fmt", "rgb24", "-frames:v", "1"});
-  add({(results_->path() / name).string()});
-  auto ended = TRY(process::run(command));
-  if (!ended.is_success()) return fail("ffmpeg: " + ended.error_output);
-  return name;
+  auto under_its_key = [&](const auto& value) { return json::write(std::map{std::pair{kind.payload_key, value}}); };
+  if (&kind != &pictures) return under_its_key(TRY(make()));
+  std::vector<ResultFileEntry> files;
+  for (uint32_t i = 0; i < job.submission.num_images.value_or(1); ++i) files.push_back(TRY(make()));
+  return under_its_key(files);
 }
 
 // Like fal, again until it is taken: the sender may be slower in noting the job than this program in finishing it.
@@ -144,7 +141,7 @@ void FalStandIn::deliver(const Job& job, const std::string& body) const {
     if (taken && taken->is_success()) return log_info("{}: delivered to {}", job.request_id, job.webhook_url);
     log_warn("{}: not delivered to {}: {}", job.request_id, job.webhook_url,
              taken ? fmt::format("HTTP {}", taken->status) : taken.error().message);
-    runtime::sleep_for(attempt * settings_.working_time);
+    runtime::sleep_for((1 << attempt) * settings_.working_time);
   }
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Plays fal for developers and tests: takes work into its queue, makes a small picture or film of its own and delivers
-// it to the webhook, signed. A prompt with the words "please fail" is refused by its content checker.
+// Plays fal for developers and tests: takes work into its queue, makes a small result of the model's kind and
+// delivers it to the webhook, signed. A prompt with the words "please fail" is refused by its content checker.
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/http_client/http_client.h"
 #include "lib/http_server/http_server.h"
@@ -30,7 +30,6 @@ class FalStandIn {
   http::Response result_file(std::string_view name) const;
   void work(const Job& job) const;
   Result<std::string> payload(const Job& job) const;
-  Result<std::string> make_result(const Job& job) const;
   void deliver(const Job& job, const std::string& body) const;
 
   Settings settings_;
