@@ -1,5 +1,5 @@
 // A route with one prepared SELECT by a unique key, against the same statement run by threads with nothing but the
-// client library.
+// client library, and what a server reaches that adds nothing to them.
 #include <mysql.h>
 
 #include <thread>
@@ -69,6 +69,32 @@ static Ask connect_to_mysql(const ServiceUrl& url) {
   return [client, select](unsigned number) { select_one(select, token_of(number)); };
 }
 
+// What the second round trip alone costs: a thread a client, which runs the statement whenever bytes arrive and gives a
+// fixed answer. Returns its address.
+static std::string start_bare_server(const ServiceUrl& url) {
+  int listener = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+  socklen_t size = sizeof address;
+  auto* plain = reinterpret_cast<sockaddr*>(&address);
+  check(
+      bind(listener, plain, size) == 0 && listen(listener, SOMAXCONN) == 0 && getsockname(listener, plain, &size) == 0,
+      "listen");
+  auto serve = [url](int client) {
+    constexpr std::string_view answer = "HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n";
+    auto select = connect_to_mysql(url);
+    char request[4096];
+    for (unsigned number = client; recv(client, request, sizeof request, 0) > 0; ++number) {
+      select(number);
+      send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
+    }
+    close(client);
+  };
+  std::thread([=] {
+    for (int client; (client = accept(listener, nullptr, nullptr)) >= 0;) std::thread(serve, client).detach();
+  }).detach();
+  return fmt::format("127.0.0.1:{}", ntohs(address.sin_port));
+}
+
 int main() {
   TestDatabase db;
   db.insert_many("users", users, {{"token", "CONCAT('user_', seq - 1)"}, {"user_role_slug", "'user'"}});
@@ -82,8 +108,12 @@ int main() {
     requests.push_back(fmt::format("GET /users/{} HTTP/1.1\r\nHost: localhost\r\n\r\n", token_of(i)));
 
   auto url = must(parse_service_url(db.url(), "mysql", 3306));
-  compare("requests/s of a route with one SELECT; bare connections", 0.7,
-          Clients(0, [&] { return connect_to_server(server.address(), requests); }),
-          Clients(0, [&] { return connect_to_mysql(url); }));
+  auto asking = [&](std::string address) {
+    return Clients(0, [&, address] { return connect_to_server(address, requests); });
+  };
+  Clients bare_connections(0, [&] { return connect_to_mysql(url); });
+  compare("requests/s of a route with one SELECT; bare connections", 0.7, asking(server.address()), bare_connections);
+  compare("the same of a server that only passes it on; bare connections", 0.7, asking(start_bare_server(url)),
+          bare_connections);
   server.stop();
 }
