@@ -3,16 +3,13 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
 #define ROUTE(method, pattern, handler, others) http::Response handler(Call& call);
-#define MISSING(method, pattern, handler, others)
 #include "service/web/lumora_web/http_server/routes/routes.inc"
 #undef ROUTE
-#undef MISSING
 
 http::Response default_route_404(Call& call);
 
 static constexpr EndpointRoute routes[] = {
-#define ROUTE(method, pattern, handler, others) {#method, pattern, #handler, handler, http::OtherMethods::others},
-#define MISSING(method, pattern, handler, others) {#method, pattern, #handler, nullptr, http::OtherMethods::others},
+#define ROUTE(method, pattern, handler, others) {#method, pattern, handler, http::OtherMethods::others},
 #include "service/web/lumora_web/http_server/routes/routes.inc"
 };
 
@@ -32,8 +29,7 @@ http::Router endpoint_router(ServerState& server) {
   auto with_state = [&server](http::Response (*handler)(Call&)) {
     return [&server, handler](http::Request& request) { return run(handler, {request, server}); };
   };
-  for (const auto& route : routes)
-    if (route.handler) router.add({route.method, route.pattern, with_state(route.handler), route.others});
+  for (const auto& route : routes) router.add({route.method, route.pattern, with_state(route.handler), route.others});
   // Paths that no endpoint has, though a placeholder beside them would take them.
   for (auto pattern : {"/v1/tags/media_file", "/v1/tags/media_files"})
     for (auto method : {"GET", "POST", "DELETE"})

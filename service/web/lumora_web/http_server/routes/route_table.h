@@ -6,8 +6,8 @@
 #include "service/web/lumora_web/http_server/answer.h"
 
 struct EndpointRoute {
-  std::string_view method, pattern, handler_name;
-  http::Response (*handler)(Call&);  // null while it is still to be written
+  std::string_view method, pattern;
+  http::Response (*handler)(Call&);
   http::OtherMethods others;
 };
 std::span<const EndpointRoute> endpoint_routes();
