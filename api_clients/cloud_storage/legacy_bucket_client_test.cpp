@@ -1,11 +1,13 @@
 #include "api_clients/cloud_storage/legacy_bucket_client.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <fstream>
 
 #include "api_clients/bucket_client/bucket_client.h"
+#include "lib/files/filesys/filesys.h"
+#include "lib/files/temporary_file.h"
+#include "tests/testing/test_database.h"
 
 // The store checks signatures and body hashes.
 static std::string setting(const char* name) {
@@ -20,31 +22,22 @@ static LegacyBucketClient client(std::optional<std::string> root_path, std::stri
                                      std::move(root_path), std::chrono::seconds(10));
 }
 
-struct TemporaryFile {
-  std::filesystem::path path = testing::TempDir() + "bucket_client_" + std::to_string(getpid());
-  ~TemporaryFile() { std::filesystem::remove(path); }
-  std::string content() const {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
-};
-
 TEST(LegacyBucketClient, StoresBelowTheRootPathAndReadsBack) {
   auto rooted = client("public", setting("SECRET_KEY")), plain = client(std::nullopt, setting("SECRET_KEY"));
   EXPECT_EQ(rooted.get_rooted_object_name("a/b.wav"), "public/a/b.wav");
   EXPECT_EQ(plain.get_rooted_object_name("a/b.wav"), "a/b.wav");
 
-  TemporaryFile file;
+  auto file = must(TemporaryFile::create());
   std::string large(3'000'000, 'x');
-  std::ofstream(file.path) << large;
-  auto stored = rooted.upload_filename_with_content_type("a/b c+ü.wav", file.path, "audio/wav");
+  std::ofstream(file.path()) << large;
+  auto stored = rooted.upload_filename_with_content_type("a/b c+ü.wav", file.path(), "audio/wav");
   ASSERT_TRUE(stored) << stored.error().display();
   ASSERT_TRUE(plain.upload_file("/a/empty", ""));
 
-  ASSERT_TRUE(plain.download_file_to_disk("public/a/b c+ü.wav", file.path));
-  EXPECT_EQ(file.content(), large);
-  ASSERT_TRUE(plain.download_file_to_disk("a/empty", file.path));
-  EXPECT_EQ(file.content(), "");
+  ASSERT_TRUE(plain.download_file_to_disk("public/a/b c+ü.wav", file.path()));
+  EXPECT_EQ(must(filesys::file_read_bytes(file.path())), large);
+  ASSERT_TRUE(plain.download_file_to_disk("a/empty", file.path()));
+  EXPECT_EQ(must(filesys::file_read_bytes(file.path())), "");
 
   auto answer = http::fetch({.url = fmt::format("{}/{}/public/a/b%20c%2B%C3%BC.wav",
                                                 setting("S3_COMPATIBLE_ENDPOINT_URL"), plain.bucket_name())});
@@ -54,15 +47,15 @@ TEST(LegacyBucketClient, StoresBelowTheRootPathAndReadsBack) {
 
 TEST(LegacyBucketClient, ReportsRefusals) {
   auto stranger = client(std::nullopt, "wrong"), known = client(std::nullopt, setting("SECRET_KEY"));
-  TemporaryFile file;
-  std::ofstream(file.path) << "x";
+  auto file = must(TemporaryFile::create());
+  std::ofstream(file.path()) << "x";
   EXPECT_TRUE(
       stranger.upload_file_with_content_type("a", "x", "text/plain").error().display().starts_with("upload failed: "));
-  EXPECT_FALSE(stranger.upload_filename("a", file.path));
+  EXPECT_FALSE(stranger.upload_filename("a", file.path()));
   EXPECT_FALSE(known.upload_filename("a", "/none"));
-  std::filesystem::remove(file.path);
-  EXPECT_EQ(known.download_file_to_disk("no/such", file.path).error().display(), "File not found in bucket: no/such");
-  EXPECT_FALSE(std::filesystem::exists(file.path));
+  std::filesystem::remove(file.path());
+  EXPECT_EQ(known.download_file_to_disk("no/such", file.path()).error().display(), "File not found in bucket: no/such");
+  EXPECT_FALSE(std::filesystem::exists(file.path()));
 }
 
 TEST(BucketClient, NeedsItsSettings) {
