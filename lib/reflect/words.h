@@ -50,14 +50,13 @@ struct OlderWord {
   constexpr OlderWord(std::string_view word, E value) : word(word), value(static_cast<size_t>(value)) {}
 };
 
-// "Hidden" for Visibility::Hidden, as the compiler spells it; "(Visibility)7" for a value without a name.
+// The compiler spells a value "Visibility::Hidden", or "(Visibility)7" if it has no name.
 template <auto Value>
-constexpr std::string_view spelled_value() {
+constexpr bool has_name() {
   std::string_view text = __PRETTY_FUNCTION__;
   text = text.substr(text.find("Value = ") + 8);
   text = text.substr(0, text.find_first_of(";]"));
-  if (text.front() == '(') return text;
-  return text.substr(text.rfind(':') + 1);
+  return text[text.find_last_of(":)")] == ':';
 }
 
 // All values in one text, taken apart at run time: that costs the compiler far less than a name at a time.
@@ -95,8 +94,8 @@ std::span<const std::string_view> names() {
     return names;
   } else {
     constexpr size_t count = Words<E>::words.size();
-    static_assert(spelled_value<static_cast<E>(count - 1)>().front() != '(', "more words than values");
-    static_assert(spelled_value<static_cast<E>(count)>().front() == '(', "fewer words than values");
+    static_assert(has_name<static_cast<E>(count - 1)>(), "more words than values");
+    static_assert(!has_name<static_cast<E>(count)>(), "fewer words than values");
     static const auto names = []<size_t... I>(std::index_sequence<I...>) {
       return split_names(spelled_values<static_cast<E>(I)...>(), count);
     }
