@@ -42,7 +42,7 @@ TEST(ArcTtlSieve, FindsRoomWhenEverythingWasAskedFor) {
 
 TEST(ArcTtlSieve, ReplacesValuesAndSharesThemWithItsCopies) {
   auto cache = *Cache::with_capacity_and_ttl_duration(1, 1h);
-  auto copy = cache;
+  auto copy = cache;  // NOLINT(performance-unnecessary-copy-initialization)
   cache.store_copy('a', 1);
   copy.store_copy('a', 2);
   EXPECT_EQ(cache.get_copy('a'), 2);

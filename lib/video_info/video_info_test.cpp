@@ -131,7 +131,7 @@ TEST(VideoInfo, ReadsTheOtherServices) {
   EXPECT_FALSE(dreamina->signer_org_id);
   EXPECT_FALSE(DreaminaInfo::from_bytes(R"({"product":"Dreamina"})"));
 
-  for (auto [text, version] :
+  for (const auto& [text, version] :
        std::vector<std::pair<const char*, std::optional<std::string>>>{{"kling-v2.1-master", "2.1-master"},
                                                                        {"kling 1.6 pro", "1.6"},
                                                                        {"kling2 1.6", std::nullopt},

@@ -499,7 +499,7 @@ TEST(RouterBuildTest, NoOptionGetsAVideoForLessThanItsProviderTakes) {
   for (auto model : all_variants<CommonVideoModel>())
     for (auto resolution : any_or_none<CommonResolution>())
       for (uint16_t seconds = 0; seconds <= 31; ++seconds)
-        for (auto frame : {std::optional<MediaRef>(), std::optional<MediaRef>(MediaFileToken("m"))}) {
+        for (const auto& frame : {std::optional<MediaRef>(), std::optional<MediaRef>(MediaFileToken("m"))}) {
           Video video{.model = model,
                       .start_frame = frame,
                       .resolution = resolution,

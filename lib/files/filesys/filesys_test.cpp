@@ -24,7 +24,7 @@ TEST(Files, ReadsWhatWasWritten) {
 
 TEST(Files, AreWrittenCheckedAndDeleted) {
   auto file = TemporaryFile::create("something longer").value();
-  auto path = file.path();
+  const auto& path = file.path();
   ASSERT_TRUE(filesys::file_write_bytes(path, "short"));
   EXPECT_EQ(filesys::file_read_bytes(path), "short");
   EXPECT_TRUE(filesys::file_write_bytes("/dev/full", "x").error().display().ends_with("No space left on device"));

@@ -98,7 +98,10 @@ Result<std::optional<VideoTrack>> read_video_track(std::string_view track) {
   video.microseconds = in_units(length.duration, 1'000'000, length.time_scale);
   auto samples = TRY(find_box(TRY(find_box(media, "minf")), "stbl"));
   uint64_t sample_count = TRY(number(TRY(find_box(samples, "stsz")), 8, 4));
-  if (uint64_t millis = video.microseconds / 1000) video.frame_rate = static_cast<double>(sample_count * 1000 / millis);
+  if (uint64_t millis = video.microseconds / 1000) {
+    uint64_t whole_frames_a_second = sample_count * 1000 / millis;  // 29.97 is reported as 29
+    video.frame_rate = static_cast<double>(whole_frames_a_second);
+  }
   TRY(read_size(track, samples, video));
   return video;
 }

@@ -79,7 +79,7 @@ TEST(DecodeSound, KnowsAFormatByItsContent) {
   for (auto format : {".wav", ".flac", ".mp3", ".aac", ".m4a"}) {
     auto file = must(TemporaryFile::create(make_media({"-f", "lavfi", "-i", "sine=d=1:r=22050"}, format)));
     auto sound = must(decode_sound(file.path()));
-    EXPECT_NEAR(sound->size(), sample_rate * channels, sample_rate / 4) << format;
+    EXPECT_NEAR(sound->size(), sample_rate * channels, sample_rate / 4.0) << format;
     EXPECT_GT(std::ranges::max(*sound), 1000) << format;
   }
   EXPECT_FALSE(decode_sound(must(TemporaryFile::create("no sound")).path()));

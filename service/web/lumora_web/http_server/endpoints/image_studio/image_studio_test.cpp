@@ -35,7 +35,7 @@ TEST_F(ImageStudio, AJobTakesImagesUntilItHasSucceeded) {
   EXPECT_EQ(newest("media_type, origin_product_category, maybe_source_job_token, maybe_creator_user_token, "
                    "maybe_frame_width, maybe_public_bucket_prefix"),
             R"(["jpg", "image_studio", "jinf_1", "user_ann", 80, "image_"])");
-  for (auto broken : {"data:image/jpeg;base64," + base64_encode(jpeg), base64_encode("words")})
+  for (const auto& broken : {"data:image/jpeg;base64," + base64_encode(jpeg), base64_encode("words")})
     EXPECT_EQ(report("jinf_1", "complete_success", {broken}), 500);
   EXPECT_EQ(progress(), "pending 1");
 

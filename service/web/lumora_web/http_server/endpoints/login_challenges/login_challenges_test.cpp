@@ -180,7 +180,7 @@ TEST_F(LoginChallengesTest, RequestsAreSmallAndFew) {
   EXPECT_EQ(ask("create", device, body_of(1024)).status, 200);
   for (int call = 2; call <= 10; ++call) EXPECT_EQ(ask("create", device, "[]").status, 200);
   EXPECT_EQ(ask("create", device, "[]").status, 429);
-  for (std::string token : {std::string("short"), std::string(43, 'A')}) {
+  for (const auto& token : {std::string("short"), std::string(43, 'A')}) {
     device_token = token;
     EXPECT_EQ(poll().status, 401);
   }

@@ -24,7 +24,7 @@ class ZentileBilling : public BillingTest {
                           {"line_items[0][price]", price},
                           {"line_items[0][quantity]", "1"},
                           {"automatic_tax[enabled]", "true"}};
-    for (auto place : {std::string("metadata"), what_comes_of_it + "[metadata]"})
+    for (const auto& place : {std::string("metadata"), what_comes_of_it + "[metadata]"})
       parameters.insert({{place + "[user_token]", "user_ann"},
                          {place + "[username]", "ann"},
                          {place + "[email]", "ann@example.com"}});
