@@ -19,7 +19,7 @@ void set_filter(std::string_view filter);
 void set_style(std::string_view style);
 bool is_enabled(LogLevel level, std::string_view target);
 void write(LogLevel level, std::string_view target, std::string_view message);
-// "lumora_web::startup" for service/web/lumora_web/startup.cpp.
+// "lumora_web::http_server::serve" for service/web/lumora_web/http_server/serve.cpp.
 std::string_view target_of(const char* file);
 
 template <class... A>

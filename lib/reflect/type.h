@@ -350,7 +350,7 @@ std::string one_of(std::span<const std::string_view> words);
 
 }  // namespace reflect
 
-// The {:?} form of anything: "text", Some(3), MediaFileToken("m_..."), Name { field: value }.
+// What debug() prints of anything: "text", Some(3), MediaFileToken("m_..."), Name { field: value }.
 template <class T>
 std::string debug(const T& value) {
   if constexpr (std::is_convertible_v<const T&, std::string_view>) return quoted_text(value);

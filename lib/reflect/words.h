@@ -106,7 +106,7 @@ std::span<const std::string_view> names() {
 
 }  // namespace reflect
 
-// The text of {:?}: in double quotes, with quotes, backslashes and control characters escaped.
+// A text as debug() prints it: in double quotes, with quotes, backslashes and control characters escaped.
 std::string quoted_text(std::string_view text);
 
 // An enumeration text that is none of its words.

@@ -46,6 +46,8 @@ requires(!std::convertible_to<E, std::string>) std::unexpected<std::decay_t<E>> 
 }
 
 // The value of a Result, or an early return with its error, converted to the error type of the calling function.
+// Give the value a name before it goes into braces, a lambda's captures or the parentheses of a plain struct: there g++
+// 12 doesn't destroy what stands before a TRY that returns. As an argument of a function or a constructor it is safe.
 #define TRY(...)                                                \
   ({                                                            \
     auto&& result_of_try = (__VA_ARGS__);                       \

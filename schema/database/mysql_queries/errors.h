@@ -1,6 +1,6 @@
 #pragma once
 // Errors of the queries whose callers tell some failures apart; all other queries return the client's DatabaseError.
-// `reason` holds one of the alternatives; display() is what logs show, debug() their {:?} form.
+// `reason` holds one of the alternatives: display() is what logs show, and what debug() prints names the alternative.
 #include <string>
 #include <variant>
 
