@@ -4,7 +4,7 @@ BUILD_PACKAGES=(
   g++ cmake ninja-build mold ccache pkg-config git ca-certificates
   libboost1.81-dev libboost-context1.81-dev libboost-json1.81-dev libboost-url1.81-dev
   libmariadb-dev libhiredis-dev libcurl4-openssl-dev libssl-dev libcrypt-dev libicu-dev libre2-dev
-  libspdlog-dev libfmt-dev libcli11-dev libtomlplusplus-dev libyaml-cpp-dev
+  libfmt-dev libcli11-dev libtomlplusplus-dev libyaml-cpp-dev
   zlib1g-dev libbrotli-dev libzstd-dev libarchive-dev
   libvips-dev libsndfile1-dev libasound2-dev libmd4c-dev libmd4c-html0-dev
   libgtest-dev libgmock-dev

@@ -16,11 +16,6 @@ constexpr auto words_of(JobStatusPlus) {
 inline std::string from_str_error(JobStatusPlus, std::string_view text) {
   return "invalid job_status: " + quoted_text(text);
 }
-constexpr bool is_final(JobStatusPlus status) {
-  using enum JobStatusPlus;
-  return status == CompleteSuccess || status == CompleteFailure || status == Dead || status == CancelledByUser ||
-         status == CancelledBySystem;
-}
 
 // "bevy_to_workflow" is an old slip that the rows keep; the model type of those jobs is "bvh_to_workflow".
 enum class InferenceJobType : uint8_t {
