@@ -27,12 +27,7 @@ struct JobStatus {
 
 }  // namespace
 
-GenerationRoad::GenerationRoad() {
-  server.db.insert("wallets", {{"token", "wallet_ann"},
-                               {"owner_user_token", ann},
-                               {"wallet_namespace", "zentile"},
-                               {"banked_credits", credits}});
-}
+GenerationRoad::GenerationRoad() { make_wallet(server.db, ann, credits); }
 
 InferenceJobToken GenerationRoad::generate(std::string_view model, std::string_view prompt) {
   return order(fmt::format("generate/{}", model),

@@ -40,3 +40,12 @@ MediaFileToken make_media_file(const TestDatabase& db, Columns columns, MediaFil
                                                               {"creator_set_visibility", "public"}}));
   return token;
 }
+
+WalletToken make_wallet(const TestDatabase& db, const UserToken& owner, uint64_t credits, Columns columns,
+                        WalletToken token) {
+  db.insert("wallets", with_defaults(std::move(columns), {{"token", token},
+                                                          {"wallet_namespace", "zentile"},
+                                                          {"owner_user_token", owner},
+                                                          {"banked_credits", credits}}));
+  return token;
+}

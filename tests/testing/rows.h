@@ -26,3 +26,7 @@ UserSessionToken make_session(const TestDatabase& db, const UserToken& user, Col
 // A public image that somebody generated while signed out.
 MediaFileToken make_media_file(const TestDatabase& db, Columns columns = {},
                                MediaFileToken token = MediaFileToken::generate());
+
+// In the creative tool's namespace, with banked credits and no ledger.
+WalletToken make_wallet(const TestDatabase& db, const UserToken& owner, uint64_t credits, Columns columns = {},
+                        WalletToken token = WalletToken::generate());

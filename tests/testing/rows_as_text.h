@@ -1,5 +1,6 @@
 #pragma once
 // What a test finds stored: a row reads as its columns with blanks between them, and what is NULL is left out.
+#include "lib/text/text.h"
 #include "tests/testing/test_database.h"
 
 // `from` is a table, with conditions or an order if need be.
@@ -9,4 +10,11 @@ inline std::vector<std::string> rows_as_text(Transactor db, std::string_view col
 
 inline std::string newest_row_as_text(Transactor db, std::string_view columns, std::string_view table) {
   return rows_as_text(db, columns, fmt::format("{} ORDER BY id DESC LIMIT 1", table)).at(0);
+}
+
+// All rows of a table, oldest first, with "-" for what is NULL.
+inline std::vector<std::string> rows_with_nulls(Transactor db, std::string_view columns, std::string_view table) {
+  std::vector<std::string> shown;
+  for (auto column : comma_separated(columns)) shown.push_back(fmt::format("COALESCE({}, '-')", column));
+  return rows_as_text(db, fmt::format("{}", fmt::join(shown, ", ")), fmt::format("{} ORDER BY id", table));
 }

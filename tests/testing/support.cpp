@@ -18,3 +18,15 @@ std::string one_line(std::string_view json) {
   }
   return line;
 }
+
+static void set_or_unset(const std::string& name, const std::optional<std::string>& value) {
+  if (value) setenv(name.c_str(), value->c_str(), 1);
+  else unsetenv(name.c_str());
+}
+
+SetEnvironment::SetEnvironment(std::string name, const std::optional<std::string>& value) : name_(std::move(name)) {
+  if (const char* before = std::getenv(name_.c_str())) before_ = before;
+  set_or_unset(name_, value);
+}
+
+SetEnvironment::~SetEnvironment() { set_or_unset(name_, before_); }

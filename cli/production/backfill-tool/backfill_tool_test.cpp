@@ -59,7 +59,7 @@ class BackfillTool : public testing::Test {
 };
 
 TEST_F(BackfillTool, RecordsEachPaymentOnceAndReportsThoseOfNobody) {
-  db.insert("wallets", {{"token", "wallet_1"}, {"wallet_namespace", "zentile"}, {"owner_user_token", "user_owner"}});
+  make_wallet(db, UserToken("user_owner"), 0, {}, WalletToken("wallet_1"));
   for (auto [id, type, credits] : {std::tuple("pi_2", "credit_banked", int64_t(1) << 40),
                                    {"pi_3", "credit_monthly", 1},
                                    {"in_1", "credit_monthly", 3750}})

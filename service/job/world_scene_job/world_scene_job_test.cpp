@@ -63,7 +63,7 @@ TEST_F(WorldSceneJob, AsksAboutItsOwnReadableJobsOnly) {
 }
 
 TEST_F(WorldSceneJob, MarksAJobFailedOnlyWhenItsChargeIsBack) {
-  db.insert("wallets", {{"token", "wallet_ann"}, {"wallet_namespace", "zentile"}, {"banked_credits", 100}});
+  make_wallet(db, UserToken("user_ann"), 100, {}, WalletToken("wallet_ann"));
   auto charged = [&](const char* entry, const char* wallet, bool is_refunded) -> Columns {
     db.insert("wallet_ledger_entries", {{"token", entry},
                                         {"wallet_token", wallet},

@@ -8,25 +8,8 @@
 #include "service/web/lumora_web/http_server/routes/route_table.h"
 #include "service/web/lumora_web/startup/setup_dependencies.h"
 #include "tests/testing/rows.h"
+#include "tests/testing/support.h"
 #include "tests/testing/test_redis.h"
-
-// For the time of a scope. What the environment held before comes back.
-class SetEnvironment {
- public:
-  SetEnvironment(const char* name, const std::string& value) : name_(name) {
-    if (const char* before = std::getenv(name)) before_ = before;
-    setenv(name, value.c_str(), 1);
-  }
-  ~SetEnvironment() {
-    if (before_) setenv(name_, before_->c_str(), 1);
-    else unsetenv(name_);
-  }
-  SetEnvironment(const SetEnvironment&) = delete;
-
- private:
-  const char* name_;
-  std::optional<std::string> before_;
-};
 
 class TestServer {
  public:

@@ -7,6 +7,7 @@
 #include "schema/database/mysql_queries/stored_credential.h"
 #include "schema/zentile_api_defs/omni_gen/responses.h"
 #include "service/web/lumora_web/testing/two_users_test.h"
+#include "tests/testing/rows_as_text.h"
 #include "tests/testing/stand_in.h"
 
 class UnifiedApiTest : public TwoUsersTest {
@@ -35,8 +36,7 @@ class UnifiedApiTest : public TwoUsersTest {
     add_media("clip", "mp4");
     add_media("song", "mp3");
     add_media("statue", "glb");
-    server.db.insert("wallets",
-                     {{"owner_user_token", ann}, {"wallet_namespace", "zentile"}, {"banked_credits", credits}});
+    make_wallet(server.db, ann, credits);
     server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
   }
 
@@ -79,12 +79,7 @@ class UnifiedApiTest : public TwoUsersTest {
   }
 
   // As text, with a dash for NULL.
-  Texts rows(std::string_view columns, std::string_view table) {
-    std::string values;
-    for (auto column : comma_separated(columns)) values += fmt::format(", COALESCE({}, '-')", column);
-    return must(Transactor(server.db).fetch_all<std::string>(
-        fmt::format("SELECT CONCAT_WS(' '{}) FROM {} ORDER BY id", values, table)));
-  }
+  Texts rows(std::string_view columns, std::string_view table) { return rows_with_nulls(server.db, columns, table); }
   Texts jobs(std::string_view columns) { return rows(columns, "generic_inference_jobs"); }
   // Since the last call.
   std::string charged() {

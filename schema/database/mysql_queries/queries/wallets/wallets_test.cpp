@@ -27,13 +27,7 @@ class WalletsTest : public testing::Test {
   }
 
   WalletToken wallet_with(uint64_t banked, uint64_t monthly, const UserToken& owner = ann) {
-    auto wallet = WalletToken::generate();
-    db.insert("wallets", {{"token", wallet},
-                          {"owner_user_token", owner},
-                          {"wallet_namespace", zentile},
-                          {"banked_credits", banked},
-                          {"monthly_credits", monthly}});
-    return wallet;
+    return make_wallet(db, owner, banked, {{"monthly_credits", monthly}});
   }
   Result<WalletSpend, WalletSpendError> spend(const WalletToken& wallet, uint64_t cost) {
     return in_transaction(
@@ -51,8 +45,8 @@ class WalletsTest : public testing::Test {
 };
 
 TEST_F(WalletsTest, OldestWalletOfTheNamespaceIsThePrimaryOne) {
-  db.insert("wallets", {{"owner_user_token", ann}, {"wallet_namespace", "murmela"}});
-  db.insert("wallets", {{"owner_user_token", ben}, {"wallet_namespace", "zentile"}});
+  make_wallet(db, ann, 0, {{"wallet_namespace", "murmela"}});
+  make_wallet(db, ben, 0);
   auto first = wallet_with(3, 4);
   wallet_with(5, 6);
 
@@ -171,7 +165,7 @@ TEST_F(WalletsTest, BankedCreditsAreAddedAndMonthlyOnesReplaced) {
 
 TEST_F(WalletsTest, StaffSeeWalletsOfBothNamespacesNewestFirst) {
   auto older = wallet_with(1, 2);
-  db.insert("wallets", {{"token", "wallet_newer"}, {"owner_user_token", ann}, {"wallet_namespace", "murmela"}});
+  make_wallet(db, ann, 0, {{"wallet_namespace", "murmela"}}, WalletToken("wallet_newer"));
   wallet_with(1, 2, ben);
   auto wallets = must(list_user_wallets_for_moderation(db, ann));
   ASSERT_THAT(wallets, SizeIs(2));
@@ -181,7 +175,7 @@ TEST_F(WalletsTest, StaffSeeWalletsOfBothNamespacesNewestFirst) {
   EXPECT_EQ(wallets[1].monthly_credits, 2);
   EXPECT_FALSE(must(get_wallet_for_moderation(db, WalletToken("none"))));
 
-  db.insert("wallets", {{"owner_user_token", ann}, {"wallet_namespace", "elsewhere"}});
+  make_wallet(db, ann, 0, {{"wallet_namespace", "elsewhere"}});
   EXPECT_EQ(list_user_wallets_for_moderation(db, ann).error().display(), "query error");
 }
 

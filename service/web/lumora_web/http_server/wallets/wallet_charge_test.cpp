@@ -25,12 +25,7 @@ TEST_F(WalletChargeTest, WhoCannotPayKeepsEverythingAsItWas) {
 }
 
 TEST_F(WalletChargeTest, ARefusedJobIsPaidBackOnce) {
-  WalletToken wallet("wallet_ann");
-  db.insert("wallets", {{"token", wallet},
-                        {"owner_user_token", ann},
-                        {"wallet_namespace", "zentile"},
-                        {"banked_credits", 100},
-                        {"monthly_credits", 20}});
+  auto wallet = make_wallet(db, ann, 100, {{"monthly_credits", 20}});
   auto deduction = must(charge(50));
   EXPECT_EQ(deduction.wallet_token, wallet);
   EXPECT_EQ(charge(71).error().kind(), CommonWebError::PaymentRequired);

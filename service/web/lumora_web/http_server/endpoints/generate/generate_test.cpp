@@ -5,6 +5,7 @@
 #include "lib/random/random.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/rows_as_text.h"
 #include "tests/testing/stand_in.h"
 
 namespace {
@@ -23,11 +24,7 @@ class GenerateTest : public testing::Test {
     server.state->openai_api_key = " our key\n";
     for (auto name : {"fox", "owl"}) insert_media(name, "png");
     insert_media("clip", "mp4");
-    server.db.insert("wallets", {{"token", "wallet_ann"},
-                                 {"owner_user_token", ann},
-                                 {"wallet_namespace", "zentile"},
-                                 {"banked_credits", 10'000},
-                                 {"monthly_credits", 0}});
+    make_wallet(server.db, ann, 10'000);
   }
 
   void insert_media(std::string name, std::string type) {
@@ -59,10 +56,7 @@ class GenerateTest : public testing::Test {
 
   // As text, with a dash for NULL.
   std::vector<std::string> rows(std::string_view columns, std::string_view table) {
-    std::string values;
-    for (auto column : comma_separated(columns)) values += fmt::format(", COALESCE({}, '-')", column);
-    return must(Transactor(server.db).fetch_all<std::string>(
-        fmt::format("SELECT CONCAT_WS(' '{}) FROM {} ORDER BY id", values, table)));
+    return rows_with_nulls(server.db, columns, table);
   }
   uint64_t balance() { return must(Transactor(server.db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")); }
 

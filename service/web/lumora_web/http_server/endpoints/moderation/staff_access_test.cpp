@@ -47,7 +47,7 @@ TEST_F(StaffAccessTest, TheOlderRoutesAskForAPermissionWhateverTheRoleIsCalled) 
 }
 
 TEST_F(StaffAccessTest, NoChangeIsMadeThatTheAuditLogDoesNotHold) {
-  server.db.insert("wallets", {{"token", "wallet_1"}, {"owner_user_token", ann}, {"wallet_namespace", "zentile"}});
+  make_wallet(server.db, ann, 0, {}, WalletToken("wallet_1"));
   auto state = [&] {
     return rows(
         "is_banned, email_address, maybe_feature_flags, version, (SELECT banked_credits FROM wallets),"

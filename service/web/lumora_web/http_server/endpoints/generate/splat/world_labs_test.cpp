@@ -21,11 +21,7 @@ class WorldLabsTest : public testing::Test {
                                      {"creator_set_visibility", "public"},
                                      {"public_bucket_directory_hash", "fox"},
                                      {"maybe_public_bucket_extension", ".png"}});
-    server.db.insert("wallets", {{"token", "wallet_ann"},
-                                 {"owner_user_token", ann},
-                                 {"wallet_namespace", "zentile"},
-                                 {"banked_credits", 144},
-                                 {"monthly_credits", 0}});
+    make_wallet(server.db, ann, 144);
   }
 
   http::Response ask(std::string_view size, std::string_view fields, http::Headers headers) {

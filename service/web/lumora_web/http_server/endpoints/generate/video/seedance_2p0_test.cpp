@@ -13,11 +13,7 @@ class Seedance2p0Test : public testing::Test {
   Seedance2p0Test() {
     site.answer("POST", "/api/trpc/workflow.runTask",
                 [this](const ReceivedRequest& call) { return answers.at(std::string(*call.headers.get("Cookie"))); });
-    server.db.insert("wallets", {{"token", "wallet_ann"},
-                                 {"owner_user_token", ann},
-                                 {"wallet_namespace", "zentile"},
-                                 {"banked_credits", 5000},
-                                 {"monthly_credits", 0}});
+    make_wallet(server.db, ann, 5000);
   }
 
   static http::Response accepted(std::string_view ids) {
