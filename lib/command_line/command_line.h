@@ -2,8 +2,8 @@
 // Command lines, read by CLI11. Its header is slow to compile: a tool includes this in one source only.
 #include <CLI/CLI.hpp>
 
-#include "lib/easyenv/types/parse_number.h"
 #include "lib/reflect/words.h"
+#include "lib/text/parse_number.h"
 
 // Ends the process with status 0 after help or version, and with 2 when the command line is refused.
 inline void parse_or_exit(CLI::App& app, int argc, const char* const* argv) {

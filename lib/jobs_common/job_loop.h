@@ -2,7 +2,7 @@
 // The loop of the workers that have a table of jobs of their own: pick a batch, work through it, wait.
 #include <filesystem>
 
-#include "lib/common_env/common_env.h"
+#include "lib/jobs_common/common_env.h"
 #include "lib/jobs_common/no_op_logger.h"
 #include "lib/jobs_common/stop_flag.h"
 #include "lib/log/log.h"

@@ -3,7 +3,7 @@
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/easyenv/env.h"
 #include "lib/log/log.h"
-#include "lib/url/service_url.h"
+#include "lib/url_utils/service_url.h"
 
 void JobProgressReporter::log_status(std::string_view status) const {
   if (!redis_pool_) return;

@@ -5,7 +5,7 @@
 #include <list>
 
 #include "lib/mysql/mysql.h"
-#include "lib/url/service_url.h"
+#include "lib/url_utils/service_url.h"
 
 namespace mysql {
 

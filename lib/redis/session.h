@@ -4,7 +4,7 @@
 
 #include "lib/redis/redis.h"
 #include "lib/runtime/runtime.h"
-#include "lib/url/service_url.h"
+#include "lib/url_utils/service_url.h"
 
 namespace redis {
 

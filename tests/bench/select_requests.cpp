@@ -6,7 +6,7 @@
 
 #include "lib/http_server/http_server.h"
 #include "lib/json/json.h"
-#include "lib/url/service_url.h"
+#include "lib/url_utils/service_url.h"
 #include "tests/bench/measure.h"
 #include "tests/testing/test_database.h"
 

@@ -5,7 +5,7 @@
 
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/log/log.h"
-#include "lib/url/service_url.h"
+#include "lib/url_utils/service_url.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/testing/test_server.h"
 #include "tests/bench/measure.h"

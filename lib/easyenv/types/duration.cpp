@@ -1,7 +1,7 @@
 #include "lib/easyenv/env.h"
-#include "lib/easyenv/types/parse_number.h"
 #include "lib/easyenv/variable.h"
 #include "lib/log/log.h"
+#include "lib/text/parse_number.h"
 
 // Deadlines made from more than that would overflow.
 static constexpr std::chrono::seconds longest = std::chrono::years(100);

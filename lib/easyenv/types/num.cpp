@@ -1,8 +1,8 @@
 #include "lib/easyenv/env.h"
-#include "lib/easyenv/types/parse_number.h"
 #include "lib/easyenv/variable.h"
 #include "lib/log/log.h"
 #include "lib/reflect/type.h"
+#include "lib/text/parse_number.h"
 
 template <std::integral T>
 Result<T, EnvError> get_env_num(const char* name, std::type_identity_t<T> default_value) {

@@ -4,7 +4,7 @@
 
 #include "lib/log/log.h"
 #include "lib/mysql/mysql.h"
-#include "lib/url/service_url.h"
+#include "lib/url_utils/service_url.h"
 
 static constexpr int64_t longest_wait_for_others_seconds = 600;
 

@@ -2,10 +2,10 @@
 
 #include <yaml-cpp/yaml.h>
 
-#include "lib/easyenv/types/parse_number.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/log/log.h"
 #include "lib/reflect/type.h"
+#include "lib/text/parse_number.h"
 
 namespace {
 

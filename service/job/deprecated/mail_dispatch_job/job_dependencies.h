@@ -1,5 +1,5 @@
 #pragma once
-#include "lib/common_env/common_env.h"
+#include "lib/jobs_common/common_env.h"
 #include "lib/smtp/smtp_email_sender.h"
 #include "service/job/worker/worker.h"
 

@@ -2,10 +2,10 @@
 
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/easyenv/env.h"
-#include "lib/easyenv/types/parse_number.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/log/log.h"
+#include "lib/text/parse_number.h"
 
 namespace fs = std::filesystem;
 

@@ -2,7 +2,7 @@
 // All that the jobs need. It belongs to the one thread that works on them, so nothing in it has a lock.
 #include "api_clients/cloud_storage/legacy_bucket_client.h"
 #include "lib/caching/multi_item_ttl_cache.h"
-#include "lib/common_env/common_env.h"
+#include "lib/jobs_common/common_env.h"
 #include "lib/jobs_common/job_progress_reporter.h"
 #include "schema/database/mysql_queries/queries/tts/synthesizing.h"
 #include "service/job/deprecated/speech_synth_job/caching/cache_miss_strategizer.h"

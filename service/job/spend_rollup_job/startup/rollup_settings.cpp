@@ -1,7 +1,7 @@
 #include "service/job/spend_rollup_job/startup/rollup_settings.h"
 
 #include "lib/easyenv/env.h"
-#include "lib/easyenv/types/parse_number.h"
+#include "lib/text/parse_number.h"
 #include "lib/text/text.h"
 #include "lib/time/time.h"
 

@@ -1,4 +1,4 @@
-#include "lib/url/service_url.h"
+#include "lib/url_utils/service_url.h"
 
 #include <gtest/gtest.h>
 

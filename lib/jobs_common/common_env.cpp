@@ -1,4 +1,4 @@
-#include "lib/common_env/common_env.h"
+#include "lib/jobs_common/common_env.h"
 
 #include "lib/easyenv/env.h"
 
