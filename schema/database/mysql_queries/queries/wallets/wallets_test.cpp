@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
-#include "tests/testing/test_database.h"
+#include "tests/testing/rows.h"
 
 namespace mysql_queries {
 namespace {
