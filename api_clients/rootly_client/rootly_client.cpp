@@ -1,7 +1,6 @@
 #include "api_clients/rootly_client/rootly_client.h"
 
-#include <openssl/sha.h>
-
+#include "lib/hashing/hashing.h"
 #include "lib/http_client/http_client.h"
 #include "lib/json/json.h"
 
@@ -36,10 +35,7 @@ std::string deduplication_key(const NotificationDetails& alert) {
   if (alert.http_method && alert.http_path) text += *alert.http_method + " " + *alert.http_path;
   if (alert.http_status_code) text += fmt::format(" {}", *alert.http_status_code);
   text += fmt::format(" {}", std::chrono::floor<std::chrono::hours>(alert.created_at).time_since_epoch().count());
-
-  unsigned char digest[SHA256_DIGEST_LENGTH];
-  SHA256(reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest);
-  return fmt::format("{:02x}", fmt::join(digest, ""));
+  return sha256_hash_bytes(text);
 }
 
 std::vector<CreateAlertLabel> labels_of(const PagerSettings& pager, const NotificationDetails& alert) {

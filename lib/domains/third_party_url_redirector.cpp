@@ -1,8 +1,7 @@
 #include "lib/domains/third_party_url_redirector.h"
 
-#include <charconv>
-
 #include "lib/deprecated/http_server_common/request.h"
+#include "lib/text/parse_number.h"
 #include "lib/text/text.h"
 
 Result<ThirdPartyUrlRedirector> ThirdPartyUrlRedirector::from_setting(std::string_view front_ends_by_api_host) {
@@ -16,10 +15,9 @@ Result<ThirdPartyUrlRedirector> ThirdPartyUrlRedirector::from_setting(std::strin
 }
 
 static Result<std::string> local_front_end(std::string_view api_port) {
-  int port = 0;
-  auto [end, error] = std::from_chars(api_port.begin(), api_port.end(), port);
-  if (error != std::errc() || end != api_port.end()) return fail("invalid port: " + std::string(api_port));
-  return fmt::format("http://localhost:{}", port + 1000);
+  auto port = parse_number<uint16_t>(api_port);
+  if (!port) return fail("invalid port: " + std::string(api_port));
+  return fmt::format("http://localhost:{}", *port + 1000);
 }
 
 Result<std::string> ThirdPartyUrlRedirector::frontend_redirect_url_for_path(ServerEnvironment environment,

@@ -1,10 +1,9 @@
 #include "lib/session_cookies/jwt_signer.h"
 
 #include <openssl/crypto.h>
-#include <openssl/evp.h>
-#include <openssl/hmac.h>
 
 #include "lib/encoding/base64.h"
+#include "lib/hashing/hashing.h"
 
 // {"alg":"HS256"}. No other header is ever accepted, so a token can't choose how it is checked.
 static constexpr std::string_view header = "eyJhbGciOiJIUzI1NiJ9";
@@ -29,12 +28,9 @@ Result<JwtSigner, JwtSignerError> JwtSigner::from_secret(std::string secret) {
 }
 
 Result<std::string, JwtSignerError> JwtSigner::signature_of(std::string_view text) const {
-  unsigned char digest[EVP_MAX_MD_SIZE];
-  unsigned size = 0;
-  if (!HMAC(EVP_sha256(), secret_.data(), static_cast<int>(secret_.size()),
-            reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest, &size))
-    return fail(JwtSignerError{JwtSignerError::JwtSignError});
-  return base64url_encode({reinterpret_cast<const char*>(digest), size});
+  auto digest = hmac_sha256(secret_, text);
+  if (digest.empty()) return fail(JwtSignerError{JwtSignerError::JwtSignError});  // or an empty signature would verify
+  return base64url_encode(digest);
 }
 
 Result<std::string, JwtSignerError> JwtSigner::sign(std::string_view claims_json) const {

@@ -5,10 +5,10 @@
 #include <unicode/unistr.h>
 #include <unicode/utf8.h>
 
-#include <charconv>
 #include <ranges>
 
 #include "lib/reflect/words.h"
+#include "lib/text/parse_number.h"
 
 static bool is_space(UChar32 character) { return character >= 0 && u_isUWhiteSpace(character); }
 
@@ -87,10 +87,7 @@ std::vector<std::string_view> comma_separated(std::string_view text) {
 }
 
 Result<uint64_t> try_str_to_num(std::string_view text) {
-  auto digits = text.starts_with('+') ? text.substr(1) : text;
-  uint64_t number = 0;
-  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  if (error != std::errc() || end != digits.data() + digits.size())
-    return fail("not a whole number from 0 to 18446744073709551615: " + quoted_text(text));
-  return number;
+  auto number = parse_number<uint64_t>(text);
+  if (!number) return fail("not a whole number from 0 to 18446744073709551615: " + quoted_text(text));
+  return *number;
 }

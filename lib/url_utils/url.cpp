@@ -2,6 +2,8 @@
 
 #include <curl/urlapi.h>
 
+#include "lib/text/text.h"
+
 static std::string part_of(CURLU* url, CURLUPart which) {
   char* text = nullptr;
   if (curl_url_get(url, which, &text, 0) != CURLUE_OK) return {};
@@ -10,20 +12,14 @@ static std::string part_of(CURLU* url, CURLUPart which) {
   return part;
 }
 
-static std::string lower_case(std::string text) {
-  for (char& c : text)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  return text;
-}
-
 static Result<Url, UrlError> parse_url(std::string_view text, unsigned flags) {
   if (text.find('\0') != text.npos) return fail(UrlError{"the URL holds a zero byte"});
   std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
   auto code = curl_url_set(url.get(), CURLUPART_URL, std::string(text).c_str(),
                            flags | CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE);
   if (code != CURLUE_OK) return fail(UrlError{curl_url_strerror(code)});
-  Url parts{.scheme = lower_case(part_of(url.get(), CURLUPART_SCHEME)),
-            .host = lower_case(part_of(url.get(), CURLUPART_HOST)),
+  Url parts{.scheme = to_ascii_lower(part_of(url.get(), CURLUPART_SCHEME)),
+            .host = to_ascii_lower(part_of(url.get(), CURLUPART_HOST)),
             .path = part_of(url.get(), CURLUPART_PATH),
             .query = part_of(url.get(), CURLUPART_QUERY),
             .text = part_of(url.get(), CURLUPART_URL)};

@@ -1,10 +1,10 @@
-#include "lib/random/random.h"
+#include "schema/trace_id/trace_id.h"
 #include "lib/runtime/runtime.h"
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
 
 http::Middleware trace_id() {
   return [](http::Request& request, const http::Handler& next) {
-    runtime::task_values().trace_id = "trace_" + crockford_entropy_lower(26);
+    runtime::task_values().trace_id = TraceId::generate().text;
     return next(request);
   };
 }
