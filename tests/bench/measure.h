@@ -14,11 +14,11 @@ inline void check(bool good, std::string_view what) {
   std::_Exit(1);
 }
 
-// Beside a yardstick of the same run, of which at least the share `wanted` is to be reached.
-inline void print_ratio(std::string_view what, double measured, double yardstick, double wanted) {
+// Beside a yardstick of the same run, of which at least the share `wanted` is to be reached. Without one, no verdict.
+inline void print_ratio(std::string_view what, double measured, double yardstick, std::optional<double> wanted) {
   double ratio = measured / yardstick;
-  fmt::print("{:<64}{:>12.0f}{:>12.0f}{:>8.2f}  {} {}\n", what, measured, yardstick, ratio,
-             ratio >= wanted ? "good, at least" : "POOR, not even", wanted);
+  auto verdict = wanted ? fmt::format("  {} {}", ratio >= *wanted ? "good, at least" : "POOR, not even", *wanted) : "";
+  fmt::print("{:<64}{:>12.0f}{:>12.0f}{:>8.2f}{}\n", what, measured, yardstick, ratio, verdict);
 }
 
 inline void print_limit(std::string_view what, double measured, double limit) {
@@ -34,7 +34,7 @@ T median(std::vector<T> values) {
 
 // Measures both sides in turn, since other work on the machine comes and goes.
 template <class Measure, class Yardstick>
-void compare(std::string_view what, double wanted, Measure&& measure, Yardstick&& yardstick) {
+void compare(std::string_view what, std::optional<double> wanted, Measure&& measure, Yardstick&& yardstick) {
   constexpr int rounds = 7;
   std::vector<double> measured, compared;
   for (int round = 0; round < rounds; ++round) {

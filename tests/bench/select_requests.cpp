@@ -1,5 +1,5 @@
-// A route with one prepared SELECT by a unique key, against the same statement run by threads with nothing but the
-// client library, and what a server reaches that adds nothing to them.
+// A route with one prepared SELECT by a unique key, against a server that parses nothing and only passes the statement
+// on. Threads with nothing but the client library are shown too: no server can keep up with those.
 #include <mysql.h>
 
 #include <thread>
@@ -111,9 +111,9 @@ int main() {
   auto asking = [&](std::string address) {
     return Clients(0, [&, address] { return connect_to_server(address, requests); });
   };
-  Clients bare_connections(0, [&] { return connect_to_mysql(url); });
-  compare("requests/s of a route with one SELECT; bare connections", 0.7, asking(server.address()), bare_connections);
-  compare("the same of a server that only passes it on; bare connections", 0.7, asking(start_bare_server(url)),
-          bare_connections);
+  auto route = asking(server.address());
+  compare("requests/s with one SELECT; a server that only passes it on", 0.7, route, asking(start_bare_server(url)));
+  compare("the same; bare connections, which have one round trip less", std::nullopt, route,
+          Clients(0, [&] { return connect_to_mysql(url); }));
   server.stop();
 }
