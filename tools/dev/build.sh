@@ -35,8 +35,12 @@ build() {
   ninja -C "$BUILD" -j "$JOBS" "$@"
 }
 
+# New files too, before git has been told of them.
 sources() {
-  git ls-files -z '*.cpp' '*.h'
+  local file
+  git ls-files -z --cached --others --exclude-standard '*.cpp' '*.h' | while IFS= read -rd '' file; do
+    [[ ! -f $file ]] || printf '%s\0' "$file"
+  done
 }
 
 dev_format() {

@@ -41,8 +41,7 @@ select_tests() {
 }
 
 dev_run() {
-  build_server
-  build provider_stand_in
+  build_server provider_stand_in thumbnail_sweep_job
   mkdir -p .local
   exec 9>.local/lock
   flock -n 9 || die "./dev run is already running here"
@@ -52,8 +51,26 @@ dev_run() {
   add_demonstration_account
   start_providers "${BIND_ADDRESS:-127.0.0.1:12345}"
   start_server "${BIND_ADDRESS:-127.0.0.1:12345}"
-  echo "Lumora answers at http://$BIND_ADDRESS"
-  wait "$server"
+  start_thumbnail_worker
+  follow_logs "$LOCAL_SERVICES_DIR"/{lumora_web,thumbnail_sweep_job}.log
+  echo "Lumora answers at http://$BIND_ADDRESS; the logs are in .local/"
+  wait "$server" || die "The server has ended: $(tail -n 20 "$LOCAL_SERVICES_DIR/lumora_web.log")"
+}
+
+start_thumbnail_worker() {
+  local address
+  address=127.0.0.1:$(free_port)
+  HTTP_BIND_ADDRESS=$address SERVER_ENVIRONMENT=${SERVER_ENVIRONMENT:-development} \
+    VIDEO_THUMBNAIL_TEMP_DIR=$LOCAL_SERVICES_DIR/thumbnails start_program thumbnail_sweep_job "$address"
+}
+
+# From now on the terminal shows the requests, and the warnings and errors but for those about settings that are unset.
+follow_logs() {
+  local log
+  for log; do
+    launch "$(basename "$log")" bash -c 'tail -c "+$2" -f "$1" | grep --line-buffered -P "$3"' - \
+      "$log" "$(($(stat -c %s "$log") + 1))" '^\S+ (ERROR |WARN (?!easyenv::)|INFO .* IP=\[)'
+  done
 }
 
 add_demonstration_account() {
@@ -64,14 +81,13 @@ add_demonstration_account() {
 start_providers() {
   local address
   address=127.0.0.1:$(free_port)
-  BIND_ADDRESS=$address FAL_API_KEY=development-only launch provider_stand_in "$BUILD/provider_stand_in" \
-    &>"$LOCAL_SERVICES_DIR/provider_stand_in.log"
-  wait_until provider_stand_in answers "$address" || die "The stand-in for providers did not start"
+  BIND_ADDRESS=$address FAL_API_KEY=development-only start_program provider_stand_in "$address"
   if ! has_key FAL_API_KEY; then
     export FAL_API_KEY=development-only FAL_API_URL=http://$address FAL_WEBHOOK_URL=http://$1/v1/webhooks/fal
     export FAL_WEBHOOK_KEYS_URL=http://$address/.well-known/jwks.json
   fi
   has_key RESEND_API_KEY || export RESEND_API_KEY=development-only RESEND_API_URL=http://$address
+  has_key THUMBNAIL_GENERATOR_API_URL || export THUMBNAIL_GENERATOR_API_URL=http://$address/thumbnail_tasks
 }
 
 has_key() {
@@ -115,13 +131,14 @@ bench_server() {
   need_packages wrk
   build_server
   begin_throw_away_run
-  start_server "127.0.0.1:$(free_port)" >"$LOCAL_SERVICES_DIR/server.log" 2>&1
+  start_server "127.0.0.1:$(free_port)"
   wrk --threads 2 --connections 64 --duration 10 --latency "http://$BIND_ADDRESS$1"
 }
 
+# Takes what else to build.
 build_server() {
   configure
-  build migrate_database lumora_web
+  build migrate_database lumora_web "$@"
 }
 
 # Applies what the database lacks of the schema.
@@ -134,7 +151,13 @@ migrate() {
 start_server() {
   export BIND_ADDRESS=$1
   ! answers "$BIND_ADDRESS" || die "Something else listens at $BIND_ADDRESS already; BIND_ADDRESS=HOST:PORT chooses another address"
-  launch lumora_web "$BUILD/lumora_web"
+  start_program lumora_web "$BIND_ADDRESS"
   server=$!
-  wait_until lumora_web answers "$BIND_ADDRESS" || die "The server did not start"
+}
+
+# start_program NAME ADDRESS: returns when it answers there. What it writes goes to NAME.log, and is shown if it doesn't.
+start_program() {
+  local log=$LOCAL_SERVICES_DIR/$1.log
+  launch "$1" "$BUILD/$1" &>"$log"
+  wait_until "$1" answers "$2" || die "$(<"$log")"$'\n'"$1 did not start"
 }
