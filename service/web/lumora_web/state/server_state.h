@@ -29,6 +29,7 @@
 #include "service/web/lumora_web/state/certs/google_sign_in_cert.h"
 #include "service/web/lumora_web/state/health_check_status.h"
 #include "service/web/lumora_web/state/model_token_to_info_cache.h"
+#include "service/web/lumora_web/state/owed_refunds.h"
 #include "service/web/lumora_web/state/premium_plans.h"
 #include "service/web/lumora_web/state/static_api_tokens.h"
 #include "service/web/lumora_web/state/static_feature_flags.h"
@@ -116,4 +117,7 @@ class ServerState {
   std::shared_ptr<const StripeAccounts> stripe = {};
   std::string openai_api_key = {};  // passed on by fal
   VezeroSettings vezero = {};
+
+  // Money.
+  OwedRefunds owed_refunds = {};
 };

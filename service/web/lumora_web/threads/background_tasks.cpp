@@ -3,6 +3,7 @@
 #include <list>
 
 #include "lib/log/log.h"
+#include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
 
 using namespace std::chrono_literals;
 
@@ -12,12 +13,15 @@ static runtime::Loop& new_loop() {
   return loops.emplace_back();
 }
 
-BackgroundTasks::BackgroundTasks(const ServerState& state) : metrics_(state.metrics), loop_(new_loop()) {
+BackgroundTasks::BackgroundTasks(const ServerState& state) : state_(state), metrics_(state.metrics), loop_(new_loop()) {
   loop_.spawn([&state] { expire_login_challenges_regularly(state); });
   loop_.spawn([&state] { state.pager.run_worker(); });
   loop_.spawn([&state] { check_database_health(state); });
   loop_.spawn([&state] { poll_ip_bans(state); });
   loop_.spawn([&state] { poll_model_token_info(state); });
+  loop_.spawn([&state] {
+    for (;; runtime::sleep_for(1s)) retry_owed_refunds(state);
+  });
   loop_.spawn([this] {
     metrics_.run_worker();
     metrics_sent_.unpark();
@@ -31,4 +35,5 @@ BackgroundTasks::~BackgroundTasks() {
   if (!metrics_sent_.park(runtime::after(12s))) log_warn("The last metrics could not be sent in time.");
   loop_.abandon();
   thread_.join();
+  give_up_owed_refunds(state_);
 }

@@ -8,9 +8,10 @@
 class BackgroundTasks {
  public:
   explicit BackgroundTasks(const ServerState& state);
-  ~BackgroundTasks();  // sends the last metrics; everything else stops where it is
+  ~BackgroundTasks();  // sends the last metrics and logs the refunds still owed; everything else stops where it is
 
  private:
+  const ServerState& state_;
   MetricsCollector metrics_;
   runtime::Parker metrics_sent_;
   runtime::Loop& loop_;

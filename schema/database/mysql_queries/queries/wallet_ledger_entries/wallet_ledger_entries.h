@@ -34,6 +34,10 @@ struct RawLedgerEntryForUpdate {
 Result<RawLedgerEntryForUpdate, DatabaseError> select_ledger_entry_for_update(mysql::Transaction& transaction,
                                                                               const WalletLedgerEntryToken& entry);
 
+// Whether the job that a charge pays for has its row. Waits for a transaction that is writing it.
+Result<bool, DatabaseError> ledger_entry_names_a_job(mysql::Transaction& transaction,
+                                                     const WalletLedgerEntryToken& entry);
+
 struct WalletLedgerEntryForModeration {
   WalletLedgerEntryToken token;
   WalletLedgerEntryType entry_type;

@@ -2,20 +2,31 @@
 
 #include "lib/log/log.h"
 #include "lib/result/match.h"
+#include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
+#include "service/web/lumora_web/state/server_state.h"
 
+using mysql_queries::WalletRefundError;
 using mysql_queries::WalletSpendError;
 
+// ---- charging ----
+
 static Result<WalletDeduction, WalletSpendError> try_wallet_deduction(
-    const mysql::Pool& mysql, const UserToken& owner, const std::optional<std::string>& maybe_entity_ref,
+    const ServerState& server, const UserToken& owner, const std::optional<std::string>& maybe_entity_ref,
     uint64_t cost) {
-  return mysql.transaction([&](mysql::Transaction& transaction) -> Result<WalletDeduction, WalletSpendError> {
+  std::optional<WalletLedgerEntryToken> written;
+  auto spend = [&](mysql::Transaction& transaction) -> Result<WalletDeduction, WalletSpendError> {
     auto wallet = TRY(mysql_queries::find_or_create_primary_wallet(transaction, owner, PaymentsNamespace::Zentile));
     auto charge = mysql_queries::try_to_spend_wallet_balance(transaction, wallet, cost, maybe_entity_ref);
-    if (!charge)
+    if (charge) written = charge->ledger_entry_token;
+    else
       log_error("Failed to deduct {} credits from wallet {} for user {} : {}", cost, wallet, owner,
                 charge.error().debug());
     return charge;
-  });
+  };
+  auto charge = server.mysql.transaction(spend);
+  // A commit may have gone through although its answer was lost.
+  if (!charge && written) server.owed_refunds.add(*written);
+  return charge;
 }
 
 static CommonWebError web_error_of(const WalletSpendError& error) {
@@ -44,23 +55,65 @@ static CommonWebError web_error_of(const WalletSpendError& error) {
 }
 
 Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web_error(
-    const mysql::Pool& mysql, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost) {
-  auto charge = try_wallet_deduction(mysql, owner, maybe_entity_ref, cost);
+    const ServerState& server, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost) {
+  auto charge = try_wallet_deduction(server, owner, maybe_entity_ref, cost);
   if (!charge) return fail(web_error_of(charge.error()));
   return *std::move(charge);
 }
 
-Result<void, CommonWebError> refund_wallet_after_api_failure(const mysql::Pool& mysql,
-                                                             const WalletLedgerEntryToken& charge) {
-  auto refund = mysql.transaction(
-      [&](mysql::Transaction& transaction) { return mysql_queries::try_to_refund_ledger_entry(transaction, charge); });
-  if (!refund) {
-    log_error("Failed to refund ledger entry {} after API failure: {}", charge, refund.error().debug());
-    return fail(refund.error());
-  }
-  if (const auto& summary = *refund)
+// ---- giving back ----
+
+// Only a charge that isn't there, or is none, will never be refunded. A wallet that "isn't found" may be a lost
+// connection.
+static bool is_final(const WalletRefundError& error) {
+  return std::holds_alternative<WalletRefundError::LedgerEntryNotFound>(error.reason) ||
+         std::holds_alternative<WalletRefundError::NotADeductEntry>(error.reason);
+}
+
+// The commit of a job's row may have gone through although its answer was lost: the user then gets the result. Where
+// that can't be found out and the refund still can be made, it is.
+static Result<void, WalletRefundError> refund_unless_job_exists(const mysql::Pool& mysql,
+                                                                const WalletLedgerEntryToken& charge) {
+  bool has_job = false;
+  auto refund = [&](mysql::Transaction& transaction) {
+    has_job = mysql_queries::ledger_entry_names_a_job(transaction, charge).value_or(false);
+    return has_job ? std::nullopt : mysql_queries::try_to_refund_ledger_entry(transaction, charge);
+  };
+  if (auto summary = TRY(mysql.transaction(refund)))
     log_info("Refunded {} credits after API failure (ledger {} → refund ledger {}).", summary->credits_refunded, charge,
              summary->refund_ledger_entry_token);
+  else if (has_job) log_warn("The job of ledger entry {} was recorded after all; the charge stands.", charge);
   else log_info("Ledger entry {} was already refunded; no action needed.", charge);
   return {};
+}
+
+static Result<void, WalletRefundError> settle(const ServerState& server, const WalletLedgerEntryToken& charge) {
+  auto refunded = refund_unless_job_exists(server.mysql, charge);
+  if (refunded || is_final(refunded.error())) server.owed_refunds.remove(charge);
+  return refunded;
+}
+
+Result<void, CommonWebError> refund_wallet_after_api_failure(const ServerState& server,
+                                                             const WalletLedgerEntryToken& charge) {
+  server.owed_refunds.add(charge);  // first, because the server may stop while this waits for the database
+  auto refunded = settle(server, charge);
+  if (refunded) return {};
+  log_error("Failed to refund ledger entry {} after API failure: {}", charge, refunded.error().debug());
+  return fail(refunded.error());
+}
+
+static void give_up(const ServerState& server, const WalletLedgerEntryToken& charge, std::string_view reason) {
+  log_error("The refund of ledger entry {} is still owed and is left to staff: {}", charge, reason);
+  server.owed_refunds.remove(charge);
+}
+
+void retry_owed_refunds(const ServerState& server, std::chrono::seconds patience) {
+  for (const auto& [charge, since] : server.owed_refunds.list()) {
+    if (runtime::Clock::now() - since >= patience) give_up(server, charge, "the database has failed for too long");
+    else (void)settle(server, charge);
+  }
+}
+
+void give_up_owed_refunds(const ServerState& server) {
+  for (const auto& [charge, since] : server.owed_refunds.list()) give_up(server, charge, "the server stops");
 }

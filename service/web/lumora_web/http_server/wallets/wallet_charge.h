@@ -1,19 +1,27 @@
 #pragma once
 // What a user asks for is paid from their credits before a provider gets the work, and given back if it refuses:
 //
-//   auto charge = TRY(attempt_wallet_deduction_else_common_web_error(mysql, user.token, job_token.text, cost));
+//   auto charge = TRY(attempt_wallet_deduction_else_common_web_error(server, user.token, job_token.text, cost));
 //   ...
-//   TRY(refund_wallet_after_api_failure(mysql, charge.ledger_entry_token));
+//   TRY(refund_wallet_after_api_failure(server, charge.ledger_entry_token));
 #include "schema/database/mysql_queries/queries/wallets/wallets.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+class ServerState;
 
 using WalletDeduction = mysql_queries::WalletSpend;
 
 // 402 when the credits don't suffice, and for a cost of 0, which callers don't charge. Every call charges again: refuse
 // a repeated request before it.
 Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web_error(
-    const mysql::Pool& mysql, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost);
+    const ServerState& server, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost);
 
-// Gives the charge back once, however often it is called.
-Result<void, CommonWebError> refund_wallet_after_api_failure(const mysql::Pool& mysql,
+// Gives the charge back once, however often it is called, unless the job that it names was recorded after all. When the
+// database fails, so does this, but the refund stays owed and is tried again beside the requests.
+Result<void, CommonWebError> refund_wallet_after_api_failure(const ServerState& server,
                                                              const WalletLedgerEntryToken& charge);
+
+// Tries each once. What has been owed for longer than that is logged and left to staff.
+void retry_owed_refunds(const ServerState& server, std::chrono::seconds patience = std::chrono::minutes(10));
+// Logs them all, for a server that stops.
+void give_up_owed_refunds(const ServerState& server);

@@ -2,18 +2,30 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
-#include "tests/testing/rows.h"
+#include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/lock_waits.h"
 
 namespace {
 
+using namespace std::chrono_literals;
+
 class WalletChargeTest : public testing::Test {
  protected:
-  auto charge(uint64_t cost) { return attempt_wallet_deduction_else_common_web_error(db.pool(), ann, "jinf_1", cost); }
+  auto charge(uint64_t cost) { return attempt_wallet_deduction_else_common_web_error(state, ann, "jinf_1", cost); }
   int rows(std::string_view table) {
     return must(Transactor(db).fetch_one<int>(fmt::format("SELECT COUNT(*) FROM {}", table)));
   }
-  TestDatabase db;
+  int banked() { return must(Transactor(db).fetch_one<int>("SELECT banked_credits FROM wallets")); }
+  void rename(std::string_view table, std::string_view to) {
+    must(Transactor(db).execute(fmt::format("RENAME TABLE {} TO {}", table, to)));
+  }
+  const mysql::Pool nowhere{{.url = "mysql://nobody@127.0.0.1:1/none"}};
+  TestServer server;
+  ServerState& state = *server.state;
+  TestDatabase& db = server.db;
   UserToken ann = make_user(db);
 };
 
@@ -29,8 +41,8 @@ TEST_F(WalletChargeTest, ARefusedJobIsPaidBackOnce) {
   auto deduction = must(charge(50));
   EXPECT_EQ(deduction.wallet_token, wallet);
   EXPECT_EQ(charge(71).error().kind(), CommonWebError::PaymentRequired);
-  must(refund_wallet_after_api_failure(db.pool(), deduction.ledger_entry_token));
-  must(refund_wallet_after_api_failure(db.pool(), deduction.ledger_entry_token));
+  must(refund_wallet_after_api_failure(state, deduction.ledger_entry_token));
+  must(refund_wallet_after_api_failure(state, deduction.ledger_entry_token));
   auto balance = must(mysql_queries::get_wallet_for_moderation(db, wallet));
   EXPECT_EQ(balance->banked_credits, 120);
   EXPECT_EQ(balance->monthly_credits, 0);
@@ -38,7 +50,49 @@ TEST_F(WalletChargeTest, ARefusedJobIsPaidBackOnce) {
   auto entries = must(mysql_queries::list_wallet_ledger_entries_by_wallet(db, wallet));
   ASSERT_THAT(entries, testing::SizeIs(2));
   EXPECT_EQ(entries[1].maybe_entity_ref, "jinf_1");
-  EXPECT_EQ(refund_wallet_after_api_failure(db.pool(), entries[0].token).error().status_code(), 500);
+  EXPECT_EQ(refund_wallet_after_api_failure(state, entries[0].token).error().status_code(), 500);
+}
+
+TEST_F(WalletChargeTest, ARefundIsOwedUntilTheDatabaseIsBack) {
+  make_wallet(db, ann, 100);
+  auto entry = must(charge(30)).ledger_entry_token;
+  state.mysql = nowhere;
+  EXPECT_EQ(refund_wallet_after_api_failure(state, entry).error().status_code(), 500);
+  retry_owed_refunds(state);
+  state.mysql = db.pool();
+  rename("wallets", "mislaid");  // it fails half way
+  retry_owed_refunds(state);
+  rename("mislaid", "wallets");
+  EXPECT_EQ(banked(), 70);
+
+  state.owed_refunds.add(WalletLedgerEntryToken::generate());  // a charge whose commit never arrived
+  retry_owed_refunds(state);
+  EXPECT_EQ(banked(), 100);
+  EXPECT_THAT(state.owed_refunds.list(), testing::IsEmpty());
+}
+
+TEST_F(WalletChargeTest, ARefundIsNotTriedForEver) {
+  make_wallet(db, ann, 100);
+  auto entry = must(charge(30)).ledger_entry_token;
+  state.mysql = nowhere;
+  EXPECT_FALSE(refund_wallet_after_api_failure(state, entry));
+  retry_owed_refunds(state, 0s);
+  EXPECT_THAT(state.owed_refunds.list(), testing::IsEmpty());
+}
+
+TEST_F(WalletChargeTest, AJobWhoseCommitWentThroughAfterAllStaysPaid) {
+  make_wallet(db, ann, 100);
+  auto entry = must(charge(30)).ledger_entry_token;
+  db.insert("generic_inference_jobs", {{"token", "jinf_other"}});
+  auto recording = must(db.pool().begin());
+  must(Transactor(recording).execute("UPDATE generic_inference_jobs SET token = 'jinf_1'"));
+  {
+    std::jthread refunding([&] { EXPECT_TRUE(refund_wallet_after_api_failure(state, entry)); });
+    wait_until_somebody_waits_for_a_lock(db);
+    must(recording.commit());
+  }
+  EXPECT_EQ(banked(), 70);
+  EXPECT_THAT(state.owed_refunds.list(), testing::IsEmpty());
 }
 
 }  // namespace

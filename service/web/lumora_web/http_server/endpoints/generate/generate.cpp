@@ -67,7 +67,7 @@ static Result<std::optional<WalletDeduction>, CommonWebError> charge(const Gener
                                                                      const InferenceJobToken& job) {
   if (!order.credits) return std::nullopt;
   generation.log(LogLevel::Info, "Charging wallet: {}{}", *order.credits, order.charged_for);
-  return TRY(attempt_wallet_deduction_else_common_web_error(generation.call.server.mysql, generation.user->user_token,
+  return TRY(attempt_wallet_deduction_else_common_web_error(generation.call.server, generation.user->user_token,
                                                             job.text, *order.credits));
 }
 
@@ -183,7 +183,7 @@ static Result<InferenceJobToken, CommonWebError> carry_out(const Generation& gen
   auto paid = TRY(charge(generation, order, token));
   auto job = submit_and_record(generation, order, token, paid);
   // Without a row by which the job is found again nobody gets a result.
-  if (!job && paid) TRY(refund_wallet_after_api_failure(generation.call.server.mysql, paid->ledger_entry_token));
+  if (!job && paid) TRY(refund_wallet_after_api_failure(generation.call.server, paid->ledger_entry_token));
   return job;
 }
 

@@ -93,7 +93,7 @@ TEST_F(MinimaxJobs, KeepTheFirstResult) {
 TEST_F(MinimaxJobs, AreRefundedWhenTheyFail) {
   make_wallet(server.db, ann, 100);
   for (auto [token, status] : {std::pair("jinf_1", "started"), {"jinf_done", "complete_success"}}) {
-    auto charge = must(attempt_wallet_deduction_else_common_web_error(server.state->mysql, ann, token, 30));
+    auto charge = must(attempt_wallet_deduction_else_common_web_error(*server.state, ann, token, 30));
     insert_job(token, {{"status", status}, {"maybe_wallet_ledger_entry_token", charge.ledger_entry_token}});
   }
   for (std::string token : {"jinf_1", "jinf_1", "jinf_done"})

@@ -253,6 +253,13 @@ const std::pair<std::string, std::string> every_road[] = {
     {"splat", R"("model":"triposplat","reference_image_media_tokens":["m_fox"])"},
 };
 
+// Refunds, and staff who look for lost charges, count on it.
+TEST_F(UnifiedGenerationTest, EveryChargeNamesItsJob) {
+  for (const auto& [kind, fields] : every_road) EXPECT_EQ(generate(kind, fields), "ordered") << fields;
+  EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra")"), "ordered");
+  EXPECT_EQ(rows("maybe_entity_ref", "wallet_ledger_entries"), jobs("token"));
+}
+
 TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheProviderTakesNoJob) {
   for (const auto& [kind, fields] : every_road)
     for (const auto& answer : {http::Response{.status = 503, .body = "busy"}, http::Response{.body = "{}"}}) {

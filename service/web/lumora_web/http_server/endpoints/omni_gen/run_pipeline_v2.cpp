@@ -15,8 +15,8 @@ static Result<void, CommonWebError> bill_wallet(UnifiedGeneration& generation, u
   log_info("Charging wallet: {} credits", credits);
   if (credits == 0) return {};
   JobRow& job = generation.rows.job;
-  auto charge = TRY(attempt_wallet_deduction_else_common_web_error(generation.server.mysql, generation.payer,
-                                                                   job.token.text, credits));
+  auto charge =
+      TRY(attempt_wallet_deduction_else_common_web_error(generation.server, generation.payer, job.token.text, credits));
   job.maybe_wallet_ledger_entry_token = charge.ledger_entry_token;
   return {};
 }
@@ -28,7 +28,7 @@ static void refund(const UnifiedGeneration& generation, RouterProvider provider,
   auto road =
       fmt::format("{}v2 {}", provider == RouterProvider::VezeroWeb ? "Vezero " : "", generation.rules.qualifier);
   log_warn("{}generation failed, issuing refund for {}: {}", road, *charge, reason.debug());
-  if (auto refunded = refund_wallet_after_api_failure(generation.server.mysql, *charge); !refunded)
+  if (auto refunded = refund_wallet_after_api_failure(generation.server, *charge); !refunded)
     log_error("Failed to refund wallet after {}failure: {}", road, refunded.error().debug());
 }
 

@@ -300,12 +300,13 @@ Result<Seedance2p0MultiFunctionVideoGenResponse, CommonWebError> generate_seedan
   auto price = TRY(estimate_cost_upfront(request));
   auto first_job = InferenceJobToken::generate();
   log_info("Charging wallet: {} cents ({} credits)", price, price);
-  auto charge = TRY(attempt_wallet_deduction_else_common_web_error(mysql, user.user_token, first_job.text, price));
+  auto charge =
+      TRY(attempt_wallet_deduction_else_common_web_error(call.server, user.user_token, first_job.text, price));
   auto jobs = order_and_record(generation, first_job, charge);
   if (jobs)
     return Seedance2p0MultiFunctionVideoGenResponse{.inference_job_token = first_job,
                                                     .all_inference_job_tokens = *jobs};
-  TRY(refund_wallet_after_api_failure(mysql, charge.ledger_entry_token));
+  TRY(refund_wallet_after_api_failure(call.server, charge.ledger_entry_token));
   return fail(jobs.error());
 }
 
