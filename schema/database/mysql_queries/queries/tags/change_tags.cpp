@@ -4,7 +4,11 @@
 
 namespace mysql_queries {
 
-static Result<void, DatabaseError> recount_tag_use_counts(Transactor db, const std::vector<TagToken>& tags) {
+// The tags are locked by a statement of its own: one that waits for a row counts what there was before it waited.
+static Result<void, DatabaseError> recount_tag_use_counts(mysql::Transaction& transaction,
+                                                          const std::vector<TagToken>& tags) {
+  Transactor db(transaction);
+  TRY(execute_in(db, "SELECT id FROM tags WHERE token IN ({}) FOR UPDATE", {}, tags));
   TRY(execute_in(db, R"(
       UPDATE tags
       SET use_count = (
@@ -20,9 +24,11 @@ static Result<void, DatabaseError> recount_tag_use_counts(Transactor db, const s
   return {};
 }
 
-Result<void, DatabaseError> recount_tags_for_media_file(Transactor db, const MediaFileToken& file) {
-  return recount_tag_use_counts(
-      db, TRY(db.fetch_all<TagToken>("SELECT tag_token FROM media_file_tags WHERE media_file_token = ?", file)));
+Result<void, DatabaseError> recount_tags_for_media_file(const mysql::Pool& pool, const MediaFileToken& file) {
+  auto tags = TRY(
+      Transactor(pool).fetch_all<TagToken>("SELECT tag_token FROM media_file_tags WHERE media_file_token = ?", file));
+  if (tags.empty()) return {};
+  return pool.transaction([&](mysql::Transaction& transaction) { return recount_tag_use_counts(transaction, tags); });
 }
 
 // ---- applying ----
@@ -77,6 +83,8 @@ Result<ApplyTagsOutcome, DatabaseError> apply_tags_to_media_files(mysql::Transac
                                                                   const std::vector<NewTagValue>& values,
                                                                   bool replace) {
   Transactor db(transaction);
+  // Whoever tags or deletes one of the files meanwhile would change links or counts that the other doesn't see.
+  TRY(execute_in(db, "SELECT id FROM media_files WHERE token IN ({}) FOR UPDATE", {}, files));
   std::vector<TagToken> changed;
   if (replace)
     changed = TRY(fetch_in<TagToken>(
@@ -94,7 +102,7 @@ Result<ApplyTagsOutcome, DatabaseError> apply_tags_to_media_files(mysql::Transac
   TRY(insert_rows(db, "INSERT IGNORE INTO media_file_tags", links));
 
   changed.insert(changed.end(), applied.begin(), applied.end());
-  TRY(recount_tag_use_counts(db, changed));
+  TRY(recount_tag_use_counts(transaction, changed));
   auto recounted = TRY(select_tags_by_lowercase_values(db, user, values));
   return ApplyTagsOutcome{std::move(recounted), removed_link_count};
 }

@@ -75,6 +75,6 @@ Result<bool, DatabaseInsertError> rename_tag(mysql::Transaction& transaction, co
 Result<std::optional<uint64_t>, DatabaseError> delete_tag(mysql::Transaction& transaction, const TagToken& tag,
                                                           const UserToken& owner);
 // After a file was deleted or restored.
-Result<void, DatabaseError> recount_tags_for_media_file(Transactor db, const MediaFileToken& file);
+Result<void, DatabaseError> recount_tags_for_media_file(const mysql::Pool& pool, const MediaFileToken& file);
 
 }  // namespace mysql_queries

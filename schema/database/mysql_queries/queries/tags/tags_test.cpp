@@ -6,6 +6,7 @@
 
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/tags/list_media_files_by_tag.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -42,6 +43,15 @@ class TagsTest : public testing::Test {
   }
   std::optional<uint64_t> remove(const TagToken& tag) {
     return must(in_transaction([&](auto& transaction) { return delete_tag(transaction, tag, ann); }));
+  }
+  // Sets the file's tags, and commits when the other change has to wait for that.
+  void set_during(const MediaFileToken& file, const std::vector<NewTagValue>& values,
+                  const std::function<void()>& other_change) {
+    auto transaction = must(db.pool().begin());
+    must(apply_tags_to_media_files(transaction, ann, {file}, values, true));
+    std::jthread other(other_change);
+    wait_until_somebody_waits_for_a_lock(db);
+    must(transaction.commit());
   }
   std::vector<std::string> all_tags() { return described(must(list_tags_for_user(db, ann, std::nullopt, 99))); }
   static std::vector<std::string> described(const std::vector<TagRow>& tags) {
@@ -121,11 +131,38 @@ TEST_F(TagsTest, CountOnlyFilesThatAreThere) {
   auto a = file("a"), b = file("b");
   apply({a, b}, {"Cat", "Dog"});
   must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NOW() WHERE token = 'm_b'"));
-  must(recount_tags_for_media_file(db, b));
+  must(recount_tags_for_media_file(db.pool(), b));
   EXPECT_THAT(all_tags(), ElementsAre("Dog 1", "Cat 1"));
   must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NULL"));
-  must(recount_tags_for_media_file(db, b));
+  must(recount_tags_for_media_file(db.pool(), b));
   EXPECT_THAT(all_tags(), ElementsAre("Dog 2", "Cat 2"));
+}
+
+TEST_F(TagsTest, CountChangesThatAreMadeAtTheSameTime) {
+  auto one = file("one"), two = file("two");
+  auto delete_file = [&](const MediaFileToken& file) {
+    must(Transactor(db).execute("UPDATE media_files SET user_deleted_at = NOW() WHERE token = ?", file));
+    must(recount_tags_for_media_file(db.pool(), file));
+  };
+  struct {
+    std::string_view name;
+    std::vector<NewTagValue> tags_of_two;
+    std::function<void()> other_change;
+    std::string counts;
+  } cases[] = {
+      {"another file is cleared", {}, [&] { apply({one}, {}, true); }, "c 0, b 0, a 0"},
+      {"another file is deleted", {}, [&] { delete_file(one); }, "c 0, b 0, a 0"},
+      {"the same file is cleared", {{"c", "c"}}, [&] { apply({two}, {}, true); }, "c 0, b 1, a 1"},
+      {"the same file is deleted", {{"c", "c"}}, [&] { delete_file(two); }, "c 0, b 1, a 1"},
+  };
+  apply({}, {"a", "b", "c"});
+  for (const auto& c : cases) {
+    must(Transactor(db).execute("UPDATE media_files SET user_deleted_at = NULL"));
+    apply({one}, {"a", "b"}, true);
+    apply({two}, {"b"}, true);
+    set_during(two, c.tags_of_two, c.other_change);
+    EXPECT_EQ(fmt::format("{}", fmt::join(all_tags(), ", ")), c.counts) << c.name;
+  }
 }
 
 TEST_F(TagsTest, AreListedForUsersAndFiles) {
