@@ -6,9 +6,11 @@
 
 namespace mysql_queries {
 
-// One that has been started never is again, even if its worker has died: that could do the work twice.
+// One that has been started never is again, even if its worker has died: that could do the work twice. The status
+// is compared as text for the key, and as bytes for the claim: jobs with a trailing blank there would fill every batch.
 inline constexpr std::string_view job_is_due =
-    "status IN ('pending', 'attempt_failed') AND (retry_at IS NULL OR retry_at < NOW())";
+    "status IN ('pending', 'attempt_failed') AND CAST(status AS BINARY) IN ('pending', 'attempt_failed')"
+    " AND (retry_at IS NULL OR retry_at < NOW())";
 
 // Starts the job and counts the attempt; false when it doesn't wait any more. Further assignments, each followed by a
 // comma, still see the row as it was.

@@ -165,6 +165,7 @@ TEST_F(MailDispatchJob, DoesNotStartWithAWrongSetting) {
 }
 
 TEST_F(MailDispatchJob, AreListedByPriorityOrByAge) {
+  add_job({{"status", "pending "}});  // which nobody could claim
   auto first = add_job(), urgent = add_job({{"priority_level", 1}}), last = add_job();
   auto list = [&](bool by_priority, uint32_t limit) {
     std::vector<uint64_t> ids;

@@ -314,7 +314,9 @@ TEST_F(SpeechSynthJob, AreListedWhenTheyAreDueAndReadable) {
   auto for_debugging = add_job({{"is_debug_request", true}});
   add_job({{"status", "started"}});
   add_job({{"retry_at", "2999-01-01 00:00:00"}});
-  for (int i = 0; i < 2; ++i) add_job({{"priority_level", 9}, {"creator_set_visibility", "secret"}});
+  for (auto visibility : {"secret", "public "})
+    add_job({{"priority_level", 9}, {"creator_set_visibility", visibility}});
+  add_job({{"priority_level", 9}, {"status", "pending "}});  // which nobody could claim
   auto ids = [](auto listed) {
     std::vector<uint64_t> found;
     for (const auto& job : must(listed)) found.push_back(job.id);

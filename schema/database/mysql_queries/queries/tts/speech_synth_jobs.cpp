@@ -23,13 +23,14 @@ static Result<std::vector<AvailableSpeechSynthJob>, DatabaseError> select_jobs(T
 }
 
 // Only the visibility can be unreadable. The database leaves such rows out, so that they can't fill the batch.
+// It compares bytes, as the reader does: among texts it would pass over trailing blanks.
 static Result<std::vector<AvailableSpeechSynthJob>> list_readable_jobs(Transactor db, Conditions conditions,
                                                                        bool sort_by_priority, uint32_t limit) {
   auto jobs = select_jobs(db, conditions, sort_by_priority, limit);
   if (jobs || jobs.error().kind != DatabaseError::Kind::ColumnDecode) return jobs;
   log_warn("Leaving out speech jobs that can't be read: {}", jobs.error().display());
   constexpr auto known = all_variants<Visibility>();
-  conditions.add_any_of("creator_set_visibility", std::set(known.begin(), known.end()));
+  conditions.add_any_of("CAST(creator_set_visibility AS BINARY)", std::set(known.begin(), known.end()));
   return select_jobs(db, std::move(conditions), sort_by_priority, limit);
 }
 
