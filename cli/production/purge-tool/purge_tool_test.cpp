@@ -59,6 +59,7 @@ TEST_F(PurgeTool, DeletesTheImagesOfNobodyAndNothingElse) {
   add_files(150, "IF(seq > 30, 'user_ann', NULL)");  // a whole page without any to delete comes first
   make_media_file(db, {{"media_type", "video"}});
   make_media_file(db, {{"media_type", "png"}});
+  make_media_file(db, {{"media_type", "image"}, {"maybe_creator_user_token", "user_without_a_row"}});
   make_media_file(db, {{"media_type", "image"}, {"user_deleted_at", "2001-01-01 00:00:00"}});
 
   auto log = purge({"--action", "delete-all-anonymous-user-images", "--username", "ann"});

@@ -23,7 +23,7 @@ static Result<std::vector<MediaFileListItem>, DatabaseError> list_everybodys_fil
   if (!page.maybe_cursor_id) page.cursor_is_reversed = false;  // there is nothing before the first page
   Conditions conditions;
   add_filters(conditions, filters);
-  return fetch_page<MediaFileListItem>(db, media_files, {joins}, std::move(conditions), page);
+  return fetch_page<MediaFileListItem>(db, everybodys_media_files, {joins}, std::move(conditions), page);
 }
 
 Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files(Transactor db, const MediaFileFilters& filters,
@@ -103,23 +103,24 @@ Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transa
   return MediaFileBatchPage{std::move(records), count / std::max<uint64_t>(page.limit, 1) + 1};
 }
 
-Result<std::vector<MediaFile>, DatabaseError> list_batch_generated_redux_media_files(Transactor db,
-                                                                                     const BatchGenerationToken& batch,
-                                                                                     bool include_deleted) {
+Result<std::vector<BatchMediaFile>, DatabaseError> list_batch_generated_redux_media_files(
+    Transactor db, const BatchGenerationToken& batch, bool include_deleted) {
   auto live = include_deleted ? "" : fmt::format(" AND {}", row_is_live);
-  return db.fetch_all<MediaFile>(
-      fmt::format("{}WHERE m.maybe_batch_token = ?{} ORDER BY m.id", select_media_files<MediaFile>(), live), batch);
+  return db.fetch_all<BatchMediaFile>(
+      fmt::format("{}WHERE m.maybe_batch_token = ?{} ORDER BY m.id", select_media_files<BatchMediaFile>(), live),
+      batch);
 }
 
-Result<std::vector<MediaFile>, DatabaseError> list_media_files_by_source_job(Transactor db,
-                                                                             const InferenceJobToken& job,
-                                                                             const UserToken& creator, uint32_t limit) {
-  return db.fetch_all<MediaFile>(fmt::format(R"({}
+Result<std::vector<JobMediaFileRecord>, DatabaseError> list_media_files_by_source_job(Transactor db,
+                                                                                      const InferenceJobToken& job,
+                                                                                      const UserToken& creator,
+                                                                                      uint32_t limit) {
+  return db.fetch_all<JobMediaFileRecord>(fmt::format(R"({}
       WHERE m.maybe_source_job_token = ? AND m.maybe_creator_user_token = ? AND {} AND NOT m.is_intermediate_system_file
       ORDER BY m.id
       LIMIT ?)",
-                                             select_media_files<MediaFile>(), row_is_live),
-                                 job, creator, limit);
+                                                      select_media_files<JobMediaFileRecord>(), row_is_live),
+                                          job, creator, limit);
 }
 
 }  // namespace mysql_queries

@@ -20,6 +20,7 @@ struct MediaFileFilters {
 
 // ---- everybody's files, in pages by id ----
 
+// Here only the files of signed-out visitors lack a creator's token, not those whose creator is gone.
 Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files(Transactor db, const MediaFileFilters& filters,
                                                                        const KeysetPage& page);
 Result<std::vector<MediaFileListItem>, DatabaseError> list_featured_media_files(Transactor db,
@@ -55,12 +56,12 @@ Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transa
                                                                           ViewerScope viewer_scope,
                                                                           const OffsetPage& page);
 // The whole batch, intermediate files too.
-Result<std::vector<MediaFile>, DatabaseError> list_batch_generated_redux_media_files(Transactor db,
-                                                                                     const BatchGenerationToken& batch,
-                                                                                     bool include_deleted);
+Result<std::vector<BatchMediaFile>, DatabaseError> list_batch_generated_redux_media_files(
+    Transactor db, const BatchGenerationToken& batch, bool include_deleted);
 // A user's files of one job, the oldest first.
-Result<std::vector<MediaFile>, DatabaseError> list_media_files_by_source_job(Transactor db,
-                                                                             const InferenceJobToken& job,
-                                                                             const UserToken& creator, uint32_t limit);
+Result<std::vector<JobMediaFileRecord>, DatabaseError> list_media_files_by_source_job(Transactor db,
+                                                                                      const InferenceJobToken& job,
+                                                                                      const UserToken& creator,
+                                                                                      uint32_t limit);
 
 }  // namespace mysql_queries

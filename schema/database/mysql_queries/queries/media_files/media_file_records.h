@@ -161,4 +161,43 @@ struct MediaFileListRow {
   DateTime updated_at;
 };
 
+// An entry of the list of a whole batch.
+struct BatchMediaFile {
+  MediaFileToken token;
+  MediaFileClass media_class;
+  MediaFileType media_type;
+  std::optional<std::string> maybe_mime_type;
+  MediaFileCreator creator;
+  std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;
+  std::optional<BatchGenerationToken> maybe_batch_token;
+  std::optional<std::string> maybe_title;
+  std::optional<std::string> maybe_text_transcript;
+  std::optional<std::string> maybe_origin_filename;
+  std::optional<uint64_t> maybe_duration_millis;
+  std::optional<PromptToken> maybe_prompt_token;
+  IfReadable<PromptInnerPayload> maybe_prompt_args;
+  MediaFileCoverImage cover_image;
+  Visibility creator_set_visibility;
+  bool is_user_upload;
+  bool is_intermediate_system_file;
+  MediaFileLocation location;
+  DateTime created_at;
+  DateTime updated_at;
+};
+
+// An entry of the list of what a job has made.
+struct JobMediaFileRecord {
+  MediaFileToken token;
+  MediaFileClass media_class;
+  MediaFileType media_type;
+  std::optional<BatchGenerationToken> maybe_batch_token;
+  std::optional<PromptToken> maybe_prompt_token;
+  MediaFileLocation location;
+  MediaFileCoverImage cover_image;
+  std::optional<std::string> maybe_origin_filename;
+  std::optional<uint64_t> maybe_duration_millis;
+  DateTime created_at;
+  DateTime updated_at;
+};
+
 }  // namespace mysql_queries

@@ -412,7 +412,8 @@ TEST_F(MediaFilesTest, FilesMadeTogether) {
     columns.insert(columns.end(), {{"maybe_batch_token", batch}, {"maybe_source_job_token", job}});
     insert_file(name, std::move(columns));
   };
-  made("a", {{"created_at", "2024-01-02"}});
+  db.insert("model_weights", {{"token", "weight_odd"}, {"weights_type", "odd"}});  // which none of these lists shows
+  made("a", {{"created_at", "2024-01-02"}, {"maybe_origin_model_token", "weight_odd"}});
   made("b", {{"created_at", "2024-01-01"}, {"creator_set_visibility", "private"}});
   made("c", {{"created_at", "2024-01-03"}, {"maybe_creator_user_token", ben}});
   made("d", {{"created_at", "2024-01-04"}, {"is_intermediate_system_file", true}});

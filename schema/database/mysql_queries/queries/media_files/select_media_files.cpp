@@ -2,6 +2,7 @@
 
 namespace mysql_queries {
 
+// Without the first, a file keeps its creator's token when that user's row is gone.
 static constexpr RecordSource::Field fields[] = {
     {"maybe_creator_user_token", "creator.token"},
     {"maybe_creator_username", "creator.username"},
@@ -46,5 +47,6 @@ static constexpr RecordSource::Join joins[] = {
 };
 
 const RecordSource media_files{"media_files", fields, joins};
+const RecordSource everybodys_media_files{"media_files", std::span(fields).subspan(1), joins};
 
 }  // namespace mysql_queries

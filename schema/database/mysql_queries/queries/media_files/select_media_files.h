@@ -3,7 +3,7 @@
 
 namespace mysql_queries {
 
-extern const RecordSource media_files;
+extern const RecordSource media_files, everybodys_media_files;
 
 // For conditions to follow: select_media_files<MediaFile>() + "WHERE m.token = ?"
 template <class Record>

@@ -218,3 +218,5 @@ template class MediaFileInfo<MediaFileListItem>;
 template class MediaFileInfo<SessionMediaFileListItem>;
 template class MediaFileInfo<MediaFileListRow>;
 template class MediaFileInfo<FolderMediaFileRow>;
+template class MediaFileInfo<BatchMediaFile>;
+template class MediaFileInfo<JobMediaFileRecord>;

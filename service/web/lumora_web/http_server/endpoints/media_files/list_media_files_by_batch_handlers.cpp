@@ -51,7 +51,7 @@ struct ListBatchGeneratedReduxMediaFilesSuccessResponse {
   std::vector<json::Raw> media_files;
 };
 
-static const MediaFileInfo<mysql_queries::MediaFile> batch_generated_redux_media_file_info(R"(
+static const MediaFileInfo<mysql_queries::BatchMediaFile> batch_generated_redux_media_file_info(R"(
     token media_class media_type maybe_batch_token media_links cover_image/compact maybe_creator_user
     creator_set_visibility maybe_prompt_token maybe_title maybe_original_filename maybe_duration_millis created_at
     updated_at)");

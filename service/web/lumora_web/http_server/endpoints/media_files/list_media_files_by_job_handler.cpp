@@ -6,7 +6,7 @@ struct ListMediaFilesByJobSuccessResponse {
   std::vector<json::Raw> media_files;
 };
 
-static const MediaFileInfo<mysql_queries::MediaFile> job_media_file_info(R"(
+static const MediaFileInfo<mysql_queries::JobMediaFileRecord> job_media_file_info(R"(
     token media_class media_type maybe_batch_token maybe_prompt_token media_links cover_image/compact
     maybe_original_filename maybe_duration_millis created_at updated_at)");
 
