@@ -296,7 +296,7 @@ static const Query queries[] = {
      [](auto& db) { return list_available_weights(db, {.maybe_weights_type = WeightsType::ComfyUi}, newest); }},
     {"bookmarks",
      [](auto& db) -> Result<uint64_t, DatabaseError> {
-       return TRY(list_user_bookmarks_by_maybe_entity_type(db, {.username = "any 77"})).bookmarks.size();
+       return TRY(list_user_bookmarks_by_maybe_entity_type(db, {.maybe_username = "any 77"})).bookmarks.size();
      }},
     {"bookmarks of a file",
      [](auto& db) {

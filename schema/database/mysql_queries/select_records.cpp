@@ -32,24 +32,32 @@ std::string select_records(const RecordSource& source, const reflect::Type& reco
   return sql;
 }
 
+// A row that lacks what is required must take no place on a page. The table's own keys still lead the search.
+static std::string tables_of(const RecordSource& source, const PageSource& sought) {
+  auto sql = fmt::format("{} AS m {}", source.table, sought.joins);
+  for (const RecordSource::Join& join : source.joins)
+    if (join.is_required) sql += fmt::format(" STRAIGHT_JOIN {}", join.sql);
+  return sql;
+}
+
 std::string select_page(const RecordSource& source, const reflect::Type& record, const PageSource& sought,
                         std::string_view conditions, std::string_view order) {
   return fmt::format(R"({}
       INNER JOIN (
         SELECT m.id{}
-        FROM {} AS m {}
+        FROM {}
         WHERE {}{}
       ) AS page ON page.id = m.id
       ORDER BY {})",
-                     select_records(source, record), sought.columns, source.table, sought.joins, source.is_live,
+                     select_records(source, record), sought.columns, tables_of(source, sought), source.is_live,
                      conditions, order);
 }
 
 Result<uint64_t, DatabaseError> count_rows(Transactor db, const RecordSource& source, const PageSource& sought,
                                            const Conditions& conditions) {
-  return db.fetch_one<uint64_t>(fmt::format("SELECT COUNT(*) FROM {} AS m {} WHERE {}{}", source.table, sought.joins,
-                                            source.is_live, conditions.sql),
-                                conditions.values);
+  return db.fetch_one<uint64_t>(
+      fmt::format("SELECT COUNT(*) FROM {} WHERE {}{}", tables_of(source, sought), source.is_live, conditions.sql),
+      conditions.values);
 }
 
 }  // namespace mysql_queries

@@ -4,6 +4,13 @@
 
 namespace mysql_queries {
 
+// The filter tells which deleted ones are left out.
+static RecordSource all_weights() {
+  RecordSource source = model_weights;
+  source.is_live = "TRUE";
+  return source;
+}
+
 static Conditions conditions_of(const ModelWeightFilter& filter) {
   Conditions conditions;
   if (filter.maybe_creator_username)
@@ -12,6 +19,8 @@ static Conditions conditions_of(const ModelWeightFilter& filter) {
   conditions.add_equal("m.weights_type", filter.maybe_weights_type);
   conditions.add_equal("m.weights_category", filter.maybe_weights_category);
   if (!filter.include_non_public) conditions.add("m.creator_set_visibility = 'public'");
+  if (!filter.include_mod_deleted) conditions.add("m.mod_deleted_at IS NULL");
+  if (!filter.include_user_deleted) conditions.add("m.user_deleted_at IS NULL");
   return conditions;
 }
 
@@ -20,7 +29,7 @@ Result<std::vector<ListedModelWeight>, DatabaseError> list_available_weights(Tra
                                                                              const KeysetPage& page) {
   auto wanted = page;
   if (!page.maybe_cursor_id) wanted.cursor_is_reversed = false;  // there is nothing before the first page
-  auto weights = TRY(fetch_page<ListedModelWeight>(db, model_weights, {}, conditions_of(filter), wanted));
+  auto weights = TRY(fetch_page<ListedModelWeight>(db, all_weights(), {}, conditions_of(filter), wanted));
   if (page.cursor_is_reversed) std::ranges::reverse(weights);
   return weights;
 }
@@ -29,8 +38,8 @@ Result<WeightsByUserPage, DatabaseError> list_weights_by_creator_username(Transa
                                                                           const ModelWeightFilter& filter,
                                                                           const OffsetPage& page) {
   auto conditions = conditions_of(filter);
-  uint64_t count = TRY(count_rows(db, model_weights, {}, conditions));
-  auto records = TRY(fetch_page<RetrievedModelWeight>(db, model_weights, {}, std::move(conditions), page));
+  uint64_t count = TRY(count_rows(db, all_weights(), {}, conditions));
+  auto records = TRY(fetch_page<RetrievedModelWeight>(db, all_weights(), {}, std::move(conditions), page));
   return WeightsByUserPage{std::move(records), count / std::max<uint64_t>(page.limit, 1)};
 }
 

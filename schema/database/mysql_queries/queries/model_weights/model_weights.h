@@ -109,6 +109,7 @@ struct ModelWeightFilter {
   std::optional<WeightsType> maybe_weights_type;
   std::optional<WeightsCategory> maybe_weights_category;
   bool include_non_public = false;
+  bool include_mod_deleted = false, include_user_deleted = false;
 };
 struct ListedModelWeight {
   uint64_t weight_id;  // for cursors

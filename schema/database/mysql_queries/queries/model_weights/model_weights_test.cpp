@@ -132,6 +132,8 @@ TEST_F(ModelWeightsTest, AvailableOnesComeInPagesThatGoBothWays) {
   for (const char* name : {"a", "b", "c", "d", "e"}) weight(name);
   weight("hidden", {{"creator_set_visibility", "hidden"}});
   weight("deleted", {{"mod_deleted_at", "2024-05-01 12:00:00"}});
+  weight("withdrawn", {{"user_deleted_at", "2024-05-01 12:00:00"}});
+  weight("orphan", {{"creator_user_token", "user_gone"}});
   auto ben = make_user(db, {.username = "ben"});
   weight("bens", {{"weights_type", "tt2"}, {"weights_category", "text_to_speech"}, {"creator_user_token", ben}});
   auto list = [&](KeysetPage page, ModelWeightFilter filter = {.maybe_weights_type = WeightsType::LoRA}) {
@@ -148,6 +150,8 @@ TEST_F(ModelWeightsTest, AvailableOnesComeInPagesThatGoBothWays) {
   EXPECT_EQ(names(list({9}, {.maybe_weights_category = WeightsCategory::TextToSpeech})), "bens ");
   EXPECT_EQ(names(list({9}, {.maybe_creator_username = "ben"})), "bens ");
   EXPECT_EQ(names(list({2}, {.include_non_public = true})), "bens hidden ");
+  EXPECT_EQ(names(list({3}, {.include_mod_deleted = true})), "bens deleted e ");
+  EXPECT_EQ(names(list({3}, {.include_user_deleted = true})), "bens withdrawn e ");
 }
 
 TEST_F(ModelWeightsTest, OfOneCreatorAreListedByAge) {

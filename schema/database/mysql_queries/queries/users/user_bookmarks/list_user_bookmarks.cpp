@@ -71,7 +71,9 @@ static constexpr RecordSource::Join joins[] = {
     {"tts_result",
      "tts_results AS tts_result ON tts_result.token = m.entity_token"
      " AND tts_result.user_deleted_at IS NULL AND tts_result.mod_deleted_at IS NULL"},
-    {"bookmarked_user", "users AS bookmarked_user ON bookmarked_user.token = m.entity_token"},
+    {"bookmarked_user",
+     "users AS bookmarked_user ON bookmarked_user.token = m.entity_token"
+     " AND bookmarked_user.user_deleted_at IS NULL AND bookmarked_user.mod_deleted_at IS NULL"},
     {"voice_conversion_model",
      "voice_conversion_models AS voice_conversion_model ON voice_conversion_model.token = m.entity_token"},
     {"zs_voice", "zs_voices AS zs_voice ON zs_voice.token = m.entity_token"},
@@ -123,12 +125,13 @@ static std::string_view description_of(MediaFileType type) {
 Result<UserBookmarkPage, DatabaseError> list_user_bookmarks_by_maybe_entity_type(Transactor db,
                                                                                  const UserBookmarkFilter& filter) {
   Conditions conditions;
-  conditions.add("m.user_token = (SELECT token FROM users WHERE username = ?)", filter.username);
+  if (filter.maybe_username)
+    conditions.add("m.user_token = (SELECT token FROM users WHERE username = ?)", *filter.maybe_username);
   conditions.add_equal("m.entity_type", filter.maybe_entity_type);
   conditions.add_equal("weight.weights_type", filter.maybe_weights_type);
   conditions.add_equal("weight.weights_category", filter.maybe_weights_category);
   conditions.add_equal("file.media_type", filter.maybe_media_file_type);
-  // Without these the bookmarks are counted by an index alone.
+  // Without these the bookmarks are counted without a look at what they mark.
   std::string joins;
   if (filter.maybe_weights_type || filter.maybe_weights_category) joins += fmt::format("JOIN {} ", live_weight);
   if (filter.maybe_media_file_type) joins += fmt::format("JOIN {}", live_file);

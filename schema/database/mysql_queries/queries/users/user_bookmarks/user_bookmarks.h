@@ -63,7 +63,7 @@ Result<std::vector<BatchUserBookmark>, DatabaseError> batch_get_user_bookmarks(
     Transactor db, const UserToken& user, const std::set<std::string>& entity_tokens);
 
 struct UserBookmarkFilter {
-  std::string username;
+  std::optional<std::string> maybe_username;
   std::optional<UserBookmarkEntityType> maybe_entity_type;
   std::optional<WeightsType> maybe_weights_type;
   std::optional<WeightsCategory> maybe_weights_category;

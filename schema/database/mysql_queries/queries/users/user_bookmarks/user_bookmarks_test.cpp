@@ -120,7 +120,7 @@ TEST_F(UserBookmarksTest, ListDescribesWhatIsBookmarked) {
     bookmark(ann, entity);
 
   auto list = [&](UserBookmarkFilter filter) {
-    filter.username = "ann";
+    filter.maybe_username = "ann";
     return must(list_user_bookmarks_by_maybe_entity_type(db, filter));
   };
   auto described = [](const UserBookmarkPage& page) {
@@ -148,6 +148,15 @@ TEST_F(UserBookmarksTest, ListDescribesWhatIsBookmarked) {
   EXPECT_THAT(described(list({.maybe_weights_type = WeightsType::LoRA})), ElementsAre("A weight"));
   EXPECT_THAT(described(list({.maybe_weights_category = WeightsCategory::Vocoder})), IsEmpty());
   EXPECT_THAT(described(list({.maybe_media_file_type = MediaFileType::Webm})), ElementsAre("video media file"));
+
+  bookmark(UserToken("user_gone"), file);
+  auto everybodys = must(list_user_bookmarks_by_maybe_entity_type(db, {.page_size = 2}));
+  EXPECT_EQ(everybodys.total_count, 10);
+  EXPECT_EQ(everybodys.bookmarks.size(), 2);
+  for (auto deleted : {"user_deleted_at = NOW()", "user_deleted_at = NULL, mod_deleted_at = NOW()"}) {
+    must(Transactor(db).execute(fmt::format("UPDATE users SET {} WHERE token = ?", deleted), ben));
+    EXPECT_THAT(described(list({.maybe_entity_type = User})), ElementsAre("-")) << deleted;
+  }
 }
 
 }  // namespace

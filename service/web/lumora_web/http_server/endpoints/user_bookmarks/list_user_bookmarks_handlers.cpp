@@ -117,7 +117,7 @@ static Result<ListUserBookmarksForUserSuccessResponse, SimpleWebError> list_user
   auto sought = TRY(read_numbered_page(query->page));
   const uint64_t page_index = query->page.page_index.value_or(0);
   auto found = mysql_queries::list_user_bookmarks_by_maybe_entity_type(
-      call.server.mysql, {.username = username,
+      call.server.mysql, {.maybe_username = *username,
                           .maybe_entity_type = query->maybe_scoped_entity_type,
                           .maybe_weights_type = query->maybe_scoped_weight_type,
                           .maybe_weights_category = query->maybe_scoped_weight_category,
