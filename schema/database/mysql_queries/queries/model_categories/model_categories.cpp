@@ -32,6 +32,7 @@ static void add(Conditions& conditions, ViewState view, std::string_view exclude
 
 Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db, const ModelCategoryFilter& filter) {
   Conditions conditions{select_categories() + "WHERE TRUE", {}};
+  conditions.add_equal("m.creator_user_token", filter.maybe_scope_creator_user_token);
   conditions.add_equal("m.model_type", filter.maybe_model_type);
   add(conditions, filter.deleted, "m.deleted_at IS NOT NULL", "m.deleted_at IS NULL");
   add(conditions, filter.unapproved, "m.is_mod_approved IS NOT TRUE", "m.is_mod_approved IS TRUE");

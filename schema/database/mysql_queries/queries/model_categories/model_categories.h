@@ -37,6 +37,7 @@ struct ModelCategoryFilter {
   std::optional<model_categories::ModelType> maybe_model_type;
   ViewState deleted = ViewState::Exclude;
   ViewState unapproved = ViewState::Exclude;
+  std::optional<UserToken> maybe_scope_creator_user_token;
 };
 // In no particular order.
 Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db, const ModelCategoryFilter& filter);

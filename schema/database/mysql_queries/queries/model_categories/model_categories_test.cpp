@@ -42,6 +42,9 @@ TEST_F(ModelCategoriesTest, AreListedByTheirState) {
   EXPECT_THAT(list(Include, Exclude), UnorderedElementsAre("approved", "deleted"));
   EXPECT_THAT(list(Only, Include), UnorderedElementsAre("deleted", "deleted_new"));
   EXPECT_EQ(must(list_categories(db, {.deleted = Include, .unapproved = Include})).size(), 6);
+  category("bens", {{"is_mod_approved", true}, {"creator_user_token", "user_ben"}});
+  EXPECT_THAT(must(list_categories(db, {.maybe_scope_creator_user_token = UserToken("user_ben")})),
+              UnorderedElementsAre(testing::Field(&ModelCategory::name, "bens")));
 }
 
 TEST_F(ModelCategoriesTest, AreFoundInAnyStateUnlessTheirCreatorIsGone) {

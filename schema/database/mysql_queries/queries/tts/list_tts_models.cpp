@@ -4,12 +4,16 @@
 
 namespace mysql_queries {
 
-Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(Transactor db) {
-  log_info("listing tts models for everyone; mod-approved only");
+Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(
+    Transactor db, const std::optional<std::string>& scope_creator_username, bool include_locked_from_use) {
+  log_info("listing tts models for {}; {}", scope_creator_username ? "user" : "everyone",
+           include_locked_from_use ? "all" : "mod-approved only");
+  Conditions conditions{
+      fmt::format("{}WHERE {}", select_records<TtsModelRecordForList>(listed_tts_models), row_is_live), {}};
+  conditions.add_equal("creator.username", scope_creator_username);
+  if (!include_locked_from_use) conditions.add("NOT m.is_locked_from_use");
   return log_failure(LogLevel::Warn, "tts model list query error",
-                     db.fetch_all<TtsModelRecordForList>(
-                         fmt::format("{}WHERE NOT m.is_locked_from_use AND {}",
-                                     select_records<TtsModelRecordForList>(listed_tts_models), row_is_live)));
+                     db.fetch_all<TtsModelRecordForList>(conditions.sql, std::move(conditions.values)));
 }
 
 const std::string& TtsModelForListMigrationWrapper::token() const {

@@ -121,8 +121,9 @@ struct TtsModelRecordForList {
   DateTime created_at;
   DateTime updated_at;
 };
-// Of everybody and of any visibility, but none that is deleted or locked from use.
-Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(Transactor db);
+// Of one creator or of everybody, and of any visibility, but none that is deleted.
+Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(
+    Transactor db, const std::optional<std::string>& scope_creator_username = {}, bool include_locked_from_use = false);
 
 // The list of voices shows older ones or those that are model weights by now.
 struct TtsModelForListMigrationWrapper : std::variant<TtsModelRecordForList, ModelWeightForTts> {

@@ -137,6 +137,12 @@ TEST_F(TtsTest, ListLeavesOutLockedAndDeletedVoices) {
   TtsModelForListMigrationWrapper older(voices[0]),
       newer(ModelWeightForTts{.token = ModelWeightToken("weight_1"), .title = "New"});
   EXPECT_EQ(older.token() + older.title() + newer.token() + newer.title(), "TM:1TM:1weight_1New");
+
+  voice("TM:bens", {{"creator_user_token", make_user(db, {.username = "ben"})}});
+  EXPECT_EQ(must(list_tts_models(db, std::nullopt, true)).size(), 3);
+  EXPECT_EQ(must(list_tts_models(db, "ann", true)).size(), 2);
+  EXPECT_THAT(must(list_tts_models(db, "ann")),
+              ElementsAre(testing::Field(&TtsModelRecordForList::model_token, "TM:1")));
   voice("TM:odd", {{"creator_set_visibility", "odd"}});
   EXPECT_FALSE(list_tts_models(db));
 }
@@ -197,7 +203,7 @@ TEST_F(TtsTest, ResultsTellWhoMadeThemWithWhatVoice) {
   db.insert("tts_results", {{"token", "TR:2"},
                             {"model_token", "TM:gone"},
                             {"maybe_creator_user_token", "user_gone"},
-                            {"creator_set_visibility", "odd"},
+                            {"creator_set_visibility", "hidden "},
                             {"user_deleted_at", "2024-05-01 12:00:00"}});
   auto result = must(select_tts_result_by_token(db, "TR:1", false));
   ASSERT_TRUE(result);

@@ -28,11 +28,16 @@ Result<std::optional<VocoderModelRecord>, DatabaseError> get_vocoder_model_by_to
   return found;
 }
 
-Result<std::vector<VocoderModelListItem>, DatabaseError> list_vocoder_models(Transactor db) {
-  log_info("listing vocoder models for everyone; publicly visible only");
-  return db.fetch_all<VocoderModelListItem>(
-      fmt::format("{}WHERE NOT m.is_mod_disabled_from_public_use AND NOT m.is_mod_disabled_from_author_use AND {}",
-                  select_records<VocoderModelListItem>(vocoder_models), row_is_live));
+Result<std::vector<VocoderModelListItem>, DatabaseError> list_vocoder_models(
+    Transactor db, const std::optional<std::string>& scope_creator_username, bool include_non_public) {
+  log_info("listing vocoder models for {}; {}", scope_creator_username ? "user" : "everyone",
+           include_non_public ? "all" : "publicly visible only");
+  Conditions conditions{fmt::format("{}WHERE {}", select_records<VocoderModelListItem>(vocoder_models), row_is_live),
+                        {}};
+  conditions.add_equal("creator.username", scope_creator_username);
+  if (!include_non_public)
+    conditions.add("NOT m.is_mod_disabled_from_public_use AND NOT m.is_mod_disabled_from_author_use");
+  return db.fetch_all<VocoderModelListItem>(conditions.sql, std::move(conditions.values));
 }
 
 }  // namespace mysql_queries

@@ -50,7 +50,9 @@ struct VocoderModelListItem {
   std::optional<DateTime> user_deleted_at;
   std::optional<DateTime> mod_deleted_at;
 };
-// Those that everybody may use, in no particular order.
-Result<std::vector<VocoderModelListItem>, DatabaseError> list_vocoder_models(Transactor db);
+// Of one creator or of everybody, in no particular order, and none that is deleted. What staff have disabled isn't
+// public.
+Result<std::vector<VocoderModelListItem>, DatabaseError> list_vocoder_models(
+    Transactor db, const std::optional<std::string>& scope_creator_username = {}, bool include_non_public = false);
 
 }  // namespace mysql_queries

@@ -30,6 +30,11 @@ TEST(VocoderModels, ListHoldsOnlyWhatEverybodyMayUse) {
   EXPECT_EQ(list[0].creator_username, "ann");
   EXPECT_TRUE(list[0].is_staff_recommended);
 
+  vocoder("VM:bens", {{"creator_user_token", make_user(db, {.username = "ben"})}});
+  EXPECT_EQ(must(list_vocoder_models(db, std::nullopt, true)).size(), 4);
+  EXPECT_EQ(must(list_vocoder_models(db, "ann", true)).size(), 3);
+  EXPECT_EQ(must(list_vocoder_models(db, "ann")).size(), 1);
+
   auto found = must(get_vocoder_model_by_token(db, "VM:1", false));
   ASSERT_TRUE(found);
   EXPECT_EQ(found->title, "A vocoder");
