@@ -195,7 +195,8 @@ struct UserFeatureFlagsChange {
   std::optional<UserToken> maybe_actor_user_token;
   std::string actor_ip_address;
 };
-// Also writes an audit log.
+// Also writes an audit log. On the pool the flags stay changed when that fails.
 Result<void> set_user_feature_flags(mysql::Transaction& transaction, const UserFeatureFlagsChange& change);
+Result<void> set_user_feature_flags(const mysql::Pool& pool, const UserFeatureFlagsChange& change);
 
 }  // namespace mysql_queries

@@ -288,19 +288,24 @@ TEST_F(UsersTest, NewFeatureFlagsAreLogged) {
           AND maybe_actor_user_token = 'user_mod' AND actor_ip_address = '10.0.0.1')",
                                               ann));
   };
-  auto set = [&](std::optional<std::string> flags, const std::string& ip_address) {
-    return db.pool().transaction([&](mysql::Transaction& transaction) {
-      return set_user_feature_flags(transaction, {ann, flags, UserToken("user_mod"), ip_address});
-    });
-  };
-  must(set("studio,hh", "10.0.0.1"));
+  UserFeatureFlagsChange change{ann, "studio,hh", UserToken("user_mod"), "10.0.0.1"};
+  must(set_user_feature_flags(db.pool(), change));
   EXPECT_EQ(column<std::string>(ann, "maybe_feature_flags"), "studio,hh");
   EXPECT_EQ(logs(), 1);
 
-  must(set(std::nullopt, "10.0.0.1"));
-  EXPECT_FALSE(set("hh", std::string(300, 'x'))) << "too long for the log";
+  change.maybe_feature_flags = std::nullopt;
+  auto transaction = must(db.pool().begin());
+  must(set_user_feature_flags(transaction, change));
+  must(transaction.commit());
   EXPECT_EQ(column<std::optional<std::string>>(ann, "maybe_feature_flags"), std::nullopt);
   EXPECT_EQ(logs(), 2);
+
+  // Without its log the change stays on the pool and fails in a transaction.
+  change = {ann, "hh", UserToken("user_mod"), std::string(300, 'x')};
+  EXPECT_TRUE(set_user_feature_flags(db.pool(), change));
+  EXPECT_EQ(column<std::string>(ann, "maybe_feature_flags"), "hh");
+  auto failing = must(db.pool().begin());
+  EXPECT_FALSE(set_user_feature_flags(failing, change));
 }
 
 }  // namespace

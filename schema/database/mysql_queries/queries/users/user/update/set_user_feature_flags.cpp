@@ -1,3 +1,4 @@
+#include "lib/log/log.h"
 #include "schema/database/mysql_queries/queries/audit_logs/audit_logs.h"
 #include "schema/database/mysql_queries/queries/users/user/update/update_user.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
@@ -27,6 +28,13 @@ static Result<AuditLogToken> log_change(Transactor db, const UserFeatureFlagsCha
 Result<void> set_user_feature_flags(mysql::Transaction& transaction, const UserFeatureFlagsChange& change) {
   TRY(update_user(transaction, change.user_token, "maybe_feature_flags = ?", change.maybe_feature_flags));
   TRY(log_change(transaction, change));
+  return {};
+}
+
+Result<void> set_user_feature_flags(const mysql::Pool& pool, const UserFeatureFlagsChange& change) {
+  TRY(update_user(pool, change.user_token, "maybe_feature_flags = ?", change.maybe_feature_flags));
+  if (auto logged = log_change(pool, change); !logged)
+    log_error("Changed feature flags of {} without an audit log: {}", change.user_token, logged.error().message());
   return {};
 }
 
