@@ -9,6 +9,7 @@
 #include "lib/easyenv/logging.h"
 #include "lib/easyenv/repository_root.h"
 #include "lib/easyenv/variable.h"
+#include "lib/files/temporary_folder.h"
 #include "lib/log/log.h"
 #include "lib/reflect/type.h"
 #include "lib/text/utf8.h"
@@ -62,6 +63,8 @@ Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings) {
   log_info("Is on premises? {}", container.is_on_prem);
 
   TRY(load_config_files(settings, container.server_environment));
+  // Libraries and child programs know only TMPDIR.
+  if (read_variable("TEMP_DIR")) setenv("TMPDIR", temporary_folder().c_str(), 1);
   return container;
 }
 

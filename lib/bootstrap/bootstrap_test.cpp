@@ -4,6 +4,8 @@
 
 #include <fstream>
 
+#include "tests/testing/support.h"
+
 namespace fs = std::filesystem;
 
 TEST(Bootstrap, KnowsTheEnvironmentsByEightTexts) {
@@ -54,6 +56,13 @@ TEST_F(BootstrapFiles, LeavesTheOtherEnvironmentsFilesAlone) {
   ASSERT_TRUE(container);
   EXPECT_EQ(container->server_environment, ServerEnvironment::Production);
   EXPECT_STREQ(std::getenv("BOOTSTRAP_TEST_B"), "production");
+}
+
+TEST_F(BootstrapFiles, TellsLibrariesTheTemporaryFolder) {
+  SetEnvironment ours("TEMP_DIR", std::nullopt), theirs("TMPDIR", "/small");
+  write("common", "TEMP_DIR=/large");
+  ASSERT_TRUE(run());
+  EXPECT_STREQ(std::getenv("TMPDIR"), "/large");
 }
 
 TEST_F(BootstrapFiles, FailsOnABadFileOrEnvironment) {

@@ -2,7 +2,7 @@
 
 #include <sys/stat.h>
 
-#include "lib/easyenv/env.h"
+#include "lib/files/temporary_folder.h"
 #include "lib/random/random.h"
 #include "lib/runtime/runtime.h"
 
@@ -14,11 +14,7 @@ ScopedTempDir::~ScopedTempDir() {
   runtime::offload([&] { std::filesystem::remove_all(path_, ignored); });
 }
 
-ScopedTempDirCreator ScopedTempDirCreator::auto_setup() {
-  for (auto name : {"TEMP_DIR", "TMPDIR"})
-    if (auto path = get_env_pathbuf_optional(name)) return ScopedTempDirCreator(*std::move(path));
-  return ScopedTempDirCreator("/tmp");
-}
+ScopedTempDirCreator ScopedTempDirCreator::auto_setup() { return ScopedTempDirCreator(temporary_folder()); }
 
 Result<ScopedTempDir> ScopedTempDirCreator::new_tempdir(std::string_view prefix) const {
   std::error_code error;

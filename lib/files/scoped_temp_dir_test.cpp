@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include <fstream>
+
+#include "lib/files/temporary_file.h"
+#include "tests/testing/support.h"
 
 using testing::MatchesRegex;
 namespace fs = std::filesystem;
@@ -28,10 +30,12 @@ TEST(ScopedTempDir, GoesWithEverythingInIt) {
 
 TEST(ScopedTempDir, LiesWhereTheEnvironmentSays) {
   auto base = *ScopedTempDirCreator("/tmp").new_tempdir("base");
-  setenv("TMPDIR", "/nowhere", 1);
-  setenv("TEMP_DIR", base.path().c_str(), 1);
+  SetEnvironment second_choice("TMPDIR", "/nowhere"), first_choice("TEMP_DIR", base.path());
   EXPECT_EQ(ScopedTempDirCreator::auto_setup().new_tempdir("x")->path().parent_path(), base.path());
-  unsetenv("TEMP_DIR");
-  EXPECT_FALSE(ScopedTempDirCreator::auto_setup().new_tempdir("x")) << "the folder does not exist";
-  unsetenv("TMPDIR");
+  EXPECT_EQ(TemporaryFile::create()->path().parent_path(), base.path());
+  for (const auto& nothing : {std::optional<std::string>(), std::optional<std::string>("")}) {
+    SetEnvironment unset("TEMP_DIR", nothing);
+    EXPECT_FALSE(ScopedTempDirCreator::auto_setup().new_tempdir("x")) << "the folder does not exist";
+    EXPECT_FALSE(TemporaryFile::create());
+  }
 }

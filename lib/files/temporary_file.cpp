@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include "lib/files/temporary_folder.h"
 #include "lib/runtime/runtime.h"
 
 static bool write_all(int descriptor, std::string_view content) {
@@ -16,7 +17,7 @@ static bool write_all(int descriptor, std::string_view content) {
 
 Result<TemporaryFile> TemporaryFile::create(std::string_view content) {
   return runtime::offload([&]() -> Result<TemporaryFile> {
-    auto name = (std::filesystem::temp_directory_path() / "lumora-XXXXXX").string();
+    auto name = (temporary_folder() / "lumora-XXXXXX").string();
     int descriptor = mkostemp(name.data(), O_CLOEXEC);
     if (descriptor < 0) return fail(fmt::format("{}: {}", name, strerror(errno)));
     TemporaryFile file(name);
