@@ -378,11 +378,11 @@ TEST(HttpServer, NewConnectionsWaitWhileThereIsNoRoom) {
   std::optional<RawClient> first(server);
   EXPECT_NE(ask(*first), "");
   RawClient second(server);
+  auto start = Clock::now();
   std::thread soon([&] {
     std::this_thread::sleep_for(100ms);
     first.reset();
   });
-  auto start = Clock::now();
   EXPECT_NE(ask(second), "");
   EXPECT_GE(Clock::now() - start, 100ms);
   soon.join();
