@@ -113,6 +113,11 @@ uint64_t BodyReader::length() const {
   return source_ ? source_->length() : given_.size();
 }
 
+bool BodyReader::has_grown_too_much() const {
+  constexpr uint64_t always_allowed = 4 << 20, largest_ratio = 100;
+  return made_ > always_allowed + largest_ratio * received_;
+}
+
 Result<size_t, BodyError> BodyReader::read_sent(char* into, size_t room) {
   if (source_) return source_->read(into, room);
   size_t count = given_.copy(into, room);
@@ -130,12 +135,14 @@ Result<size_t, BodyError> BodyReader::read(char* into, size_t room) {
       if (count == 0 && !decoder_->is_complete())
         return fail(BodyError{BodyError::Kind::BadEncoding, "The encoded body is cut short"});
       if (count == 0) return 0;
+      received_ += count;
       undecoded_ = std::string_view(sent_).substr(0, count);
     }
     auto made = decoder_->decode(undecoded_, into, room);
     if (!made) return fail(BodyError{BodyError::Kind::BadEncoding, "The body is not in the encoding that it claims"});
     has_more_output_ = *made == room;
     if (*made == 0) continue;
+    made_ += *made;
     if ((made_since_pause_ += *made) > most_without_pause) {
       made_since_pause_ = 0;
       runtime::sleep_for({});  // a small body can make much work: let others have their turn

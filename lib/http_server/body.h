@@ -29,6 +29,8 @@ class BodyReader {
   static Result<BodyReader, BodyError> open(Request& request);
   Result<size_t, BodyError> read(char* into, size_t room);  // 0 at the end
   uint64_t length() const;                                  // what is known to come, 0 otherwise
+  // Whether decoding has made far more of the bytes received than honest content gives.
+  bool has_grown_too_much() const;
 
  private:
   explicit BodyReader(Request& request) : source_(request.source.get()), given_(request.given_body) {}
@@ -41,6 +43,7 @@ class BodyReader {
   std::string_view undecoded_;  // the rest of it
   bool has_more_output_ = false;
   size_t made_since_pause_ = 0;
+  uint64_t received_ = 0, made_ = 0;  // of an encoded body
 };
 
 }  // namespace http

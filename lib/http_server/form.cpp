@@ -3,12 +3,15 @@
 #include <unistd.h>
 
 #include <fstream>
+#include <set>
 
+#include "lib/files/temporary_folder.h"
 #include "lib/http_server/body.h"
 #include "lib/http_server/buffer.h"
 #include "lib/http_server/form.h"
 #include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
+#include "lib/text/utf8.h"
 
 namespace http {
 
@@ -17,6 +20,8 @@ namespace {
 using Kind = BodyError::Kind;
 
 constexpr size_t longest_part_head = 16 * 1024;
+// The standard allows 70. It is searched for with every piece that arrives, be that a single byte.
+constexpr size_t longest_boundary = 256;
 constexpr auto no_disposition = "Content-Disposition header was not found when parsing a \"form-data\" field";
 
 // The parameter of a header value such as: form-data; name="image"; filename="a \"b\".png"
@@ -65,8 +70,7 @@ std::unexpected<BodyError> too_large(std::string message) {
 class TemporaryFile {
  public:
   static Result<TemporaryFile, BodyError> create() {
-    std::error_code none;
-    auto path = (std::filesystem::temp_directory_path(none) / fmt::format("upload.{}.XXXXXX", getpid())).string();
+    auto path = (temporary_folder() / fmt::format("upload.{}.XXXXXX", getpid())).string();
     int descriptor = mkostemp(path.data(), O_CLOEXEC);
     if (descriptor < 0) return failed("create");
     return TemporaryFile(descriptor, std::move(path));
@@ -116,26 +120,25 @@ class FormReader {
         delimiter_("\r\n--" + std::string(boundary)),
         memory_left_(limits_.in_memory) {}
 
-  Result<std::vector<FormPart>, BodyError> read() {
-    std::vector<FormPart> parts;
+  Result<void, BodyError> read(const TakePart& take) {
     TRY(skip_to_delimiter());
     while (TRY(has_another_part())) {
-      if (parts.size() == limits_.parts)
-        return too_large(fmt::format("The form has more than {} parts", limits_.parts));
+      if (parts_ == limits_.parts) return too_large(fmt::format("The form has more than {} parts", limits_.parts));
       auto part = TRY(read_head());
-      auto field = field_of(part);
+      auto field = part ? field_of(*part) : std::nullopt;
       if (!field) {
         TRY(skip_to_delimiter());
         continue;
       }
-      if (wanted_.each_once && std::ranges::find(parts, part.name, &FormPart::name) != parts.end())
-        return bad_form("Duplicate field found: " + part.name);
-      TRY(read_content(part, *field));
-      parts.push_back(std::move(part));
+      if (wanted_.each_once && !names_.insert(part->name).second)
+        return bad_form("Duplicate field found: " + part->name);
+      ++parts_;
+      TRY(read_content(*part, *field));
+      TRY(take(*std::move(part)));
     }
     do buffer_.clear();
     while (TRY(receive()));  // what follows the last part has no meaning
-    return parts;
+    return {};
   }
 
  private:
@@ -146,6 +149,8 @@ class FormReader {
     auto count = body_.read(buffer_.make_room(piece), piece);
     buffer_.added(count.value_or(0));
     if (!count) return std::unexpected(count.error());
+    // The limits of a form are far too wide for this, and skipped parts have none.
+    if (body_.has_grown_too_much()) return too_large("The encoded form unpacks to too much");
     return *count > 0;
   }
   Result<void, BodyError> receive_more() {
@@ -187,12 +192,21 @@ class FormReader {
     return field == wanted_.fields.end() ? std::nullopt : std::optional(*field);
   }
 
-  Result<FormPart, BodyError> read_head() {
-    size_t end;
-    while ((end = buffer_.view().find("\r\n\r\n")) == std::string_view::npos) {
-      if (buffer_.view().size() > longest_part_head) return malformed();
+  // Its length, without the line break and the empty line that end it.
+  Result<size_t, BodyError> receive_head() {
+    for (size_t searched = 0;;) {
+      auto bytes = buffer_.view();
+      auto end = bytes.find("\r\n\r\n", searched);
+      if (end != bytes.npos) return end;
+      if (bytes.size() > longest_part_head) return malformed();
+      searched = bytes.size() - std::min<size_t>(bytes.size(), 3);
       TRY(receive_more());
     }
+  }
+
+  // None for a part without a name. Leaves the empty line: in a part without content it begins the next delimiter.
+  Result<std::optional<FormPart>, BodyError> read_head() {
+    size_t end = TRY(receive_head());
     FormPart part;
     std::optional<std::string> name;
     auto lines = buffer_.view().substr(0, end);
@@ -208,18 +222,20 @@ class FormReader {
       if (part.content_type && equals_ignoring_case(part.content_type->substr(0, 10), "multipart/"))
         return bad_form("Nested multipart is not supported");
       if (!equals_ignoring_case(line.substr(0, colon), "Content-Disposition")) continue;
-      if (!equals_ignoring_case(value.substr(0, value.find_first_of("; ")), "form-data"))
-        return bad_form(no_disposition);
       name = parameter(value, "name");
-      part.file_name = file_name(value);
+      if (name && !equals_ignoring_case(value.substr(0, value.find_first_of("; ")), "form-data"))
+        return bad_form(no_disposition);
+      part.file_name = file_name(value).transform(to_valid_utf8);
     }
+    buffer_.take(end + 2);
+    if (!name && wanted_.skips_nameless) return std::nullopt;
     if (!name) return bad_form(no_disposition);
     part.name = std::move(*name);
-    buffer_.take(end + 4);
     return part;
   }
 
   Result<void, BodyError> read_content(FormPart& part, const FormField& field) {
+    buffer_.take(2);  // the empty line
     std::optional<TemporaryFile> file;
     for (;;) {
       auto [sure, found] = find_delimiter();
@@ -229,11 +245,12 @@ class FormReader {
       TRY(receive_more());
     }
     if (!file) {
-      if (field.is_file) memory_left_ -= part.size;
+      // Files of a known field don't add up: each takes the place of the one before.
+      if (field.is_file && wanted_.fields.empty()) memory_left_ -= part.size;
       return {};
     }
     TRY(file->append(part.bytes));
-    part.bytes = {};
+    std::string().swap(part.bytes);  // assigning would keep the memory
     part.spooled = file->path();
     return {};
   }
@@ -262,30 +279,37 @@ class FormReader {
   const FormFields& wanted_;
   const FormLimits& limits_;
   std::string delimiter_;
-  Buffer buffer_{"\r\n"};  // so that the first delimiter looks like the others
-  uint64_t content_ = 0, text_ = 0;
+  Buffer buffer_{"\r\n"};        // so that the first delimiter looks like the others
+  std::set<std::string> names_;  // that may not come again
+  uint64_t parts_ = 0, content_ = 0, text_ = 0;
   size_t memory_left_;  // for files
 };
 
 }  // namespace
 
 Result<std::vector<FormPart>, BodyError> Request::read_form(const FormLimits& limits) {
-  return http::read_form(*this, {.limits = limits});
+  std::vector<FormPart> parts;
+  TRY(http::read_form(*this, {.limits = limits}, [&](FormPart part) -> Result<void, BodyError> {
+    parts.push_back(std::move(part));
+    return {};
+  }));
+  return parts;
 }
 
-Result<std::vector<FormPart>, BodyError> read_form(Request& request, const FormFields& wanted) {
+Result<void, BodyError> read_form(Request& request, const FormFields& wanted, const TakePart& take) {
   auto type = request.header("Content-Type");
   if (!type) return bad_form("Could not find Content-Type header");
   if (type->find('/') == type->npos) return bad_form("Could not parse Content-Type header");
   if (!equals_ignoring_case(type->substr(0, type->find_first_of("; ")), "multipart/form-data"))
     return bad_form(std::string(no_form));
   auto boundary = parameter(*type, "boundary");
-  if (!boundary || boundary->empty()) return bad_form("Multipart boundary is not found");
+  if (!boundary || boundary->empty() || boundary->size() > longest_boundary)
+    return bad_form("Multipart boundary is not found");
   auto reader = TRY(BodyReader::open(request));
   const auto& limits = wanted.limits;
   if (reader.length() > limits.all_parts + (limits.parts + 1) * longest_part_head)
     return too_large(fmt::format("The form is larger than {} bytes", limits.all_parts));
-  return FormReader(std::move(reader), wanted, *boundary).read();
+  return FormReader(std::move(reader), wanted, *boundary).read(take);
 }
 
 Result<std::string> FormPart::read() const {

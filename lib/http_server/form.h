@@ -11,10 +11,13 @@ struct FormField {
 };
 struct FormFields {
   std::vector<FormField> fields;
-  bool each_once = false;  // a field that comes again is an error
+  bool each_once = false;       // a field that comes again is an error
+  bool skips_nameless = false;  // otherwise a part without a name is an error
   FormLimits limits = {};
 };
-Result<std::vector<FormPart>, BodyError> read_form(Request& request, const FormFields& wanted);
+// Each part is handed over as soon as it has ended, and an error about it ends the reading.
+using TakePart = std::function<Result<void, BodyError>(FormPart part)>;
+Result<void, BodyError> read_form(Request& request, const FormFields& wanted, const TakePart& take);
 
 // The message about a body that is something else.
 inline constexpr std::string_view no_form = "ContentTypeIncompatible";

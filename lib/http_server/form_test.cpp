@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <zstd.h>
 
 #include <csignal>
 #include <fstream>
 
+#include "lib/files/scoped_temp_dir.h"
+#include "lib/files/temporary_folder.h"
 #include "lib/http_server/body.h"
 #include "lib/http_server/form.h"
+#include "lib/random/random.h"
+#include "tests/testing/support.h"
 
 namespace {
 
@@ -51,9 +56,23 @@ double resident_megabytes() {
 
 size_t uploads_in_temporary_folder() {
   size_t count = 0;
-  for (auto& entry : std::filesystem::directory_iterator(std::filesystem::temp_directory_path()))
+  for (auto& entry : std::filesystem::directory_iterator(temporary_folder()))
     count += entry.path().filename().string().starts_with(fmt::format("upload.{}.", getpid()));
   return count;
+}
+
+std::string part_of(std::string_view name, std::string_view content) {
+  return fmt::format("--bo undary\r\nContent-Disposition: form-data; name={}\r\n\r\n{}\r\n", name, content);
+}
+
+// The names of the parts that were handed over, or the error.
+std::string names_in(http::Request request, const http::FormFields& wanted) {
+  std::vector<std::string> names;
+  auto read = http::read_form(request, wanted, [&](const http::FormPart& part) -> Result<void, http::BodyError> {
+    names.push_back(part.name + (part.spooled ? "*" : ""));
+    return {};
+  });
+  return read ? fmt::to_string(fmt::join(names, " ")) : read.error().message;
 }
 
 }  // namespace
@@ -118,26 +137,62 @@ TEST(HttpForm, RefusesWhatIsMalformedOrTooMuch) {
   http::Request request;
   request.headers = {{"Content-Type", "application/json"}};
   EXPECT_EQ(request.read_form().error().message, http::no_form);
+  request.headers = {{"Content-Type", "multipart/form-data; boundary=" + std::string(1000, 'b')}};
+  EXPECT_EQ(request.read_form().error().message, "Multipart boundary is not found");
 }
 
 TEST(HttpForm, TakesOnlyTheFieldsThatAreAskedFor) {
-  auto part = [](std::string_view name, std::string_view content) {
-    return fmt::format("--bo undary\r\nContent-Disposition: form-data; name={}\r\n\r\n{}\r\n", name, content);
-  };
   http::FormFields wanted{.fields = {{"file", true, 5}, {"text"}},
                           .each_once = true,
                           .limits = {.all_parts = 9, .text_parts = 4, .in_memory = 3}};
   const std::pair<std::string, std::string_view> cases[] = {
-      {part("other", "1234567890") + part("file", "12345") + part("other", "") + part("text", "1234"), "file text"},
-      {part("file", "123456"), "The field file is larger than 5 bytes"},
-      {part("text", "12345"), "The text of the form is larger than 4 bytes"},
-      {part("text", "") + part("text", ""), "Duplicate field found: text"},
+      {part_of("other", "1234567890") + part_of("file", "12345") + part_of("other", "") + part_of("text", "1234"),
+       "file* text"},
+      {part_of("file", "123456"), "The field file is larger than 5 bytes"},
+      {part_of("text", "12345"), "The text of the form is larger than 4 bytes"},
+      {part_of("text", "") + part_of("text", ""), "Duplicate field found: text"},
       {"--bo undary\r\nContent-Type: multipart/mixed\r\n\r\n\r\n", "Nested multipart is not supported"}};
-  for (auto& [body, outcome] : cases) {
-    auto request = form_of(body + "--bo undary--");
-    auto parts = http::read_form(request, wanted);
-    EXPECT_EQ(parts ? parts->front().name + " " + parts->back().name : parts.error().message, outcome);
-    EXPECT_TRUE(!parts || parts->front().spooled);
+  for (auto& [body, outcome] : cases) EXPECT_EQ(names_in(form_of(body + "--bo undary--"), wanted), outcome);
+}
+
+TEST(HttpForm, MayPassOverPartsWithoutAName) {
+  for (std::string nameless : {"\r\nabc\r\n", "\r\n", "Content-Type: text/plain\r\n\r\n",
+                               "Content-Disposition: form-data; filename=a\r\n\r\nabc\r\n",
+                               "Content-Disposition: attachment\r\n\r\nabc\r\n"}) {
+    auto request = form_of("--bo undary\r\n" + nameless + part_of("text", "a") + "--bo undary--");
+    EXPECT_EQ(names_in(request, {.fields = {{"text"}}, .skips_nameless = true}), "text") << nameless;
+  }
+}
+
+TEST(HttpForm, AnEncodedFormMayNotUnpackToFarMoreThanWasSent) {
+  constexpr std::string_view too_much = "The encoded form unpacks to too much";
+  const std::string zeros(5 << 20, '\0'), end = "--bo undary--";
+  const std::pair<std::string, std::string_view> cases[] = {
+      {part_of("file", zeros.substr(0, 4'000'000)) + end, "file*"},
+      {part_of("file", random_characters("0123456789abcdef", 100'000) + zeros) + end, "file*"},
+      {part_of("file", zeros) + end, too_much},
+      {part_of("skipped", zeros) + end, too_much},
+      {zeros + "\r\n" + end, too_much},
+      {end + zeros, too_much}};
+  for (const auto& [body, outcome] : cases) {
+    std::string packed(ZSTD_compressBound(body.size()), '\0');
+    packed.resize(ZSTD_compress(packed.data(), packed.size(), body.data(), body.size(), 1));
+    auto request = form_of(packed);
+    request.headers.add("Content-Encoding", "zstd");
+    EXPECT_EQ(names_in(request, {.fields = {{"file", true}}}), outcome);
+    EXPECT_NE(names_in(form_of(body), {.fields = {{"file", true}}}), too_much);
+  }
+}
+
+TEST(HttpForm, SpooledFilesLieInTheTemporaryFolderAndKeepNoMemory) {
+  auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("uploads").value();
+  SetEnvironment setting("TEMP_DIR", folder.path());
+  auto file = "--bo undary\r\n" + std::string(image) + std::string(100'000, 'x') + "\r\n";
+  auto parts = form_of(file + file + file + "--bo undary--").read_form({.in_memory = 1000});
+  ASSERT_TRUE(parts);
+  for (const auto& part : *parts) {
+    EXPECT_EQ(part.spooled->parent_path(), folder.path());
+    EXPECT_LT(part.bytes.capacity(), 1000);
   }
 }
 

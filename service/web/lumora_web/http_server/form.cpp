@@ -1,11 +1,17 @@
 #include "service/web/lumora_web/http_server/form.h"
 
+#include <set>
+
 #include "lib/http_server/form.h"
 #include "lib/text/utf8.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
-static http::Response refuse_field(std::string_view reason, std::string_view name) {
-  return handle_multipart_error({http::BodyError::Kind::BadForm, fmt::format("{}: {}", reason, name)});
+static http::BodyError field_error(std::string_view reason, std::string_view name) {
+  return {http::BodyError::Kind::BadForm, fmt::format("{}: {}", reason, name)};
+}
+
+static http::Response refuse_missing(std::string_view name) {
+  return handle_multipart_error(field_error("Required field is missing", name));
 }
 
 // "text/plain; charset=utf-8"
@@ -23,22 +29,22 @@ std::optional<http::Response> read_form(Call& call, const reflect::Type& record,
                                         FormSizes largest, std::string_view file_field) {
   http::FormFields wanted{.fields = {{file_field, true, largest.file}}, .each_once = true};
   for (const auto& field : record.fields) wanted.fields.push_back({field.key, false, largest.text});
-  auto parts = http::read_form(call.request, wanted);
-  if (!parts) return handle_multipart_error(parts.error());
-  auto find = [&](std::string_view name) {
-    auto part = std::ranges::find(*parts, name, &http::FormPart::name);
-    return part == parts->end() ? nullptr : &*part;
-  };
+  std::set<std::string> arrived;
+  auto read = http::read_form(call.request, wanted, [&](http::FormPart part) -> Result<void, http::BodyError> {
+    arrived.insert(part.name);
+    auto field = std::ranges::find(record.fields, part.name, &reflect::Field::key);
+    if (field == record.fields.end()) file = std::move(part);
+    else if (!read_text(part, field->type(), static_cast<char*>(into) + field->offset))
+      return fail(field_error("An error occurred processing field", part.name));
+    return {};
+  });
+  if (!read) return handle_multipart_error(read.error());
 
-  auto* uploaded = find(file_field);
+  bool has_file = arrived.contains(std::string(file_field));
   for (const auto& field : record.fields) {
-    auto* part = find(field.key);
-    if (part && !read_text(*part, field.type(), static_cast<char*>(into) + field.offset))
-      return refuse_field("An error occurred processing field", field.key);
-    if (!part && !field.type().may_be_missing) return refuse_field("Required field is missing", field.key);
-    if (!uploaded) break;  // the file counts as the second field
+    if (!arrived.contains(std::string(field.key)) && !field.type().may_be_missing) return refuse_missing(field.key);
+    if (!has_file) break;  // the file counts as the second field
   }
-  if (!uploaded) return refuse_field("Required field is missing", file_field);
-  file = std::move(*uploaded);
+  if (!has_file) return refuse_missing(file_field);
   return std::nullopt;
 }

@@ -34,25 +34,20 @@ Result<void> take(http::FormPart part, TextFields text_fields, OlderUploadForm& 
 }
 
 Result<OlderUploadForm, MediaFileUploadError> read_fields(const Call& call, TextFields text_fields) {
-  http::FormFields wanted{.fields = {{"file", true}}};
+  http::FormFields wanted{.fields = {{"file", true}}, .skips_nameless = true};
   for (const auto& field : text_fields) wanted.fields.push_back({field.name});
-  auto parts = http::read_form(call.request, wanted);
-  if (!parts && parts.error().kind == http::BodyError::Kind::Storage)
-    return upload_server_error("Error reading file", parts.error());
-  if (!parts) {
-    log_warn("Error reading form: {}", parts.error().message);
-    return refuse_upload("bad request");
-  }
-
   OlderUploadForm form;
-  for (auto& part : *parts) {
+  auto read = http::read_form(call.request, wanted, [&](http::FormPart part) -> Result<void, http::BodyError> {
     auto name = part.name;
     auto taken = take(std::move(part), text_fields, form);
-    if (taken) continue;
-    log_warn("Error reading {}: {}", name, taken.error().debug());
-    return refuse_upload("bad request");
-  }
-  return form;
+    if (taken) return {};
+    return fail(http::BodyError{http::BodyError::Kind::BadForm, fmt::format("{}: {}", name, taken.error().debug())});
+  });
+  if (read) return form;
+  if (read.error().kind == http::BodyError::Kind::Storage)
+    return upload_server_error("Error reading file", read.error());
+  log_warn("Error reading form: {}", read.error().message);
+  return refuse_upload("bad request");
 }
 
 }  // namespace
