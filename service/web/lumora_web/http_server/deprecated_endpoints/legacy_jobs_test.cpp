@@ -149,6 +149,13 @@ TEST_F(LegacyJobs, TheRowTellsOfItsCaller) {
   EXPECT_EQ(newest("is_keepalive_required"), "0");
 }
 
+TEST_F(LegacyJobs, AnOrderSucceedsThoughTheFeedCannotBeWritten) {
+  must(Transactor(server.db).execute("RENAME TABLE firehose_entries TO elsewhere"));
+  auto outcome = order(face_animation, as_free);
+  must(Transactor(server.db).execute("RENAME TABLE elsewhere TO firehose_entries"));
+  EXPECT_EQ(outcome, face_animation.arguments);
+}
+
 TEST_F(LegacyJobs, WhoIsLetIn) {
   auto admitted = [&](const http::Headers& who) {
     std::string verdicts;

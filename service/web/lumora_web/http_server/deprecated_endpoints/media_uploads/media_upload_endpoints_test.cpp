@@ -59,6 +59,7 @@ TEST_F(MediaUploads, RecordingsAreToldFromFiles) {
   auto png = make_picture("png");
   std::tuple<std::string, std::string, std::string> cases[] = {{"", "blob", "device_api device_media_recorded"},
                                                                {"device", "a.png", "device_api device_media_recorded"},
+                                                               {"", "caf\xe9.png", "unknown media_uploaded"},
                                                                {"file", "blob", "file media_uploaded"}};
   for (const auto& [source, name, recorded] : cases) {
     auto fields = new_token();
@@ -90,6 +91,13 @@ TEST_F(MediaUploads, Refusals) {
   counts_for_limits = true;
   for (int i = 0; i < 4; ++i) post("upload", {}, std::nullopt);
   EXPECT_EQ(post("upload", new_token(), wav), R"(429 "RateLimited")");
+}
+
+TEST_F(MediaUploads, SucceedThoughTheFeedCannotBeWritten) {
+  must(Transactor(server.db).execute("RENAME TABLE firehose_entries TO elsewhere"));
+  auto reply = post("upload", new_token(), wav);
+  must(Transactor(server.db).execute("RENAME TABLE elsewhere TO firehose_entries"));
+  EXPECT_EQ(reply, fmt::format(R"(200 {{"success":true,"upload_token":"{}"}})", last("token")));
 }
 
 TEST_F(MediaUploads, NoRowStandsForAFileThatTheBucketRefused) {
