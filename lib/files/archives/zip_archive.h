@@ -14,8 +14,8 @@ constexpr auto words_of(ZipError) {
 }
 
 struct ZipEntry {
-  std::filesystem::path path;  // relative; it may have ".." where that stays inside
-  uint64_t size = 0;           // as the archive says
+  std::string name;   // a relative path, as the archive has it; it may have ".." where that stays inside
+  uint64_t size = 0;  // as the archive says
 };
 
 // The entries in their order. `most_entries` counts folders, too.

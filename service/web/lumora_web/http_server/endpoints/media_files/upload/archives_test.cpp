@@ -29,11 +29,18 @@ TEST_F(ArchiveUploads, FramesBecomeAFilm) {
       {{"a.zip", make_zip({{"a.txt", png}})}, R"("ServerError")"}};
   for (const auto& [file, answer] : refused) EXPECT_EQ(upload("/studio_shot", {}, file, headers).body, answer);
   EXPECT_EQ(upload("/studio_shot", {}, File{"a.zip", zip}).body, R"("NotAuthorized")");
+
+  // A ban counts at once, though the cache still knows her session.
+  EXPECT_EQ(upload("/image", {}, File{"a.png", png}, headers).status, 200);
+  must(Transactor(server.db).execute("UPDATE users SET is_banned = TRUE WHERE username = 'ann'"));
+  EXPECT_EQ(upload("/studio_shot", {}, File{"a.zip", zip}, headers).body, R"("NotAuthorized")");
 }
 
 TEST_F(ArchiveUploads, ModelsLieBesideTheirTextures) {
   Fields fields{{"engine_category", "expression"}, {"maybe_title", " "}};
-  File file{"a.zip", make_zip({{"doll/doll.pmx", "the model"}, {"doll/tex/a.png", "a texture"}})};
+  File file{"a.zip", make_zip({{"doll/doll.pmx", "the model"},
+                               {"doll/tex/a.png", "a texture"},
+                               {"doll/tex\\e\u0301.png", "another"}})};
   EXPECT_EQ(upload("/pmx", fields, file, server.signed_in(ann)).body, R"("NotAuthorized")");
   auto response = upload("/pmx", fields, file, server.signed_in(mod));
   ASSERT_EQ(response.status, 200) << response.body;
@@ -42,6 +49,7 @@ TEST_F(ArchiveUploads, ModelsLieBesideTheirTextures) {
             fmt::format(R"(["mesh", "pmx", "ar_kit", null, 9, "{}", "user_mod", 1])", sha256_hash_bytes("the model")));
   EXPECT_EQ(object(), "the model");
   EXPECT_EQ(object_beside("tex/a.png"), "a texture");
+  EXPECT_EQ(object_beside("tex\\e\u0301.png"), "another");
 
   const std::pair<File, std::string_view> refused[] = {
       {{"a.pmx", "the model"}, R"({"BadInput":"unsupported file extension. Must be zip or pmx."})"},

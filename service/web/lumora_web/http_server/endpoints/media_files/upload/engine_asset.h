@@ -11,13 +11,9 @@ std::optional<MediaFileAnimationType> animation_type_of(const AssetForm& form) {
 }
 
 template <class AssetForm>
-Result<void, MediaFileUploadError> describe_asset(const AssetForm& form,
-                                                  mysql_queries::InsertMediaFileGenericArgs& row) {
-  constexpr uint64_t longest = INT32_MAX;  // that the column holds
-  if (form.maybe_duration_millis > longest) return refuse_upload("duration_millis is too large");
+void describe_asset(const AssetForm& form, mysql_queries::InsertMediaFileGenericArgs& row) {
   row.maybe_engine_category = form.engine_category;
   row.maybe_animation_type = animation_type_of(form);
   row.maybe_duration_millis = form.maybe_duration_millis;
   row.maybe_title = trim_or_empty(form.maybe_title);
-  return {};
 }

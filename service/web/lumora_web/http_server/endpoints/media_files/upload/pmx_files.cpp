@@ -2,7 +2,7 @@
 
 #include "lib/text/text.h"
 
-static bool is_pmx(const ZipEntry& entry) { return to_lower(entry.path.string()).ends_with(".pmx"); }
+static bool is_pmx(const ZipEntry& entry) { return to_lower(entry.name).ends_with(".pmx"); }
 
 // By whole components.
 static bool lies_in(const std::filesystem::path& path, const std::filesystem::path& folder) {
@@ -17,11 +17,12 @@ Result<PmxFiles, std::string_view> choose_pmx_files(const std::vector<ZipEntry>&
 
   PmxFiles files{.model = *model};
   for (const auto& entry : entries) {
+    std::filesystem::path path = entry.name;
     // Clients that resolve such a name would leave the model's folder.
-    if (std::ranges::find(entry.path, "..") != entry.path.end()) return fail(std::string_view("file error"));
-    files.names.push_back(is_pmx(entry) ? "" : entry.path.lexically_normal());
+    if (std::ranges::find(path, "..") != path.end()) return fail(std::string_view("file error"));
+    files.names.push_back(is_pmx(entry) ? "" : path.lexically_normal());
   }
-  auto folder = entries[*model].path.lexically_normal().parent_path();
+  auto folder = std::filesystem::path(entries[*model].name).lexically_normal().parent_path();
   bool all_in_folder =
       std::ranges::all_of(files.names, [&](auto& name) { return name.empty() || lies_in(name, folder); });
   if (all_in_folder && !folder.empty())

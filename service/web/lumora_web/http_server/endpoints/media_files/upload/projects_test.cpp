@@ -131,7 +131,10 @@ TEST_F(ProjectUploads, AssetsFitTheirPurpose) {
        {{"maybe_duration_millis", "5"}},
        R"(["video", "mp4", "video/mp4", ".mp4", null, 5])"},
       {"a.bvh", "animation", {{"maybe_duration_millis", "0"}}, "duration_millis must be supplied for animations"},
-      {"a.bvh", "animation", {{"maybe_duration_millis", "2147483648"}}, "duration_millis is too large"},
+      {"a.bvh",
+       "animation",
+       {{"maybe_duration_millis", "18446744073709551615"}},
+       R"(["dimensional", "bvh", "application/octet-stream", ".bvh", null, 18446744073709551615])"},
       {"face.csv", "object", {}, "CSV files are only allowed for expressions."},
       {"photo.png", "expression", {}, "Image files cannot have an animation type."},
       {"photo.png", "image_plane", {{"maybe_duration_millis", "0"}}, "Image files cannot have a duration"},
@@ -152,5 +155,9 @@ TEST_F(ProjectUploads, AssetsFitTheirPurpose) {
                 outcome);
     else EXPECT_EQ(response.body, fmt::format(R"({{"BadInput":"{}"}})", outcome)) << name;
   }
+  auto animation =
+      must(Transactor(server.db).fetch_one<std::string>("SELECT token FROM media_files ORDER BY id DESC LIMIT 1"));
+  EXPECT_THAT(server.ask("GET", "/v1/media_files/file/" + animation, headers).body,
+              testing::HasSubstr(R"("maybe_duration_millis":18446744073709551615)"));
   EXPECT_EQ(upload("/new_engine_asset", {}, File{"a.glb", "asset"}).body, "Required field is missing: engine_category");
 }

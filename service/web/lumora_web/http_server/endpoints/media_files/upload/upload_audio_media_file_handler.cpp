@@ -30,11 +30,12 @@ static Stored store_audio(const Call& call, const Uploader& uploader, const Uplo
   row.maybe_duration_millis = TRY(audio_duration_millis(file, mime_type));
   row.maybe_title = trim_or_empty(form.maybe_title);
   row.maybe_mime_type = mime_type;
+  auto origin = origin_of_medium(row);
   return store_upload(call, {.file = file,
                              .prefix = "aud_",
                              .extension = extension_of_mime_type(mime_type),
                              .row = std::move(row),
-                             .uploaded_from = mysql_queries::FileUploadOrigin::Upload});
+                             .uploaded_from = origin});
 }
 
 static Stored upload_audio(Call& call, Form<UploadAudioMediaFileForm> form) {

@@ -31,11 +31,12 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Cal
   row.maybe_batch_token = form->maybe_batch_token;
   row.maybe_title = form->maybe_title;
   row.maybe_mime_type = mime_type;
+  auto origin = origin_of_medium(row);
   return store_upload(call, {.file = file,
                              .prefix = "image_",
                              .extension = extension_of_mime_type(mime_type),
                              .row = std::move(row),
-                             .uploaded_from = mysql_queries::FileUploadOrigin::Upload});
+                             .uploaded_from = origin});
 }
 
 http::Response upload_image_media_file_handler(Call& call) { return answer(call, upload_image<read_upload_session>); }

@@ -77,7 +77,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_engine_as
   row.media_class = format.media_class;
   row.media_type = format.media_type;
   row.maybe_mime_type = format.mime_type;
-  TRY(describe_asset(*form, row));
+  describe_asset(*form, row);
   auto file = TRY(path_of_upload(form.file));
   return store_upload(call, {.file = std::move(file),
                              .prefix = "asset_",

@@ -75,13 +75,14 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video
   row.maybe_scene_source_media_file_token = form->maybe_scene_source_media_file_token;
   row.maybe_title = trim_or_empty(form->maybe_title);
   row.maybe_mime_type = mime_type;
+  auto origin = origin_of_medium(row);
   return store_upload(call, {.file = file,
                              .prefix = "video_",
                              .extension = extension_of_mime_type(mime_type),
                              .measures = Measures::Video,
                              .with_thumbnails = true,
                              .row = std::move(row),
-                             .uploaded_from = mysql_queries::FileUploadOrigin::Upload,
+                             .uploaded_from = origin,
                              .companion = std::move(original)});
 }
 

@@ -21,14 +21,6 @@ struct UploadPmxFileForm {
   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 };
 
-static Result<Uploader, MediaFileUploadError> require_moderating_uploader(const Call& call) {
-  auto moderator = require_moderator(call);
-  if (moderator) return uploader_of(call, *moderator);
-  if (moderator.error().kind() == CommonWebError::NotAuthorized)
-    return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorized));
-  return upload_server_error("Moderator check error", Error(moderator.error().debug()));
-}
-
 static Result<void> store_beside(const LegacyBucketClient& bucket, const bucket_paths::MediaFileBucketPath& model,
                                  const std::filesystem::path& name, const std::filesystem::path& file) {
   auto mime_type = get_mimetype_for_bytes(TRY(filesys::file_read_start(file, bytes_to_sniff)));
@@ -68,13 +60,13 @@ static Result<StoredObject, std::string_view> extract_and_upload_pmx_files(const
 }
 
 static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_pmx(Call& call, Form<UploadPmxFileForm> form) {
-  auto uploader = TRY(require_moderating_uploader(call));
+  auto uploader = TRY(uploader_if_admitted(call, require_moderator(call)));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);
   row.media_class = MediaFileClass::Mesh;
   row.media_type = MediaFileType::Pmx;
   row.maybe_mime_type = "application/octet-stream";
-  TRY(describe_asset(*form, row));
+  describe_asset(*form, row);
 
   auto archive = TRY(path_of_archive(form.file, "unsupported file extension. Must be zip or pmx."));
   auto folder = call.server.temp_dirs.new_tempdir("pmx");

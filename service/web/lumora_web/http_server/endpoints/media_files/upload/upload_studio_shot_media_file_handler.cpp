@@ -4,6 +4,7 @@
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_archive.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 struct UploadStudioShotFileForm {
@@ -23,7 +24,7 @@ static Result<std::string_view, ZipError> extract_frames_from_zip(const std::fil
   auto entries = TRY(list_zip_archive(archive, most_entries));
   std::vector<std::string> frames;  // by entry; empty: none
   for (const auto& entry : entries) {
-    auto name = entry.path.filename().string(), lower = to_lower(name);
+    auto name = std::filesystem::path(entry.name).filename().string(), lower = to_lower(name);
     frames.push_back(lower.ends_with(".png") || lower.ends_with(".jpg") ? name : "");
   }
   TRY(unpack_zip_archive(archive, [&](size_t number) {
@@ -35,8 +36,7 @@ static Result<std::string_view, ZipError> extract_frames_from_zip(const std::fil
 
 static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_shot(
     Call& call, Form<UploadStudioShotFileForm> form) {
-  auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized));
-  if (!uploader.user) return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorized));
+  auto uploader = TRY(uploader_if_admitted(call, require_user_session_extended(call)));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto archive = TRY(path_of_archive(form.file, "unsupported file extension. Must be zip."));
   auto folder = call.server.temp_dirs.new_tempdir("frames");

@@ -119,6 +119,16 @@ TEST_F(Uploads, RefuseWhatIsNoSuchFile) {
        400,
        "An error occurred processing field: maybe_visibility"},
       {"/image", {{"maybe_title", "a"}, {"maybe_title", "a"}}, {{"", png}}, 400, "Duplicate field found: maybe_title"},
+      {"/image",
+       {{"is_intermediate_system_file", "yes"}, {"maybe_visibility", "Public"}, {"maybe_visibility", "public"}},
+       {},
+       400,
+       "An error occurred processing field: is_intermediate_system_file"},
+      {"/audio",
+       {{"maybe_generation_provider", "\xe9"}, {"maybe_title", "\xe9"}},
+       {},
+       400,
+       "An error occurred processing field: maybe_generation_provider"},
       {"/image", {}, {}, 400, "Required field is missing: file"},
       {"/audio", {}, {{"a.wav", "RIFF    WAVEnothing"}}, 400, R"({"BadInput":"could not decode file"})"},
       {"/audio",
@@ -168,6 +178,36 @@ TEST_F(Uploads, RefuseWhatIsNoSuchFile) {
       whole.substr(0, whole.size() - 6) + "--b\r\nContent-Disposition: form-data; name=visibility\r\n\r\npri";
   EXPECT_EQ(send("", cut_off).body, R"({"BadInput":"bad request"})");
   EXPECT_EQ(must(Transactor(server.db).fetch_one<uint64_t>("SELECT COUNT(*) FROM media_files")), 0);
+}
+
+TEST_F(Uploads, MediaFromOurOwnGeneratorCountAsGenerated) {
+  File png{"a", make_picture("png")};
+  const std::tuple<std::string_view, File, std::string_view> cases[] = {
+      {"/image", png, R"(["inference3rd"])"},
+      {"/audio", {"a", make_sound("wav")}, R"(["inference3rd"])"},
+      {"/new_video", {"a", make_video("mp4")}, R"(["inference3rd"])"},
+      {"/spz", {"a.spz", "\x1f\x8b\x08 splats"}, R"(["upload"])"},
+      {"", png, R"(["upload"])"}};
+  for (const auto& [endpoint, file, origin] : cases) {
+    EXPECT_EQ(upload(endpoint, {{"maybe_generation_provider", "zentile"}}, file).status, 200) << endpoint;
+    EXPECT_EQ(newest("origin_category"), origin) << endpoint;
+  }
+}
+
+TEST_F(Uploads, FileNamesBecomeUtf8) {
+  for (auto endpoint : {"", "/spz"}) {
+    EXPECT_EQ(upload(endpoint, {}, File{"caf\xe9.spz", "\x1f\x8b\x08 splats"}).status, 200) << endpoint;
+    EXPECT_EQ(newest("maybe_origin_filename"), "[\"caf\uFFFD.spz\"]");
+  }
+}
+
+TEST_F(Uploads, OnlyTheOlderFormsPassOverPartsWithoutAName) {
+  auto form = [png = make_picture("png")] {
+    return "--b\r\n\r\nno name\r\n" + form_of({{"uuid_idempotency_token", generate_random_uuid()}}, File{"a", png});
+  };
+  EXPECT_EQ(send("", form()).status, 200);
+  EXPECT_EQ(send_form("/v1/media_uploads/upload_image", form()).status, 200);
+  EXPECT_EQ(send("/image", form()).body, "Content-Disposition header was not found when parsing a \"form-data\" field");
 }
 
 TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {

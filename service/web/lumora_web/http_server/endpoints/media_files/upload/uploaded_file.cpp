@@ -90,6 +90,11 @@ mysql_queries::InsertMediaFileGenericArgs upload_row(const Uploader& uploader, s
           .creator_set_visibility = visibility.value_or(uploader.preferred_visibility)};
 }
 
+mysql_queries::FileUploadOrigin origin_of_medium(const mysql_queries::InsertMediaFileGenericArgs& row) {
+  using enum mysql_queries::FileUploadOrigin;
+  return row.maybe_generation_provider ? Inference3rd : Upload;
+}
+
 Result<UploadMediaSuccessResponse, MediaFileUploadError> store_upload(const Call& call, MediaFileToStore file) {
   auto token = store_media_file(call.server.mysql, call.server.public_bucket, std::move(file));
   if (!token) {

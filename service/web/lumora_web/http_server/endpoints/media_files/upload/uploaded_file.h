@@ -36,5 +36,7 @@ Result<void, MediaFileUploadError> check_intermediate_file(std::optional<bool> i
 // What the uploader and his form tell about the file.
 mysql_queries::InsertMediaFileGenericArgs upload_row(const Uploader& uploader, std::optional<Visibility> visibility,
                                                      const std::optional<std::string>& generation_provider);
+// A picture, sound or film whose provider is named was generated there, even if that is we ourselves.
+mysql_queries::FileUploadOrigin origin_of_medium(const mysql_queries::InsertMediaFileGenericArgs& row);
 
 Result<UploadMediaSuccessResponse, MediaFileUploadError> store_upload(const Call& call, MediaFileToStore file);

@@ -12,7 +12,7 @@ static Uploader anonymous_uploader(const Call& call) {
           .ip_address = get_request_ip(call.request)};
 }
 
-Uploader uploader_of(const Call& call, const SessionUserRecord& user) {
+static Uploader uploader_of(const Call& call, const SessionUserRecord& user) {
   auto uploader = anonymous_uploader(call);
   uploader.user = user.user_token;
   uploader.preferred_visibility = user.preferred_tts_result_visibility;
@@ -31,6 +31,14 @@ Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
     return fail(when_banned);
   }
   return uploader_of(call, user);
+}
+
+Result<Uploader, MediaFileUploadError> uploader_if_admitted(const Call& call,
+                                                            const Result<SessionUserRecord, CommonWebError>& user) {
+  if (user) return uploader_of(call, *user);
+  if (user.error().kind() == CommonWebError::NotAuthorized)
+    return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorized));
+  return upload_server_error("User session error", Error(user.error().debug()));
 }
 
 Result<Uploader, MediaFileUploadError> read_upload_session(const Call& call) {

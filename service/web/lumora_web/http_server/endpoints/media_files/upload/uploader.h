@@ -7,6 +7,7 @@
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"
 #include "schema/public/user_session_feature_flags.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_error.h"
 #include "service/web/lumora_web/http_server/form.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
@@ -30,8 +31,9 @@ Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
 Result<Uploader, MediaFileUploadError> read_api_key_uploader(const Call& call);
 using ReadUploader = Result<Uploader, MediaFileUploadError> (*)(const Call& call);
 
-// Of a session that a guard has let pass.
-Uploader uploader_of(const Call& call, const SessionUserRecord& user);
+// For endpoints that not everybody may call. Takes what their guard has answered.
+Result<Uploader, MediaFileUploadError> uploader_if_admitted(const Call& call,
+                                                            const Result<SessionUserRecord, CommonWebError>& user);
 
 Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Uploader& uploader);
 // The token stays spent whatever becomes of the upload.
