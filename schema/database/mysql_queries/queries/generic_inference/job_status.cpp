@@ -1,6 +1,7 @@
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 
 #include "lib/json/json.h"
+#include "schema/database/mysql_queries/in_list.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/payloads/generic_inference_args.h"
 
@@ -162,8 +163,9 @@ static Result<std::vector<GenericInferenceJobStatus>, DatabaseError> fetch_jobs(
 Result<std::vector<GenericInferenceJobStatus>, DatabaseError> batch_get_inference_job_status(
     Transactor db, const std::vector<InferenceJobToken>& jobs) {
   if (jobs.empty()) return {};
-  return fetch_jobs(db, fmt::format("WHERE jobs.token IN ({})", mysql::placeholders(jobs.size())),
-                    mysql::Parameters(jobs.begin(), jobs.end()));
+  auto values = padded(jobs);
+  auto which = fmt::format("WHERE jobs.token IN ({})", mysql::placeholders(values.size()));
+  return fetch_jobs(db, which, std::move(values));
 }
 
 Result<std::optional<GenericInferenceJobStatus>, DatabaseError> get_inference_job_status(Transactor db,

@@ -1,5 +1,6 @@
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 
+#include "schema/database/mysql_queries/in_list.h"
 #include "schema/database/mysql_queries/queries/media_files/select_media_files.h"
 
 namespace mysql_queries {
@@ -8,9 +9,10 @@ template <class Record>
 static Result<std::vector<Record>, DatabaseError> fetch(Transactor db, const std::vector<MediaFileToken>& tokens,
                                                         bool can_see_deleted) {
   if (tokens.empty()) return {};
-  auto sql = fmt::format("{}WHERE m.token IN ({})", select_media_files<Record>(), mysql::placeholders(tokens.size()));
+  auto values = padded(tokens);
+  auto sql = fmt::format("{}WHERE m.token IN ({})", select_media_files<Record>(), mysql::placeholders(values.size()));
   sql += and_live_unless(can_see_deleted);
-  return db.fetch_all<Record>(sql, mysql::Parameters(tokens.begin(), tokens.end()));
+  return db.fetch_all<Record>(sql, std::move(values));
 }
 
 Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor db,
