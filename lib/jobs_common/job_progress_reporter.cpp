@@ -3,7 +3,7 @@
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/easyenv/env.h"
 #include "lib/log/log.h"
-#include "lib/url_utils/service_url.h"
+#include "lib/redis/redis_url.h"
 
 void JobProgressReporter::log_status(std::string_view status) const {
   if (!redis_pool_) return;
@@ -20,7 +20,7 @@ Result<JobProgressReporterBuilder> JobProgressReporterBuilder::from_env() {
         "progress.");
     return builder;
   }
-  auto server = TRY(parse_service_url(*url, "redis", 6379));
+  auto server = TRY(redis::parse_redis_url(*url));
   log_info("Connecting to Redis to use for reporting job progress... redis://{}:{}", server.host, server.port);
   builder.redis_pool_ = TRY(connect_to_redis(*url));
   return builder;

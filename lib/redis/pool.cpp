@@ -1,5 +1,6 @@
 #include "lib/pool/lender.h"
 #include "lib/redis/line.h"
+#include "lib/redis/redis_url.h"
 #include "lib/runtime/sharing.h"
 
 namespace redis {
@@ -12,9 +13,7 @@ struct Pool::Shared {
   std::unordered_map<uint64_t, Line> lines;  // of event loops
 
   explicit Shared(Settings from)
-      : settings(std::move(from)),
-        url(parse_service_url(settings.url, "redis", 6379)),
-        sessions(settings.max_connections, 0) {}
+      : settings(std::move(from)), url(parse_redis_url(settings.url)), sessions(settings.max_connections, 0) {}
 
   Result<std::unique_ptr<Session>, RedisError> take() {
     auto deadline = runtime::after(settings.acquire_timeout);

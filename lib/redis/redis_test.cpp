@@ -1,6 +1,6 @@
 #include "lib/redis/redis.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <thread>
 
@@ -36,7 +36,27 @@ TEST(Redis, SignsInAsTheUserOfItsUrl) {
   ASSERT_TRUE(redis::Pool({.url = url}).command("ACL", "SETUSER", "ann", "on", ">p/w", "~*", "+@all"));
   auto with = [&](std::string_view user) { return std::string(url).insert(url.find("//") + 2, user); };
   EXPECT_EQ(redis::Pool({.url = with("ann:p%2Fw@")}).command("ACL", "WHOAMI")->string, "ann");
-  EXPECT_EQ(redis::Pool({.url = with("ann:wrong@")}).command("PING").error().kind, RedisError::Kind::Refused);
+}
+
+TEST(Redis, NotBeingLetInIsAFailureToConnect) {
+  TestService service("redis");
+  auto with = [&](std::string_view user) { return std::string(service.url()).insert(strlen("redis://"), user); };
+  auto expect_no_connection = [](const std::string& url, const char* reason) {
+    on_loop_and_thread([&] {
+      auto answer = redis::Pool({.url = url}).command("GET", "key");
+      ASSERT_FALSE(answer) << url;
+      EXPECT_EQ(answer.error().kind, RedisError::Kind::Connection) << url;
+      EXPECT_THAT(answer.error().message, testing::HasSubstr(reason));
+    });
+  };
+  redis::Pool staying({.url = service.url()});
+  ASSERT_TRUE(staying.command("CONFIG", "SET", "requirepass", "new"));
+  expect_no_connection(with(":old@"), "WRONGPASS");
+  expect_no_connection(with("ann:new@"), "WRONGPASS");
+  expect_no_connection(with(""), "NOAUTH");
+  expect_no_connection(with(":new@") + "/5000", "out of range");
+  ASSERT_TRUE(staying.command("CONFIG", "SET", "maxclients", "1"));
+  expect_no_connection(with(""), "");  // it may hang up before its reason is read
 }
 
 TEST(Redis, AClosedOrSilentConnectionIsReplaced) {

@@ -71,8 +71,11 @@ Result<void, RedisError> Session::sign_in(const ServiceUrl& url, runtime::Deadli
   if (!url.user.empty()) add({"AUTH", url.user, url.password});
   else if (!url.password.empty()) add({"AUTH", url.password});
   if (!url.path.empty()) add({"SELECT", url.path});
-  if (count) TRY(exchange(commands, count, deadline));
-  return {};
+  if (count == 0) return {};
+  auto replies = exchange(commands, count, deadline);
+  if (replies) return {};
+  if (replies.error().kind == RedisError::Kind::Refused) return lost(replies.error().message);
+  return fail(std::move(replies).error());
 }
 
 bool Session::answers(runtime::Clock::duration idle_time) {
@@ -137,9 +140,15 @@ static Reply reply_from(const redisReply& from) {
   return reply;
 }
 
+// A server that doesn't let a client in, for want of a password or of room, says so in answer to any command.
+static RedisError refusal_from(std::string message) {
+  if (message.starts_with("NOAUTH") || message.starts_with("ERR max number of clients"))
+    return lost(std::move(message)).error();
+  return {RedisError::Kind::Refused, std::move(message)};
+}
+
 void Answers::add(const redisReply& reply) {
-  if (reply.type == REDIS_REPLY_ERROR && !refused)
-    refused = RedisError{RedisError::Kind::Refused, std::string(reply.str, reply.len)};
+  if (reply.type == REDIS_REPLY_ERROR && !refused) refused = refusal_from(std::string(reply.str, reply.len));
   replies.push_back(reply_from(reply));
   --missing;
 }

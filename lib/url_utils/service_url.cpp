@@ -8,7 +8,23 @@
 
 #include "lib/runtime/runtime.h"
 
-Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view scheme, uint16_t default_port) {
+// An unknown option isn't named: it may be the rest of a password with a "?" in it.
+static Result<std::map<std::string, std::string>> options_of(const boost::urls::url_view& url,
+                                                             const std::vector<std::string_view>& known) {
+  std::map<std::string, std::string> options;
+  if (url.encoded_query().empty()) return options;
+  if (known.empty()) return fail("the URL can have no options");
+  for (auto option : url.encoded_params()) {
+    std::string name = option.key.decode();
+    if (std::ranges::find(known, name) == known.end())
+      return fail(fmt::format("the URL has an option other than {}", fmt::join(known, " and ")));
+    if (!options.emplace(name, option.value.decode()).second) return fail(fmt::format("the URL has {} twice", name));
+  }
+  return options;
+}
+
+Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view scheme, uint16_t default_port,
+                                     const std::vector<std::string_view>& known_options) {
   auto parsed = boost::urls::parse_uri(url);
   if (!parsed) return fail(fmt::format("not a URL: {}", parsed.error().message()));
   if (parsed->scheme() != scheme) return fail(fmt::format("the URL does not begin with {}://", scheme));
@@ -21,11 +37,14 @@ Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view sche
   bool is_whole = path.empty() || path.starts_with('/');
   if (!is_whole || (!digits.empty() && (error != std::errc() || port == 0)))
     return fail("the URL's port is not a port number");
+  if (parsed->has_fragment()) return fail("a \"#\" in the URL must be written as %23");
+  auto options = TRY(options_of(*parsed, known_options));
   return ServiceUrl{.user = parsed->user(),
                     .password = parsed->password(),
                     .host = parsed->host_address(),
                     .port = port,
-                    .path = path.empty() ? path : path.substr(1)};
+                    .path = path.empty() ? path : path.substr(1),
+                    .options = std::move(options)};
 }
 
 std::vector<std::string> addresses_of(const std::string& host) {

@@ -12,6 +12,7 @@
 #include "lib/text/text.h"
 #include "lib/time/time.h"
 #include "lib/toml/read_toml_file.h"
+#include "lib/url_utils/url.h"
 #include "service/web/lumora_web/startup/setup_providers.h"
 #include "service/web/lumora_web/state/cached_voice_list.h"
 
@@ -27,6 +28,15 @@ static Result<mysql::Pool> setup_mysql() {
   });
   TRY(pool.acquire());
   return pool;
+}
+
+// The paths of searches are put behind this URL.
+static Result<elasticsearch::Client> setup_elasticsearch() {
+  auto text = get_env_string_or_default("ELASTICSEARCH_URL", "http://localhost:9200");
+  auto url = Url::parse(text);
+  if (!url || (url->scheme != "http" && url->scheme != "https") || text.find_first_of("?#") != text.npos)
+    return fail("ELASTICSEARCH_URL can't be used: its form is http[s]://[user:password@]host:port[/path]");
+  return elasticsearch::Client{std::move(text)};
 }
 
 static Result<JwtSigner> setup_cookie_signer() {
@@ -123,7 +133,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   redis::Pool redis({.url = redis_url});
   RedisTtlCache redis_cache(redis,
                             get_env_duration_seconds_or_default("REDIS_CACHE_TTL_SECONDS", std::chrono::seconds(60)));
-  elasticsearch::Client elasticsearch{get_env_string_or_default("ELASTICSEARCH_URL", "http://localhost:9200")};
+  auto elasticsearch = TRY(setup_elasticsearch());
 
   EnvConfig env_config{
       .cookie_domain = get_env_string_or_default("COOKIE_DOMAIN", ""),

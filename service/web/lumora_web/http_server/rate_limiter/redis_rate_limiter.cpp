@@ -3,6 +3,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/easyenv/env.h"
 #include "lib/log/log.h"
+#include "lib/redis/redis_url.h"
 
 using namespace std::chrono_literals;
 
@@ -45,6 +46,9 @@ static Result<RedisRateLimiter> configure(const redis::Pool& redis, std::string 
 
 Result<RedisRateLimiters> configure_redis_rate_limiters(const std::string& redis_url) {
   log_info("Setting up Redis rate limiters...");
+  // Limiters let requests pass when Redis can't be asked, so nobody would ever notice.
+  if (auto server = redis::parse_redis_url(redis_url); !server)
+    return fail("REDIS_0_URL can't be used", server.error());
   redis::Pool redis({.url = redis_url, .acquire_timeout = 1s, .command_timeout = 500ms});
   auto logged_out = TRY(configure(redis, "logged_out", 3, 10));
   auto logged_in = TRY(configure(redis, "logged_in", 3, 10));
