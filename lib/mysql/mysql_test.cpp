@@ -1,15 +1,19 @@
 #include "lib/mysql/mysql.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <thread>
+
+#include "lib/files/scoped_temp_dir.h"
 #include "lib/json/json.h"
 #include "tests/testing/support.h"
 #include "tests/testing/test_service.h"
 
 using namespace std::chrono_literals;
+using testing::HasSubstr;
 
 namespace {
 
@@ -295,23 +299,163 @@ TEST(Mysql, AKilledConnectionIsReplaced) {
   });
 }
 
+// A port on which only the test answers.
+struct Listener {
+  int descriptor = socket(AF_INET, SOCK_STREAM, 0);
+  std::string url;
+
+  Listener() {
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    socklen_t size = sizeof address;
+    EXPECT_EQ(bind(descriptor, reinterpret_cast<sockaddr*>(&address), size), 0);
+    EXPECT_EQ(listen(descriptor, 5), 0);
+    getsockname(descriptor, reinterpret_cast<sockaddr*>(&address), &size);
+    url = fmt::format("mysql://u:p@127.0.0.1:{}/d", ntohs(address.sin_port));
+  }
+  ~Listener() { close(descriptor); }
+
+  // Greets the next client as a server does, and gives its connection.
+  int greet(bool offers_tls) const {
+    std::string greeting = "\n8.0.0";
+    greeting.append(14, '\0').append({'\xff', offers_tls ? '\xff' : '\xf7'}).append(29, '\0');
+    greeting.insert(0, {static_cast<char>(greeting.size()), 0, 0, 0});
+    int client = accept(descriptor, nullptr, nullptr);
+    send(client, greeting.data(), greeting.size(), MSG_NOSIGNAL);
+    return client;
+  }
+};
+
 TEST(Mysql, ASilentServerIsGivenUp) {
-  int listener = socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
-  socklen_t size = sizeof address;
-  ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&address), size), 0);
-  ASSERT_EQ(listen(listener, 5), 0);
-  getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+  Listener listener;
   on_loop_and_thread([&] {
-    mysql::Pool db(
-        {.url = fmt::format("mysql://u:p@127.0.0.1:{}/d", ntohs(address.sin_port)), .acquire_timeout = 50ms});
+    mysql::Pool db({.url = listener.url, .acquire_timeout = 50ms});
     auto start = runtime::Clock::now();
     auto answer = Transactor(db).execute("DO 1");
     ASSERT_FALSE(answer);
     EXPECT_EQ(answer.error().kind, DatabaseError::Kind::Connection);
     EXPECT_LT(runtime::Clock::now() - start, 2s);
   });
-  close(listener);
+}
+
+TEST(MysqlTls, AServerWithoutItIsToldNothing) {
+  for (const char* mode : {"REQUIRED", "VERIFY_CA", "VERIFY_IDENTITY"}) {
+    Listener listener;
+    std::jthread server([&] {
+      int client = listener.greet(false);
+      char byte;
+      EXPECT_EQ(recv(client, &byte, 1, 0), 0) << mode;
+      close(client);
+    });
+    auto connection = mysql::Pool({.url = listener.url + "?ssl-mode=" + mode}).acquire();
+    ASSERT_FALSE(connection);
+    EXPECT_THAT(connection.error().message, HasSubstr("SSL is required"));
+  }
+}
+
+TEST(MysqlTls, AHandshakeThatStallsHoldsUpNoOtherTaskAndIsGivenUp) {
+  Listener listener;
+  runtime::Loop loop;
+  std::atomic<bool> is_given_up = false;
+  loop.spawn([&] { is_given_up = !mysql::Pool({.url = listener.url, .acquire_timeout = 3s}).acquire(); });
+  std::thread loop_thread([&] { loop.run(); });
+  int client = listener.greet(true);
+  char request_and_first_of_tls[37] = {};
+  recv(client, request_and_first_of_tls, sizeof request_and_first_of_tls, MSG_WAITALL);
+  EXPECT_EQ(request_and_first_of_tls[36], '\x16');
+  loop.spawn([&] { EXPECT_FALSE(is_given_up); });
+  loop.stop();
+  loop_thread.join();
+  EXPECT_TRUE(is_given_up);
+  close(client);
+}
+
+// Made out to localhost, and its own authority.
+std::string make_certificate(const std::filesystem::path& folder, std::string_view name) {
+  std::string file = folder / name;
+  auto command = fmt::format(
+      "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -noenc -subj /CN={} -days 2 "
+      "-addext subjectAltName=DNS:localhost -out {} -keyout {}.key 2>/dev/null",
+      name, file, file);
+  EXPECT_EQ(std::system(command.c_str()), 0);
+  return file;
+}
+
+// "encrypted", "plain" or the error.
+std::string way_to(const std::string& url) {
+  mysql::Pool db({.url = url});
+  auto cipher = Transactor(db).fetch_one<std::string>(
+      "SELECT variable_value FROM information_schema.session_status WHERE variable_name = 'Ssl_cipher'");
+  if (!cipher) return cipher.error().message;
+  return cipher->empty() ? "plain" : "encrypted";
+}
+
+struct MysqlTlsServer : testing::Test {
+  ScopedTempDir folder = ScopedTempDirCreator::auto_setup().new_tempdir("certificates").value();
+  std::string own = make_certificate(folder.path(), "own"), other = make_certificate(folder.path(), "other");
+  TestService service{"mariadb", {"--ssl-cert=" + own, "--ssl-key=" + own + ".key"}};
+};
+
+TEST_F(MysqlTlsServer, IsHeldToWhatTheUrlAsksFor) {
+  const auto& by_address = service.url();
+  auto by_name = std::string(by_address).replace(by_address.find("127.0.0.1"), 9, "localhost");
+  std::pair<std::string, const char*> cases[] = {
+      {by_address, "encrypted"},
+      {by_address + "?ssl-mode=DISABLED", "plain"},
+      {by_address + "?ssl-mode=PREFERRED", "encrypted"},
+      {by_address + "?ssl-mode=required", "encrypted"},
+      {by_address + "?ssl-mode=REQUIRED&ssl-ca=" + other, "self-signed certificate"},
+      {by_address + "?ssl-mode=VERIFY_CA&ssl-ca=" + own, "encrypted"},
+      {by_address + "?ssl-mode=VERIFY_CA&ssl-ca=" + other, "self-signed certificate"},
+      {by_address + "?ssl-mode=VERIFY_CA", "self-signed certificate"},
+      {by_address + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=" + own, "IP address mismatch"},
+      {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=" + own, "encrypted"},
+      {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=" + other, "self-signed certificate"},
+      {by_name + "?ssl-mode=VERIFY_IDENTITY", "self-signed certificate"},
+      {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=/dev/null", "TLS/SSL error"},
+      {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=/nowhere", "ssl-ca can't be read"},
+      {by_name + "?ssl-mode=ON", "ssl-mode is none of"},
+      {by_name + "?charset=utf8", "other than ssl-mode and ssl-ca"},
+      {server_url(), "plain"},
+  };
+  on_loop_and_thread([&] {
+    for (const auto& [url, way] : cases) EXPECT_THAT(way_to(url), HasSubstr(way)) << url;
+  });
+
+  mysql::Pool db({.url = by_address});
+  ASSERT_TRUE(Transactor(db).execute("SET GLOBAL require_secure_transport = ON"));
+  EXPECT_EQ(way_to(by_address), "encrypted");
+  EXPECT_THAT(way_to(by_address + "?ssl-mode=DISABLED"), testing::AnyOf(HasSubstr("denied"), HasSubstr("insecure")));
+}
+
+TEST_F(MysqlTlsServer, AStatementThatWaitsHoldsUpNoOtherTask) {
+  on_loop_and_thread([&] {
+    mysql::Pool db({.url = service.url() + "?ssl-mode=REQUIRED"});
+    auto holder = db.acquire(), waiter = db.acquire();
+    ASSERT_EQ(Transactor(*holder).fetch_one<int>("SELECT GET_LOCK('turn', 30)"), 1);
+    runtime::Parker ended;
+    runtime::spawn([&] {
+      runtime::sleep_for(100ms);
+      EXPECT_TRUE(Transactor(*holder).execute("DO RELEASE_LOCK('turn')"));
+      ended.unpark();
+    });
+    EXPECT_EQ(Transactor(*waiter).fetch_one<int>("SELECT GET_LOCK('turn', 30)"), 1);
+    ended.park();
+  });
+}
+
+TEST_F(MysqlTlsServer, AConnectionOutlivesTheFailuresOfOthersAndThePoolARestart) {
+  mysql::Pool db({.url = service.url() + "?ssl-mode=REQUIRED", .max_connections = 4, .acquire_timeout = 5s});
+  on_loop_and_thread([&] {
+    auto connection = db.acquire(), killed = db.acquire();
+    ASSERT_TRUE(
+        Transactor(*connection).execute("KILL ?", *Transactor(*killed).fetch_one<int>("SELECT CONNECTION_ID()")));
+    EXPECT_FALSE(Transactor(*killed).execute("DO 1"));
+    std::string long_text(3'000'000, 'x');
+    EXPECT_TRUE(
+        Transactor(*connection).fetch_one<std::string>("SELECT ? FROM (SELECT SLEEP(0.05)) AS pause", long_text) ==
+        long_text);
+  });
+  ask_through_a_restart(service, [&] { return Transactor(db).fetch_one<int>("SELECT 1").has_value(); });
 }
 
 TEST(Mysql, AParameterMayChangeItsType) {
@@ -325,6 +469,25 @@ TEST(Mysql, AParameterMayChangeItsType) {
     EXPECT_EQ(echo(UINT64_MAX), UINT64_MAX);
     EXPECT_EQ(echo(std::optional<int>()), std::nullopt);
   }
+}
+
+TEST(Mysql, MakesRoomWhenTheServerTakesNoMoreStatements) {
+  TestService service("mariadb", {"--max-prepared-stmt-count=100"});
+  auto prepare = [](Transactor db, int count) {
+    for (int i = 0; i < count; ++i) ASSERT_EQ(db.fetch_one<int>(fmt::format("SELECT {}", i)), i);
+  };
+  mysql::Pool other_program({.url = service.url()});
+  prepare(other_program, 100);  // of which it keeps 64
+  on_loop_and_thread([&] {
+    mysql::Pool db({.url = service.url(), .max_connections = 2});
+    auto transaction = db.begin();
+    prepare(db, 36);  // all that is left, on a connection that is idle afterwards
+    prepare(*transaction, 100);
+    EXPECT_TRUE(transaction->commit());
+    EXPECT_TRUE(db.acquire());
+  });
+  ASSERT_TRUE(Transactor(other_program).execute("SET GLOBAL max_prepared_stmt_count = 0"));
+  EXPECT_EQ(Transactor(other_program).execute("DO 1").error().code, 1461);
 }
 
 TEST(Mysql, GoesOnByItselfWhenTheServerComesBack) {

@@ -5,12 +5,12 @@ namespace mysql {
 
 struct Pool::Shared {
   Settings settings;
-  Result<ServiceUrl> url;
+  Result<DatabaseUrl> url;
   Lender<Session> sessions;
 
   explicit Shared(Settings from)
       : settings(std::move(from)),
-        url(parse_service_url(settings.url, "mysql", 3306)),
+        url(parse_database_url(settings.url)),
         sessions(settings.max_connections, settings.min_connections) {}
 
   Result<std::unique_ptr<Session>, DatabaseError> take() {
@@ -19,7 +19,7 @@ struct Pool::Shared {
     std::unique_ptr<Session> session;
     if (!sessions.take(session, deadline)) return fail(DatabaseError{.kind = DatabaseError::Kind::PoolTimedOut});
     if (session) return session;
-    auto fresh = Session::connect(*url, deadline);
+    auto fresh = Session::connect(*url, deadline, [this] { sessions.close_idle(); });
     if (!fresh) sessions.give_back(nullptr);
     return fresh;
   }

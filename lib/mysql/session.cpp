@@ -6,13 +6,16 @@
 #include <netinet/tcp.h>
 #include <sys/socket.h>
 
+#include "lib/mysql/handshake.h"
 #include "lib/mysql/parameters.h"
 
 namespace mysql {
 
 using namespace std::chrono_literals;
 
-static constexpr size_t most_statements = 256;
+// The server's max_prepared_stmt_count, 16,382 unless it is set, counts those of all its connections together.
+static constexpr size_t most_statements = 64;
+static constexpr auto longest_pause_for_room = 320ms;
 static constexpr auto trusted_idle_time = 30s;
 
 // Under the server's default, a locking read of one row by a unique key also locks the gap before it, so that
@@ -23,14 +26,17 @@ static constexpr const char* session_setup =
     "SET time_zone = '+00:00', "
     "sql_mode = 'STRICT_TRANS_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE,NO_ENGINE_SUBSTITUTION'";
 
-Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const ServiceUrl& url, runtime::Deadline deadline) {
+Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const DatabaseUrl& url, runtime::Deadline deadline,
+                                                                 const std::function<void()>& close_idle_sessions) {
   static const int library = mysql_library_init(0, nullptr, nullptr);
-  DatabaseError error{.kind = DatabaseError::Kind::Connection, .message = "unknown host " + url.host};
+  DatabaseError error{.kind = DatabaseError::Kind::Connection, .message = "unknown host " + url.server.host};
   if (library != 0) error.message = "the client library did not start";
   // The client would take the name "localhost" for a socket file, and block the thread to look up any other.
-  for (const std::string& address : addresses_of(url.host)) {
-    std::unique_ptr<Session> session(new Session);
+  for (const std::string& address : addresses_of(url.server.host)) {
+    std::unique_ptr<Session> session(new Session(close_idle_sessions));
     if (session->connect_to(address, url, deadline)) return session;
+    // What a server has said tells more than that nobody listens at the host's next address.
+    if (error.code && mysql_errno(session->client_) == CR_CONNECTION_ERROR) continue;
     error.code = mysql_errno(session->client_);
     error.sql_state = mysql_sqlstate(session->client_);
     error.message = mysql_error(session->client_);
@@ -38,7 +44,7 @@ Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const ServiceUr
   return fail(std::move(error));
 }
 
-bool Session::connect_to(const std::string& address, const ServiceUrl& url, runtime::Deadline deadline) {
+bool Session::connect_to(const std::string& address, const DatabaseUrl& url, runtime::Deadline deadline) {
   client_ = mysql_init(nullptr);
   if (!client_) throw std::bad_alloc();
   // Non-blocking calls run on a stack of the client's own; the default is short for a TLS handshake.
@@ -49,11 +55,14 @@ bool Session::connect_to(const std::string& address, const ServiceUrl& url, runt
   mysql_options(client_, MYSQL_INIT_COMMAND, session_setup);
 
   MYSQL* connected = nullptr;
-  const char* database = url.path.empty() ? nullptr : url.path.c_str();
-  int status = mysql_real_connect_start(&connected, client_, address.c_str(), url.user.c_str(), url.password.c_str(),
-                                        database, url.port, nullptr, CLIENT_FOUND_ROWS);
+  const ServiceUrl& server = url.server;
+  const char* database = server.path.empty() ? nullptr : server.path.c_str();
+  int status = mysql_real_connect_start(&connected, client_, address.c_str(), server.user.c_str(),
+                                        server.password.c_str(), database, server.port, nullptr, CLIENT_FOUND_ROWS);
+  if (!status) return false;  // there is no way to that address
+  Handshake handshake(client_, url, deadline);
   deadline_ = deadline;
-  while (status) status = mysql_real_connect_cont(&connected, client_, wait(status));
+  while (status) status = handshake.go_on(&connected, wait(status));
   deadline_ = runtime::never;
   if (connected) watch_for_silence();
   return connected;
@@ -80,6 +89,7 @@ Session::~Session() {
 int Session::wait(int status) {
   auto event = static_cast<runtime::Event>((status & MYSQL_WAIT_READ ? 1 : 0) | (status & MYSQL_WAIT_WRITE ? 2 : 0));
   bool in_time = runtime::wait_for(mysql_get_socket(client_), event, deadline_);
+  ERR_clear_error();  // see drive()
   return in_time ? status & (MYSQL_WAIT_READ | MYSQL_WAIT_WRITE) : MYSQL_WAIT_TIMEOUT;
 }
 
@@ -99,6 +109,26 @@ Result<MYSQL_STMT*, DatabaseError> Session::prepared(std::string_view sql) {
     statements_.splice(statements_.begin(), statements_, known->second);
     return known->second->handle;
   }
+  keep_statements(most_statements - 1);
+  MYSQL_STMT* statement = TRY(prepare_making_room(sql));
+  statements_.push_front({std::string(sql), statement});
+  by_sql_.emplace(statements_.front().sql, statements_.begin());
+  return statement;
+}
+
+// The server frees the statements of a closed connection a moment later, and doesn't tell when.
+Result<MYSQL_STMT*, DatabaseError> Session::prepare_making_room(std::string_view sql) {
+  for (auto pause = 10ms;; pause *= 2) {
+    auto statement = prepare(sql);
+    bool lacks_room = !statement && statement.error().code == ER_MAX_PREPARED_STMT_COUNT_REACHED;
+    if (!lacks_room || pause > longest_pause_for_room) return statement;
+    keep_statements(0);
+    close_idle_sessions_();
+    runtime::sleep_for(pause);
+  }
+}
+
+Result<MYSQL_STMT*, DatabaseError> Session::prepare(std::string_view sql) {
   MYSQL_STMT* statement = mysql_stmt_init(client_);
   if (!statement) throw std::bad_alloc();
   if (drive(mysql_stmt_prepare_start, mysql_stmt_prepare_cont, statement, sql.data(), sql.size()) != 0) {
@@ -106,14 +136,15 @@ Result<MYSQL_STMT*, DatabaseError> Session::prepared(std::string_view sql) {
     close(statement);
     return error;
   }
-  if (statements_.size() == most_statements) {
+  return statement;
+}
+
+void Session::keep_statements(size_t most) {
+  while (statements_.size() > most) {
     by_sql_.erase(statements_.back().sql);
     close(statements_.back().handle);
     statements_.pop_back();
   }
-  statements_.push_front({std::string(sql), statement});
-  by_sql_.emplace(statements_.front().sql, statements_.begin());
-  return statement;
 }
 
 void Session::close(MYSQL_STMT* statement) { drive(mysql_stmt_close_start, mysql_stmt_close_cont, statement); }

@@ -1,17 +1,20 @@
 #pragma once
 // One connection to the server with its prepared statements, for this library's own sources.
 #include <mysql.h>
+#include <openssl/err.h>
 
 #include <list>
 
+#include "lib/mysql/database_url.h"
 #include "lib/mysql/mysql.h"
-#include "lib/url_utils/service_url.h"
 
 namespace mysql {
 
 class Session {
  public:
-  static Result<std::unique_ptr<Session>, DatabaseError> connect(const ServiceUrl& url, runtime::Deadline deadline);
+  // `close_idle_sessions` is called when the server has no room for another prepared statement.
+  static Result<std::unique_ptr<Session>, DatabaseError> connect(const DatabaseUrl& url, runtime::Deadline deadline,
+                                                                 const std::function<void()>& close_idle_sessions);
   ~Session();
 
   // `append` makes the next row and may return null, when no more are wanted.
@@ -34,26 +37,32 @@ class Session {
     MYSQL_STMT* handle;
   };
 
-  Session() = default;
-  bool connect_to(const std::string& address, const ServiceUrl& url, runtime::Deadline deadline);
+  explicit Session(std::function<void()> close_idle_sessions) : close_idle_sessions_(std::move(close_idle_sessions)) {}
+  bool connect_to(const std::string& address, const DatabaseUrl& url, runtime::Deadline deadline);
   void watch_for_silence();
 
   Result<MYSQL_STMT*, DatabaseError> prepared(std::string_view sql);
+  Result<MYSQL_STMT*, DatabaseError> prepare_making_room(std::string_view sql);
+  Result<MYSQL_STMT*, DatabaseError> prepare(std::string_view sql);
+  void keep_statements(size_t most);
   void close(MYSQL_STMT* statement);
   Result<void, DatabaseError> command(std::string_view sql);
   std::unexpected<DatabaseError> failed(unsigned code, const char* sql_state, const char* message);
   std::unexpected<DatabaseError> failed(MYSQL_STMT* statement);
 
   int wait(int status);
-  // Takes one of the client's non-blocking calls, as its _start and _cont functions, to its end.
+  // Takes one of the client's non-blocking calls, as its _start and _cont functions, to its end. OpenSSL keeps errors
+  // by thread, and the client would take one that another task has left there for the loss of its own connection.
   template <class Value, class On, class... More>
   Value drive(int (*start)(Value*, On*, More...), int (*go_on)(Value*, On*, int), On* on,
               std::type_identity_t<More>... more) {
     Value value{};
+    ERR_clear_error();
     for (int status = start(&value, on, more...); status;) status = go_on(&value, on, wait(status));
     return value;
   }
 
+  std::function<void()> close_idle_sessions_;
   MYSQL* client_ = nullptr;
   runtime::Deadline deadline_ = runtime::never;  // of the call under way
   bool broken_ = false;

@@ -40,6 +40,13 @@ class Lender {
     }
   }
 
+  void close_idle() {
+    std::deque<Idle> unwanted;  // closed after the lock is gone
+    std::lock_guard lock(mutex_);
+    unwanted.swap(idle_);
+    open_ -= unwanted.size();
+  }
+
  private:
   static constexpr auto longest_idle_time = std::chrono::minutes(10);
 

@@ -178,6 +178,13 @@ TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
        "present:\n\n    ---> \"COOKIE_SIGNING_SECRET\""},  // nothing secret is built in
       {"COOKIE_SIGNING_SECRET", "", "COOKIE_SIGNING_SECRET can't be used"},
       {"MYSQL_URL", "mysql://lumora:wrong@127.0.0.1:1/lumora", "127.0.0.1"},
+      {"MYSQL_URL", "mysql://lumora:hush@127.0.0.1/lumora?sslmode=REQUIRED", "other than ssl-mode and ssl-ca"},
+      {"REDIS_0_URL", "rediss://:hush@127.0.0.1:6379", "only redis:// is spoken"},
+      {"REDIS_0_URL", "redis://:hush@127.0.0.1:63x9", "only redis:// is spoken"},
+      {"REDIS_0_URL", "redis://:hush@127.0.0.1:6379/cache", "database is not a number"},
+      {"REDIS_0_URL", "redis://127.0.0.1:6379?password=hush", "REDIS_0_URL can't be used"},
+      {"ELASTICSEARCH_URL", "localhost:9200", "ELASTICSEARCH_URL can't be used"},
+      {"ELASTICSEARCH_URL", "http://ann:hush@localhost:9200?pretty", "ELASTICSEARCH_URL can't be used"},
       {"NUM_WORKERS", "many", "'NUM_WORKERS' can't be used"},
       {"LIMITER_LOGGED_IN_MAX_REQUESTS", "-1", "'LIMITER_LOGGED_IN_MAX_REQUESTS' can't be used"},
       {"BANNED_CIDRS_FILE", "/nowhere", "BANNED_CIDRS_FILE can't be read from /nowhere"},
@@ -189,5 +196,6 @@ TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
     auto ended = start_in_vain({{c.name, c.value}});
     EXPECT_EQ(ended.status(), "exit status: 1") << c.name;
     EXPECT_THAT(ended.error_output, HasSubstr(c.message));
+    EXPECT_THAT(ended.error_output, testing::Not(HasSubstr("hush")));
   }
 }

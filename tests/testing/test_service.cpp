@@ -28,12 +28,13 @@ static void shell(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error("failed: " + command);
 }
 
-TestService::TestService(std::string name) : name_(std::move(name)) {
+TestService::TestService(std::string name, const std::vector<std::string>& options) : name_(std::move(name)) {
   std::string folder = "/tmp/lumora-service.XXXXXX";
   if (!mkdtemp(folder.data())) throw std::runtime_error("no temporary folder");
   folder_ = folder;
   auto port = free_port();
   std::ofstream(fmt::format("{}/{}.port", folder_, name_)) << port;
+  std::ofstream(fmt::format("{}/{}.options", folder_, name_)) << fmt::format("{}", fmt::join(options, "\n"));
   url_ = name_ == "redis" ? fmt::format("redis://127.0.0.1:{}", port)
                           : fmt::format("mysql://lumora:lumora@127.0.0.1:{}/lumora", port);
   shell(fmt::format("LOCAL_SERVICES_DIR={} setsid ./dev guard {} >/dev/null 2>&1 </dev/null &", folder_, getpid()));

@@ -3,10 +3,12 @@
 // latest, however that ends.
 #include <functional>
 #include <string>
+#include <vector>
 
 class TestService {
  public:
-  explicit TestService(std::string name);  // "mariadb" or "redis"; started
+  // "mariadb", which takes further options for its command line, or "redis"; started.
+  explicit TestService(std::string name, const std::vector<std::string>& options = {});
   ~TestService() { stop(); }
   TestService(const TestService&) = delete;
 

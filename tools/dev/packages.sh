@@ -10,7 +10,7 @@ BUILD_PACKAGES=(
   libgtest-dev libgmock-dev
 )
 # Without mariadb-server, which would start a server of its own.
-SERVICE_PACKAGES=(mariadb-server-core mariadb-client-core redis-server ffmpeg)
+SERVICE_PACKAGES=(mariadb-server-core mariadb-client-core redis-server ffmpeg openssl)
 
 # Quick when all are there: one look into dpkg's list.
 need_packages() {

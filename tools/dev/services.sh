@@ -80,10 +80,12 @@ prepare_mariadb() {
 
 # In a shared folder for temporary tables each server that starts would delete those of the others.
 launch_mariadb() {
+  local more=() # a test may ask for further options, one a line
+  [[ ! -f $LOCAL_SERVICES_DIR/mariadb.options ]] || mapfile -t more <"$LOCAL_SERVICES_DIR/mariadb.options"
   mkdir -p "$LOCAL_SERVICES_DIR/mariadb.tmp"
   launch mariadb mariadbd --defaults-file="$PWD/tools/dev/mariadb.cnf" --user="$(id -un)" --port="$1" \
     --datadir="$LOCAL_SERVICES_DIR/mariadb" --tmpdir="$LOCAL_SERVICES_DIR/mariadb.tmp" \
-    --socket="$LOCAL_SERVICES_DIR/mariadb.sock"
+    --socket="$LOCAL_SERVICES_DIR/mariadb.sock" "${more[@]}"
 }
 
 mariadb_answers() {

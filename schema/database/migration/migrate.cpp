@@ -3,8 +3,8 @@
 #include <mysqld_error.h>
 
 #include "lib/log/log.h"
+#include "lib/mysql/database_url.h"
 #include "lib/mysql/mysql.h"
-#include "lib/url_utils/service_url.h"
 
 static constexpr int64_t longest_wait_for_others_seconds = 600;
 
@@ -13,17 +13,22 @@ struct Progress {
   uint64_t applied_statements;
 };
 
+// The options stay.
+static std::string without_database(std::string mysql_url) {
+  size_t path = mysql_url.find('/', std::string_view("mysql://").size());
+  return mysql_url.erase(path, mysql_url.find('?') - path);
+}
+
 static Result<void> create_database(const std::string& mysql_url, std::string name) {
   for (size_t i = 0; (i = name.find('`', i)) != name.npos; i += 2) name.insert(i, 1, '`');
-  std::string server_url = mysql_url.substr(0, mysql_url.rfind('/'));
-  mysql::Pool server({.url = server_url});
+  mysql::Pool server({.url = without_database(mysql_url)});
   TRY(Transactor(server).execute(
       fmt::format("CREATE DATABASE IF NOT EXISTS `{}` CHARACTER SET utf8mb4 COLLATE utf8mb4_bin", name)));
   return {};
 }
 
 static Result<mysql::Connection> connect(const std::string& mysql_url) {
-  auto url = TRY(parse_service_url(mysql_url, "mysql", 3306));
+  auto url = TRY(mysql::parse_database_url(mysql_url)).server;
   if (url.path.empty()) return fail("the database's URL names no database");
   auto connection = mysql::Pool({.url = mysql_url}).acquire();
   if (!connection && connection.error().code == ER_BAD_DB_ERROR) {

@@ -40,6 +40,12 @@ TEST(Migrate, AppliesEachMigrationOnceHoweverManyRun) {
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
 }
 
+TEST(Migrate, CreatesTheDatabaseOfAUrlWithOptions) {
+  auto url = url_of_missing_database();
+  must(migrate(url + "?ssl-ca=/dev/null&ssl-mode=DISABLED", {&things, 1}));
+  EXPECT_THAT(things_in(url), ElementsAre("a;b"));
+}
+
 TEST(Migrate, GoesOnWithTheStatementThatFailed) {
   auto url = url_of_missing_database();
   const Migration broken[] = {
