@@ -10,6 +10,10 @@ extern "C" {  // the header of glibc 2.36 doesn't say so itself
 #include <sys/pidfd.h>
 }
 
+#include <filesystem>
+#include <fstream>
+
+#include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
 
 namespace process {
@@ -87,18 +91,36 @@ Result<pid_t> start(const Command& command, const Output& output, const Output& 
   return child;
 }
 
+// Looked at from outside: a limit of the kernel would also count what libraries reserve and never use.
+bool holds_too_much(pid_t child, const Command& command) {
+  if (!command.largest_memory) return false;
+  // A child that is just beginning is still this program, with all its memory.
+  std::error_code ignored;
+  if (std::filesystem::equivalent(fmt::format("/proc/{}/exe", child), "/proc/self/exe", ignored)) return false;
+  size_t reserved_pages = 0, held_pages = 0;
+  std::ifstream(fmt::format("/proc/{}/statm", child)) >> reserved_pages >> held_pages;
+  if (held_pages * getpagesize() <= *command.largest_memory) return false;
+  log_warn("{} holds more than {} MiB of memory and is killed", command.arguments[0], *command.largest_memory >> 20);
+  return true;
+}
+
 // Collects what the program writes until it ends. Programs that it has started itself may keep its outputs open longer.
-Result<void> follow(int process, std::array<Output*, 2> outputs, Ended& ended, std::chrono::milliseconds timeout) {
+Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, const Command& command) {
+  constexpr std::chrono::milliseconds between_looks(25);
+  Descriptor process(pidfd_open(child, 0));
   Descriptor all(epoll_create1(EPOLL_CLOEXEC));
-  for (int descriptor : {process, int(outputs[0]->ours), int(outputs[1]->ours)}) {
+  for (int descriptor : {int(process), int(outputs[0]->ours), int(outputs[1]->ours)}) {
     epoll_event event{.events = EPOLLIN, .data = {.fd = descriptor}};
     if (epoll_ctl(all, EPOLL_CTL_ADD, descriptor, &event) < 0) return fail(fmt::format("epoll: {}", strerror(errno)));
   }
 
-  auto deadline = runtime::after(timeout);
-  for (bool has_ended = false; !has_ended;) {
-    if (!runtime::wait_for(all, runtime::Event::Readable, ended.timed_out ? runtime::never : deadline)) {
-      ended.timed_out = true;
+  auto deadline = runtime::after(command.timeout);
+  for (bool has_ended = false, is_killed = false; !has_ended;) {
+    auto next_look = command.largest_memory ? std::min(deadline, runtime::after(between_looks)) : deadline;
+    bool has_news = runtime::wait_for(all, runtime::Event::Readable, is_killed ? runtime::never : next_look);
+    ended.timed_out |= !has_news && next_look == deadline;
+    if (!is_killed && (ended.timed_out || holds_too_much(child, command))) {
+      is_killed = true;
       pidfd_send_signal(process, SIGKILL, nullptr, 0);
     }
     epoll_event events[3];
@@ -120,8 +142,7 @@ Result<Ended> run(const Command& command) {
   error_output.theirs.reset();
 
   Ended ended;
-  Descriptor process(pidfd_open(child, 0));
-  auto followed = follow(process, {&output, &error_output}, ended, command.timeout);
+  auto followed = follow(child, {&output, &error_output}, ended, command);
   if (!followed) kill(child, SIGKILL);
   siginfo_t info{};
   waitid(P_PID, child, &info, WEXITED);

@@ -3,6 +3,7 @@
 //
 // No shell takes part: every argument reaches the program as it is. The program has no input and inherits no open file.
 #include <chrono>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,7 @@ struct Command {
   std::vector<std::string> arguments;  // the first is the program, looked up on the search path
   std::chrono::milliseconds timeout = std::chrono::minutes(5);  // then it is killed
   size_t largest_output = 16 << 20;                             // of a longer one the end is kept
+  std::optional<size_t> largest_memory = {};                    // it is killed soon after it holds more
 };
 
 struct Ended {

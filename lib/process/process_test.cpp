@@ -22,6 +22,14 @@ TEST(Process, GivesTheProgramItsArgumentsAndCollectsWhatItWrites) {
   EXPECT_FALSE(process::run({.arguments = {"no-such-program"}}));
 }
 
+TEST(Process, KillsAProgramThatHoldsTooMuchMemory) {
+  auto greedy = process::run({.arguments = {"sh", "-c", "x=$(seq 3000000); sleep 60"}, .largest_memory = 16 << 20});
+  EXPECT_EQ(greedy->status(), "signal: 9 (SIGKILL)");
+  EXPECT_FALSE(greedy->timed_out);
+  EXPECT_TRUE(process::run({.arguments = {"sleep", "0.1"}, .largest_memory = 16 << 20})->is_success());
+  EXPECT_TRUE(process::run({.arguments = {"sleep", "60"}, .timeout = 100ms, .largest_memory = 16 << 20})->timed_out);
+}
+
 TEST(Process, EndsWithTheProgramOrAtItsTimeLimit) {
   runtime::Loop loop;
   loop.spawn([] {
