@@ -1,10 +1,16 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <fstream>
+
+#include "lib/ffmpeg_utils/ffmpeg/ffmpeg_frames_to_mp4.h"
+#include "lib/ffmpeg_utils/ffmpeg/ffmpeg_previews.h"
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_trim_and_resample.h"
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/files/filesys/filesys.h"
+#include "lib/files/scoped_temp_dir.h"
 #include "lib/files/temporary_file.h"
 #include "lib/process/process.h"
+#include "tests/testing/media.h"
 
 using namespace ffmpeg_utils;
 using namespace std::chrono_literals;
@@ -78,11 +84,125 @@ TEST(Ffmpeg, TrimsAndProbesARealVideo) {
   ASSERT_TRUE(ffmpeg_trim_and_resample({.end = 500ms, .input_path = source, .output_path = cut}));
   EXPECT_EQ(ffprobe_get_info(cut)->duration->duration_millis, 500);
 
-  EXPECT_EQ(ffmpeg_trim_and_resample({.input_path = folder / "none", .output_path = cut}).error().display(),
+  EXPECT_EQ(ffmpeg_trim_and_resample({.input_path = source, .output_path = folder / "none/cut.mp4"}).error().display(),
             "ffmpeg failed: \"exit status: 1\"");
   EXPECT_TRUE(
       ffprobe_get_info_from_bytes("no video").error().display().starts_with("ffprobe exited with status code 1: "));
   std::filesystem::remove_all(folder);
+}
+
+class VideoFiles : public testing::Test {
+ protected:
+  ScopedTempDir folder = ScopedTempDirCreator::auto_setup().new_tempdir("videos").value();
+
+  std::filesystem::path at(std::string_view name) const { return folder.path() / name; }
+  std::filesystem::path put(std::string_view name, std::string_view bytes) const {
+    std::ofstream(at(name)) << bytes;
+    return at(name);
+  }
+  // Which of the three previews can be made.
+  std::string previews_of(const std::filesystem::path& video) const {
+    std::string made;
+    for (auto [name, make] :
+         {std::pair("jpg", &ffmpeg_video_first_frame_to_jpg_thumbnail), std::pair("gif", &ffmpeg_video_gif_preview),
+          std::pair("webp", &ffmpeg_video_webp_preview)}) {
+      auto preview = at(fmt::format("preview.{}", name));
+      if (make(video, preview)) made += fmt::format("{}{} ", name, filesys::file_size(preview).value_or(0) ? "" : "?");
+      std::filesystem::remove(preview);
+    }
+    return made;
+  }
+  Result<void> encode(FfmpegTrimAndResampleArgs arguments) const {
+    arguments.output_path = at("output.mp4");
+    std::filesystem::remove(arguments.output_path);
+    return ffmpeg_trim_and_resample(arguments);
+  }
+};
+
+static std::string make_film(std::string_view ending) {
+  return make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=25:duration=0.2"}, ending);
+}
+
+TEST_F(VideoFiles, AreReadInRealContainersOnly) {
+  for (auto ending : {"mp4", "mov", "webm", "mkv", "ogv", "gif", "avi", "flv", "wmv", "ts"}) {
+    auto film = put("film.mp4", make_film(ending));
+    auto info = ffprobe_get_info(film);
+    ASSERT_TRUE(info) << ending << info.error().display();
+    EXPECT_EQ(info->dimensions->width, 64) << ending;
+  }
+
+  auto secret = put("secret.mp4", make_film("mp4")).string();
+  const std::string lists[] = {
+      "ffconcat version 1.0\nfile secret.mp4\n",
+      "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n" + secret + "\n#EXT-X-ENDLIST\n",
+      R"(<MPD xmlns="urn:mpeg:dash:schema:mpd:2011" profiles="urn:mpeg:dash:profile:isoff-on-demand:2011" )"
+      R"(type="static" mediaPresentationDuration="PT1S"><Period><AdaptationSet mimeType="video/mp4">)"
+      R"(<Representation id="1" bandwidth="1"><BaseURL>file://)" +
+          secret + "</BaseURL></Representation></AdaptationSet></Period></MPD>"};
+  for (const auto& list : lists) {
+    auto upload = put("upload.mp4", list);
+    EXPECT_FALSE(ffprobe_get_info(upload)) << list;
+    EXPECT_FALSE(encode({.input_path = upload})) << list;
+    EXPECT_EQ(previews_of(upload), "") << list;
+  }
+}
+
+TEST_F(VideoFiles, HaveFramesOf8KAtMost) {
+  auto film_of = [&](const char* size) {
+    return put("film.mov", make_media({"-f", "lavfi", "-i", fmt::format("color=size={},format=gray", size), "-frames:v",
+                                       "1", "-c:v", "png"},
+                                      "mov"));
+  };
+  auto film = film_of("8192x4320");
+  EXPECT_EQ(ffprobe_get_info(film)->dimensions->width, 8192);
+  EXPECT_TRUE(ffmpeg_video_gif_preview(film, at("a.gif")));
+
+  film = film_of("8192x8000");
+  EXPECT_FALSE(ffprobe_get_info(film)->dimensions);
+  EXPECT_EQ(previews_of(film), "");
+  EXPECT_FALSE(encode({.input_path = film}));
+
+  put("1.png", make_media({"-f", "lavfi", "-i", "color=size=4096x4098,format=gray", "-frames:v", "1"}, "png"));
+  EXPECT_FALSE(ffmpeg_frames_to_mp4(folder.path(), ".png", 12, at("shot.mp4")));
+}
+
+TEST_F(VideoFiles, AreNotMadeOfHoursOfOneFrame) {
+  auto three_frames = [&](std::string times) {
+    return put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=100", "-frames:v", "3", "-vf",
+                                       "setpts=" + times, "-fps_mode", "passthrough", "-bf", "0"},
+                                      "mp4"));
+  };
+  auto slides = three_frames("N*3000");
+  ASSERT_TRUE(encode({.input_path = slides, .frame_rate = 24}));
+  EXPECT_GE(ffprobe_get_info(at("output.mp4"))->duration->duration_millis, 60'000);
+
+  auto hours = three_frames("N+floor(N/2)*3600000");
+  for (auto arguments : {FfmpegTrimAndResampleArgs{.input_path = hours, .frame_rate = 24},
+                         FfmpegTrimAndResampleArgs{.start = 0ms, .input_path = hours}}) {
+    auto made = encode(arguments);
+    ASSERT_FALSE(made);
+    EXPECT_THAT(made.error().display(), testing::StartsWith("the video's 3 frames would become"));
+  }
+  EXPECT_TRUE(encode({.end = 2s, .input_path = hours, .frame_rate = 24}));
+  EXPECT_EQ(previews_of(put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=1/36000", "-frames:v",
+                                                    "3", "-video_track_timescale", "1000"},
+                                                   "mp4"))),
+            "jpg gif webp ");
+}
+
+TEST_F(VideoFiles, HavePreviewsIfTheyHaveAFrame) {
+  auto film = put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=5:duration=2", "-f", "lavfi",
+                                          "-i", "sine=duration=5"},
+                                         "mp4"));
+  EXPECT_EQ(previews_of(film), "jpg gif webp ") << "none in the last second";
+  EXPECT_EQ(
+      previews_of(put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48", "-frames:v", "1"}, "mp4"))),
+      "jpg gif webp ");
+
+  auto without_frames = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48", "-f", "lavfi", "-i", "sine", "-t", "2",
+                                    "-c:v", "rawvideo", "-pix_fmt", "yuv420p", "-bsf:v", "noise=drop=1"},
+                                   "avi");
+  EXPECT_EQ(previews_of(put("film.mp4", without_frames)), "");
 }
 
 TEST(Ffmpeg, WritesTimesAsClockTexts) {

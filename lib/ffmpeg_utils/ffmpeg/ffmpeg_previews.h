@@ -6,7 +6,7 @@
 
 namespace ffmpeg_utils {
 
-// Fits into 320 by 320, and in spite of its name shows the last second.
+// Fits into 320 by 320, and in spite of its name shows the last second, unless that has no frame.
 Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const std::filesystem::path& video,
                                                        const std::filesystem::path& jpg);
 // These two fit into 360 by 360 and show the first five seconds.

@@ -1,21 +1,26 @@
 #include "lib/ffmpeg_utils/ffmpeg/run_ffmpeg.h"
 
 #include "lib/log/log.h"
-#include "lib/process/process.h"
+#include "lib/pool/turns.h"
 #include "lib/reflect/words.h"
 
 namespace ffmpeg_utils {
 
 static constexpr std::chrono::minutes encoding_timeout(10);
+static constexpr size_t most_encodings = 3;  // each takes all cores, and gigabytes for large frames
 
 static void pass_on(FILE* stream, const std::string& output) {
   fwrite(output.data(), 1, output.size(), stream);
   fflush(stream);
 }
 
-Result<void> run_ffmpeg(std::vector<std::string> arguments) {
-  arguments.insert(arguments.begin(), "ffmpeg");
-  auto ended = TRY(process::run({.arguments = std::move(arguments), .timeout = encoding_timeout}));
+Result<void> run_ffmpeg(const Input& input, std::vector<std::string> options, const std::filesystem::path& output) {
+  static Turns encodings(most_encodings);
+  options.push_back(file_argument(output));
+  auto command = command_reading("ffmpeg", input, options);
+  command.timeout = encoding_timeout;
+  auto turn = encodings.wait_for_turn();
+  auto ended = TRY(process::run(command));
   if (ended.is_success()) return {};
   log_error("bad exit status: {}", ended.status());
   pass_on(stdout, ended.output);

@@ -1,12 +1,9 @@
 #pragma once
-#include <string>
-#include <vector>
-
-#include "lib/result/result.h"
+#include "lib/ffmpeg_utils/input.h"
 
 namespace ffmpeg_utils {
 
-// What ffmpeg says is only shown when it fails.
-Result<void> run_ffmpeg(std::vector<std::string> arguments);
+// Only a few run at once, and the others wait. What ffmpeg says is only shown when it fails.
+Result<void> run_ffmpeg(const Input& input, std::vector<std::string> options, const std::filesystem::path& output);
 
 }  // namespace ffmpeg_utils

@@ -2,22 +2,25 @@
 
 #include <charconv>
 #include <cmath>
+#include <ranges>
 
-#include "lib/ffmpeg_utils/file_argument.h"
 #include "lib/files/temporary_file.h"
 #include "lib/json/json.h"
+#include "lib/runtime/runtime.h"
 #include "lib/text/utf8.h"
 
 namespace ffmpeg_utils {
 
 static constexpr std::chrono::seconds probe_timeout(60);
-static constexpr size_t largest_probe_output = 256 << 20;  // packets of many hours
+static constexpr size_t largest_probe_output = 8 << 20;
+static constexpr size_t largest_probe_memory = 512 << 20;  // it decodes the first frames
 
-Result<process::Ended> run_ffprobe(std::vector<std::string> options, const std::filesystem::path& file) {
-  options.insert(options.begin(), "ffprobe");
-  options.push_back(file_argument(file));
-  auto ended = TRY(process::run(
-      {.arguments = std::move(options), .timeout = probe_timeout, .largest_output = largest_probe_output}));
+Result<process::Ended> run_ffprobe(const std::vector<std::string>& options, const Input& input) {
+  auto command = command_reading("ffprobe", input, options);
+  command.timeout = probe_timeout;
+  command.largest_output = largest_probe_output;
+  command.largest_memory = largest_probe_memory;
+  auto ended = TRY(process::run(command));
   if (ended.timed_out) return fail(fmt::format("ffprobe exceeded timeout of {} seconds", probe_timeout.count()));
   if (ended.is_success()) return ended;
   return fail(fmt::format("ffprobe exited with status code {}: {}",
@@ -26,13 +29,14 @@ Result<process::Ended> run_ffprobe(std::vector<std::string> options, const std::
 }
 
 Result<ProbeDocument> ffprobe(const std::filesystem::path& file) {
-  auto ended = TRY(run_ffprobe({"-v", "quiet", "-show_format", "-show_streams", "-print_format", "json"}, file));
+  auto ended = TRY(
+      run_ffprobe({"-v", "quiet", "-show_format", "-show_streams", "-print_format", "json"}, {file, video_containers}));
   return TRY(json::read<ProbeDocument>(ended.output));
 }
 
-// The whole text as a number, or none.
+// Also reads fractions.
 template <class T>
-static std::optional<T> parse_number(std::string_view text) {
+static std::optional<T> whole_text_as(std::string_view text) {
   T number{};
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
@@ -47,8 +51,8 @@ static std::optional<Duration> read_duration(const std::optional<std::string>& t
   auto point = std::min(text->find('.'), text->size());
   std::string_view whole = std::string_view(*text).substr(0, point);
   if (whole.starts_with('+')) whole.remove_prefix(1);
-  auto seconds = parse_number<uint32_t>(whole);
-  auto fraction = parse_number<float>("0." + text->substr(std::min(point + 1, text->size())));
+  auto seconds = whole_text_as<uint32_t>(whole);
+  auto fraction = whole_text_as<float>("0." + text->substr(std::min(point + 1, text->size())));
   if (!seconds || !fraction) return std::nullopt;
   return Duration{*text, saturated(saturated(*seconds * 1000.0) + double(saturated(std::round(*fraction * 1000.0f))))};
 }
@@ -56,8 +60,8 @@ static std::optional<Duration> read_duration(const std::optional<std::string>& t
 // "25" or "30000/1001"
 static std::optional<FrameRate> read_frame_rate(const std::string& text) {
   auto slash = text.find('/');
-  auto rate = parse_number<float>(std::string_view(text).substr(0, slash));
-  auto divisor = slash == text.npos ? 1.0f : parse_number<float>(std::string_view(text).substr(slash + 1));
+  auto rate = whole_text_as<float>(std::string_view(text).substr(0, slash));
+  auto divisor = slash == text.npos ? 1.0f : whole_text_as<float>(std::string_view(text).substr(slash + 1));
   if (!rate || !divisor) return std::nullopt;
   float value = *rate / *divisor;
   if (!std::isfinite(value) || value <= 0) return std::nullopt;
@@ -99,6 +103,43 @@ Result<std::optional<FfprobeDimensions>> ffprobe_get_dimensions(const std::files
   }
   if (!sized || !timed) return std::nullopt;
   return FfprobeDimensions{magnitude(*sized->width), magnitude(*sized->height), magnitude(*timed->duration_ts)};
+}
+
+// The stream's base rate, unless that is so high that it can only be the unit of its times.
+static float chosen_frame_rate(const ProbeStream& stream) {
+  auto base = read_frame_rate(stream.r_frame_rate), average = read_frame_rate(stream.avg_frame_rate);
+  if (!base) return 25;
+  bool is_unit = base->frames_per_second > 210 && average && average->frames_per_second < 70;
+  return is_unit ? average->frames_per_second : base->frames_per_second;
+}
+
+// A line is a packet's two times and its duration, each of which may be "N/A".
+static void count_frames(std::string_view packets, double start, VideoExtent& extent) {
+  for (auto line : std::views::split(packets, '\n')) {
+    std::vector<std::string_view> fields;
+    for (auto field : std::views::split(line, ',')) fields.emplace_back(field.begin(), field.end());
+    if (fields.size() < 3) continue;
+    auto seconds = [&](size_t field) { return whole_text_as<double>(fields[field]).value_or(0); };
+    extent.seconds = std::max(extent.seconds, std::max(seconds(0), seconds(1)) + seconds(2) - start);
+    ++extent.frames;
+  }
+}
+
+Result<VideoExtent> ffprobe_get_extent(const std::filesystem::path& file) {
+  auto document = TRY(ffprobe(file));
+  VideoExtent extent;
+  for (const ProbeStream& stream : document.streams) {
+    if (stream.codec_type != "video" || stream.disposition.attached_pic != 0) continue;
+    double pixels = static_cast<double>(stream.width.value_or(0)) * static_cast<double>(stream.height.value_or(0));
+    extent.pixels = std::max(extent.pixels, pixels);
+    extent.frames_per_second = std::max<double>(extent.frames_per_second, chosen_frame_rate(stream));
+  }
+  auto packets = TRY(run_ffprobe({"-v", "quiet", "-select_streams", "V", "-read_intervals", "%+#100000",
+                                  "-show_entries", "packet=pts_time,dts_time,duration_time", "-of", "csv=p=0"},
+                                 {file, video_containers}));
+  double start = whole_text_as<double>(document.format.start_time.value_or("")).value_or(0);
+  runtime::offload([&] { count_frames(packets.output, start, extent); });
+  return extent;
 }
 
 }  // namespace ffmpeg_utils

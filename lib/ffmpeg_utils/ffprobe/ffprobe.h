@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "lib/process/process.h"
+#include "lib/ffmpeg_utils/input.h"
 #include "lib/result/result.h"
 
 namespace ffmpeg_utils {
@@ -20,7 +20,7 @@ struct ProbeStream {
   std::string codec_tag_string, codec_tag;
   std::optional<int64_t> width, height;
   std::string r_frame_rate, avg_frame_rate, time_base;
-  std::optional<int64_t> duration_ts;
+  std::optional<int64_t> start_pts, duration_ts;
   std::optional<std::string> duration;
   ProbeDisposition disposition;
 };
@@ -28,7 +28,7 @@ struct ProbeFormat {
   std::string filename;
   int64_t nb_streams = 0, nb_programs = 0;
   std::string format_name, format_long_name;
-  std::optional<std::string> duration;
+  std::optional<std::string> start_time, duration;
   int64_t probe_score = 0;
 };
 struct ProbeDocument {
@@ -36,8 +36,8 @@ struct ProbeDocument {
   ProbeFormat format;
 };
 Result<ProbeDocument> ffprobe(const std::filesystem::path& file);
-// With options of one's own; an exit status other than 0 is an error.
-Result<process::Ended> run_ffprobe(std::vector<std::string> options, const std::filesystem::path& file);
+// With options of one's own; an exit status other than 0 is an error. Of a very long output only the end is kept.
+Result<process::Ended> run_ffprobe(const std::vector<std::string>& options, const Input& input);
 
 struct Dimensions {
   int64_t width = 0, height = 0;  // at least 1
@@ -66,5 +66,14 @@ struct FfprobeDimensions {
 };
 // None for a file without a video stream of known size and length.
 Result<std::optional<FfprobeDimensions>> ffprobe_get_dimensions(const std::filesystem::path& file);
+
+// How much there is to encode, by the frames themselves: a header may say anything. Of several video streams the most.
+struct VideoExtent {
+  uint32_t frames = 0;  // only the first 100,000 are looked at
+  double seconds = 0;   // until the last of them ends
+  double pixels = 0;
+  double frames_per_second = 0;  // that ffmpeg chooses when it is told none
+};
+Result<VideoExtent> ffprobe_get_extent(const std::filesystem::path& file);
 
 }  // namespace ffmpeg_utils

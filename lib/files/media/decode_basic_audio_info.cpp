@@ -6,12 +6,12 @@
 #include "lib/files/temporary_file.h"
 #include "lib/json/json.h"
 
-using ffmpeg_utils::ProbeDocument, ffmpeg_utils::ProbeStream;
+using ffmpeg_utils::audio_containers, ffmpeg_utils::ProbeDocument, ffmpeg_utils::ProbeStream;
 
 // Said by ffprobe when a header gives no duration.
 static constexpr std::string_view guess_warning = "Estimating duration from bitrate";
 
-static std::optional<uint64_t> parse_number(std::string_view text) {
+static std::optional<uint64_t> leading_number(std::string_view text) {
   uint64_t number;
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   return error == std::errc() ? std::optional(number) : std::nullopt;
@@ -21,7 +21,7 @@ static std::optional<uint64_t> parse_number(std::string_view text) {
 static std::optional<uint64_t> read_millis(const std::optional<std::string>& duration) {
   auto point = duration ? duration->find('.') : std::string::npos;
   if (point == std::string::npos || duration->size() < point + 4) return std::nullopt;
-  return parse_number(duration->substr(0, point) + duration->substr(point + 1, 3));
+  return leading_number(duration->substr(0, point) + duration->substr(point + 1, 3));
 }
 
 static const ProbeStream* find_audio(const ProbeDocument& document) {
@@ -34,29 +34,28 @@ static const ProbeStream* find_audio(const ProbeDocument& document) {
 static Result<uint64_t> count_millis(const std::filesystem::path& file, const ProbeStream& stream) {
   auto ended = TRY(ffmpeg_utils::run_ffprobe({"-v", "quiet", "-select_streams", std::to_string(stream.index),
                                               "-show_entries", "packet=pts,duration", "-of", "csv=p=0"},
-                                             file));
+                                             {file, audio_containers}));
   bool is_opus = stream.codec_name == "opus";
-  std::optional<uint64_t> start;
+  uint64_t start = std::max<int64_t>(stream.start_pts.value_or(0), 0);
   uint64_t end = 0;
-  for (std::string_view left = ended.output; !left.empty();) {
-    auto line = left.substr(0, left.find('\n'));
-    left.remove_prefix(std::min(line.size() + 1, left.size()));
-    auto time = parse_number(line);
+  for (std::string_view left = ended.output; !left.empty() && end == 0;) {
+    size_t before = left.rfind('\n');
+    auto line = left.substr(before + 1);
+    left = left.substr(0, before == left.npos ? 0 : before);
+    auto time = leading_number(line);
     if (!time) continue;  // more about a packet, or one without a time
-    if (!start) start = time;
-    end = *time;
-    if (!is_opus) end += parse_number(line.substr(line.find(',') + 1)).value_or(0);
+    end = *time + (is_opus ? 0 : leading_number(line.substr(line.find(',') + 1)).value_or(0));
   }
-  uint64_t ticks = is_opus ? end : end - std::min(end, start.value_or(0));
+  uint64_t ticks = is_opus ? end : end - std::min(end, start);
   auto slash = stream.time_base.find('/');
-  auto numerator = parse_number(stream.time_base), denominator = parse_number(stream.time_base.substr(slash + 1));
+  auto numerator = leading_number(stream.time_base), denominator = leading_number(stream.time_base.substr(slash + 1));
   if (!numerator || denominator.value_or(0) == 0) return fail("file did not have a default track!");
   return static_cast<uint64_t>(static_cast<unsigned __int128>(ticks) * *numerator * 1000 / *denominator);
 }
 
 Result<BasicAudioInfo> decode_basic_audio_info(const std::filesystem::path& file) {
-  auto probed =
-      TRY(ffmpeg_utils::run_ffprobe({"-v", "warning", "-show_format", "-show_streams", "-print_format", "json"}, file));
+  auto probed = TRY(ffmpeg_utils::run_ffprobe(
+      {"-v", "warning", "-show_format", "-show_streams", "-print_format", "json"}, {file, audio_containers}));
   auto document = TRY(json::read<ProbeDocument>(probed.output));
   const ProbeStream* stream = find_audio(document);
   if (!stream) return BasicAudioInfo{};

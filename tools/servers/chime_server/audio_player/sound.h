@@ -9,5 +9,5 @@
 inline constexpr unsigned sample_rate = 48'000, channels = 2;
 using Sound = std::shared_ptr<const std::vector<int16_t>>;
 
-// Whatever ffmpeg can read, known by its content. It is held in memory, so it ends after five minutes.
+// Any of the usual formats, known by its content. It is held in memory, so it ends after five minutes.
 Result<Sound> decode_sound(const std::filesystem::path& file);
