@@ -30,6 +30,13 @@ static constexpr Signature signatures_3d[] = {
     {"ply\r"sv, "model/ply"},
 };
 
+static constexpr Signature rarer_images[] = {
+    {"\0\0\1\0"sv, "image/vnd.microsoft.icon"},
+    {"DDS |\0\0\0"sv, "image/vnd.ms-dds"},
+    {"v/1\1"sv, "image/x-exr"},
+    {"qoif"sv, "image/qoi"},
+};
+
 static bool has(std::string_view bytes, size_t offset, std::string_view expected) {
   return bytes.size() >= offset && bytes.substr(offset).starts_with(expected);
 }
@@ -92,6 +99,16 @@ static std::optional<std::string_view> bitmap(std::string_view bytes) {
   return std::nullopt;
 }
 
+// "P1" to "P3" are written as text, "P4" to "P6" are the same in bytes.
+static std::optional<std::string_view> portable_map(std::string_view bytes) {
+  constexpr std::string_view types[] = {"image/x-portable-bitmap", "image/x-portable-graymap",
+                                        "image/x-portable-pixmap"};
+  if (bytes.size() < 3 || bytes[0] != 'P' || !" \t\r\n"sv.contains(bytes[2])) return std::nullopt;
+  if (bytes[1] >= '1' && bytes[1] <= '6') return types[(bytes[1] - '1') % 3];
+  if (bytes[1] == '7') return "image/x-portable-arbitrarymap";
+  return std::nullopt;
+}
+
 std::optional<std::string_view> get_mimetype_for_bytes(std::string_view bytes) {
   if (auto type = find(signatures, bytes)) return type;
   for (auto look : {riff, boxes, matroska, ogg, audio_frame, bitmap})
@@ -102,6 +119,8 @@ std::optional<std::string_view> get_mimetype_for_bytes(std::string_view bytes) {
 std::optional<MimetypeInfo> MimetypeInfo::get_for_bytes(std::string_view bytes) {
   auto type = get_mimetype_for_bytes(bytes);
   if (!type) type = find(signatures_3d, bytes);
+  if (!type) type = find(rarer_images, bytes);
+  if (!type) type = portable_map(bytes);
   if (!type) return std::nullopt;
   return MimetypeInfo{*type, from_mimetype(*type)};
 }

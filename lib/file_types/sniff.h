@@ -10,7 +10,7 @@ inline constexpr size_t bytes_to_sniff = 4096;  // as many as can matter; more d
 
 std::optional<std::string_view> get_mimetype_for_bytes(std::string_view bytes);
 
-// Also knows the 3D formats GLB, FBX and PLY.
+// Also knows the 3D formats GLB, FBX and PLY, and rarer formats of images.
 struct MimetypeInfo {
   std::string_view mime_type;
   std::optional<FileExtension> file_extension;

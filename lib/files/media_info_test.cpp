@@ -2,9 +2,12 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include <fstream>
+
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/images/image_info.h"
 #include "lib/files/media/decode_basic_audio_info.h"
+#include "lib/files/scoped_temp_dir.h"
 #include "lib/files/videos/get_mp4_info.h"
 #include "tests/testing/media.h"
 
@@ -22,13 +25,15 @@ TEST(AudioInfo, TellsDurationAndCodecWhateverTheHeaderSays) {
     uint64_t from, to;
     bool counted;
   };
-  for (const Case& c : std::vector<Case>{{"wav", {}, "pcm_s16le", 3300, 3300, false},
-                                         {"flac", {}, "flac", 3300, 3300, false},
-                                         {"mp3", {"-q:a", "4"}, "mp3", 3300, 3350, false},
-                                         {"mp3", {"-q:a", "4", "-write_xing", "0"}, "mp3", 3300, 3350, true},
-                                         {"aac", {}, "aac", 3300, 3350, true},
-                                         {"webm", {"-c:a", "libopus"}, "opus", 3280, 3300, true},
-                                         {"mkv", {"-c:a", "aac", "-live", "1"}, "aac", 3300, 3350, true}}) {
+  for (const Case& c :
+       std::vector<Case>{{"wav", {}, "pcm_s16le", 3300, 3300, false},
+                         {"flac", {}, "flac", 3300, 3300, false},
+                         {"mp3", {"-q:a", "4"}, "mp3", 3300, 3350, false},
+                         {"mp3", {"-q:a", "4", "-write_xing", "0"}, "mp3", 3300, 3350, true},
+                         {"aac", {}, "aac", 3300, 3350, true},
+                         {"webm", {"-c:a", "libopus"}, "opus", 3280, 3300, true},
+                         {"mkv", {"-c:a", "aac", "-live", "1"}, "aac", 3300, 3350, true},
+                         {"mkv", {"-c:a", "aac", "-live", "1", "-output_ts_offset", "9"}, "aac", 3300, 3350, true}}) {
     auto info = decode_basic_audio_bytes_info(make_audio(c.options, c.ending));
     ASSERT_TRUE(info) << c.ending << info.error().display();
     EXPECT_EQ(info->codec_name, c.codec);
@@ -37,6 +42,20 @@ TEST(AudioInfo, TellsDurationAndCodecWhateverTheHeaderSays) {
     EXPECT_EQ(info->duration_not_in_header, c.counted) << c.ending;
   }
   EXPECT_FALSE(decode_basic_audio_bytes_info("no audio"));
+}
+
+TEST(AudioInfo, OpensNoFileThatTheUploadNames) {
+  auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("sounds").value();
+  auto secret = folder.path() / "secret.mp3", upload = folder.path() / "upload";
+  std::ofstream(secret) << make_audio({}, "mp3");
+  const std::string tag = std::string("ID3\3\0\0\0\0\0\x0a", 10) + std::string(10, '\0');
+  for (const std::string& content :
+       {std::string("ffconcat version 1.0\nfile secret.mp3\n"), make_picture("png"),
+        "#EXTM3U\n#EXT-X-TARGETDURATION:4\n#EXTINF:4,\n" + secret.string() + "\n#EXT-X-ENDLIST\n"}) {
+    std::ofstream(upload) << tag << content;
+    EXPECT_FALSE(decode_basic_audio_info(upload)) << content.substr(0, 8);
+  }
+  EXPECT_EQ(decode_basic_audio_bytes_info(tag + make_audio({}, "flac"))->duration_millis, 3300);
 }
 
 TEST(Mp4Info, TakesTheLongestVideoTrack) {
@@ -103,6 +122,49 @@ TEST(ImageInfo, DecodesWholeImagesOfTrustedFormats) {
   EXPECT_TRUE(
       ImageInfo::decode_image_from_bytes(drawing).error().display().starts_with("ImageInfoError::ImageError: "));
   EXPECT_FALSE(webp_bytes_to_png_bytes("no image"));
+}
+
+TEST(ImageInfo, DecodesRarerFormats) {
+  // A header that tells the size and one byte of grey for each pixel.
+  std::array<uint32_t, 31> header = {124, 0x1007, 60, 80};
+  header[18] = 32, header[19] = 0x20000, header[21] = 8, header[22] = 0xff;
+  auto dds = "DDS " + std::string(reinterpret_cast<char*>(header.data()), sizeof header) + std::string(4800, 'x');
+  const std::pair<std::string, std::string_view> images[] = {{make_picture("bmp"), "image/bmp"},
+                                                             {make_picture("tiff"), "image/tiff"},
+                                                             {make_picture("avif"), "image/avif"},
+                                                             {make_picture("exr"), "image/x-exr"},
+                                                             {make_picture("ico"), "image/vnd.microsoft.icon"},
+                                                             {dds, "image/vnd.ms-dds"},
+                                                             {make_picture("qoi"), "image/qoi"},
+                                                             {make_picture("pbm"), "image/x-portable-bitmap"},
+                                                             {make_picture("pgm"), "image/x-portable-graymap"},
+                                                             {make_picture("ppm"), "image/x-portable-pixmap"},
+                                                             {make_picture("pam"), "image/x-portable-arbitrarymap"}};
+  for (const auto& [bytes, mime_type] : images) {
+    auto info = ImageInfo::decode_image_from_bytes(bytes);
+    ASSERT_TRUE(info) << mime_type << info.error().display();
+    EXPECT_EQ(info->width, 80);
+    EXPECT_EQ(info->height, 60);
+    EXPECT_EQ(info->mimetype_info.mime_type, mime_type);
+    for (size_t length : {size_t{9}, bytes.size() * 2 / 3})
+      EXPECT_FALSE(ImageInfo::decode_image_from_bytes(bytes.substr(0, length))) << mime_type << length;
+  }
+  EXPECT_TRUE(webp_bytes_to_png_bytes(images[0].first).value().starts_with("\x89PNG"));
+}
+
+TEST(ImageInfo, CountsWhatALoaderHoldsAgainstTheBudget) {
+  constexpr uint64_t size = uint64_t{80} * 60 * 3;
+  auto interlaced =
+      make_media({"-f", "lavfi", "-i", "testsrc=size=80x60", "-frames:v", "1", "-flags", "+ildct"}, "png");
+  const std::pair<std::string, uint64_t> costs[] = {
+      {make_picture("png"), size},      {make_picture("jpg"), size},     {interlaced, 3 * size},
+      {make_picture("webp"), 3 * size}, {make_picture("gif"), 3 * size}, {make_picture("bmp"), (4 << 20) + 4 * size}};
+  for (const auto& [bytes, cost] : costs) {
+    DecodingBudget scarce{cost - 1}, enough{2 * cost - 1};
+    EXPECT_FALSE(ImageInfo::decode_image_from_bytes(bytes, scarce)) << bytes.substr(0, 4);
+    EXPECT_TRUE(ImageInfo::decode_image_from_bytes(bytes, enough)) << bytes.substr(0, 4);
+    EXPECT_FALSE(ImageInfo::decode_image_from_bytes(bytes, enough)) << bytes.substr(0, 4);
+  }
 }
 
 TEST(ImageInfo, RefusesHugePicturesBeforeDecodingThem) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "lib/file_types/sniff.h"
+#include "lib/files/images/decoding_budget.h"
 #include "lib/files/temporary_file.h"
 #include "lib/result/result.h"
 
@@ -15,6 +16,7 @@ struct ImageInfo {
 
   // Decodes the whole image: one that is cut off or damaged is an error.
   static Result<ImageInfo, ImageInfoError> decode_image_from_bytes(std::string_view bytes);
+  static Result<ImageInfo, ImageInfoError> decode_image_from_bytes(std::string_view bytes, DecodingBudget& budget);
   static Result<ImageInfo, ImageInfoError> decode_image_from_file(const std::filesystem::path& file);
 };
 

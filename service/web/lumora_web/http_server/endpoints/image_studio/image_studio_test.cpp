@@ -45,6 +45,25 @@ TEST_F(ImageStudio, AJobTakesImagesUntilItHasSucceeded) {
   EXPECT_EQ(newest("media_type, maybe_public_bucket_extension"), R"(["png", ".webp"])");
 }
 
+// Lossless, and 32 bytes whatever its size.
+std::string blank_webp(uint32_t side) {
+  std::string webp("RIFF\x18\0\0\0WEBPVP8L\x0c\0\0\0/....\x88\x88\x08\0\0\0\0", 32);
+  uint32_t size_with_alpha = (side - 1) | (side - 1) << 14 | 1 << 28;
+  return webp.replace(21, 4, reinterpret_cast<const char*>(&size_with_alpha), 4);
+}
+
+TEST_F(ImageStudio, TheImagesOfAReportShareOneBudget) {
+  server.db.insert("generic_inference_jobs",
+                   {{"token", "jinf_1"}, {"status", "pending"}, {"inference_category", "image_generation"}});
+  EXPECT_EQ(report("jinf_1", "complete_success", {base64_encode(blank_webp(11500))}), 500);
+  auto small = base64_encode(blank_webp(2000));
+  EXPECT_EQ(report("jinf_1", "complete_success", {small, base64_encode(blank_webp(6600))}), 500);
+  EXPECT_EQ(progress(), "pending 1");
+  EXPECT_EQ(report("jinf_1", "complete_success", {small, base64_encode(make_picture(".bmp"))}), 200);
+  EXPECT_EQ(newest("media_type, maybe_mime_type, maybe_frame_width, maybe_public_bucket_extension"),
+            R"(["png", "image/bmp", 80, ".png"])");
+}
+
 TEST_F(ImageStudio, SnapshotsStayOutOfTheLibrary) {
   auto png = make_picture(".png"), token = generate_random_uuid();
   EXPECT_THAT(snapshot(png, server.signed_in(ann), token).body,

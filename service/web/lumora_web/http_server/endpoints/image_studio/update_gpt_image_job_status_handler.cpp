@@ -22,10 +22,10 @@ struct UpdateGptImageJobStatusRequest {
 };
 
 static Result<void> store_image(const ServerState& server, const mysql_queries::GenericInferenceJobStatus& job,
-                                std::string_view base64) {
+                                std::string_view base64, DecodingBudget& budget) {
   auto bytes = base64_decode(base64);
   if (!bytes) return fail("invalid base64");
-  auto [type, width, height] = TRY(ImageInfo::decode_image_from_bytes(*bytes));
+  auto [type, width, height] = TRY(ImageInfo::decode_image_from_bytes(*bytes, budget));
   auto file = TRY(TemporaryFile::create(*bytes));
   const auto& creator = job.user_details;
   MediaFileToStore image{.file = file.path(),
@@ -53,8 +53,9 @@ static Result<http::Response, CommonWebError> update_job_status(Call& call, Upda
   if (!job) return fail(CommonWebError::NotFound);
   if (job->status == JobStatusPlus::CompleteSuccess) return simple_json_success();
 
+  DecodingBudget budget;
   for (const auto& image : std::move(request.images).value_or(std::vector<std::string>{})) {
-    auto stored = store_image(call.server, *job, image);
+    auto stored = store_image(call.server, *job, image, budget);
     if (stored) continue;
     log_error("Error uploading image: {}", stored.error().debug());
     return fail(stored.error());

@@ -1,0 +1,76 @@
+#include "lib/files/images/converted_image.h"
+
+#include <boost/endian/conversion.hpp>
+
+#include "lib/ffmpeg_utils/ffmpeg/ffmpeg_picture_to_png.h"
+#include "lib/file_types/sniff.h"
+#include "lib/files/images/decoding_budget.h"
+#include "lib/runtime/runtime.h"
+
+using namespace std::string_view_literals;
+
+namespace {
+
+bool is_whole_qoi(std::string_view bytes) { return bytes.ends_with("\0\0\0\0\0\0\0\1"sv); }
+
+// Named attributes, a table of where the blocks of pixels begin, and the blocks, each of which tells its size.
+bool is_whole_exr(std::string_view bytes) {
+  constexpr uint64_t tiled = 0x200, multipart = 0x1000;
+  auto number_at = [&](uint64_t at) -> uint64_t {
+    if (at > bytes.size() - 4) return bytes.size();  // whatever it counts isn't there
+    return boost::endian::load_little_u32(reinterpret_cast<const unsigned char*>(&bytes[at]));
+  };
+  auto behind_text = [&](uint64_t at) { return std::min(bytes.find('\0', at), bytes.size()) + 1; };
+  uint64_t flags = number_at(4), at = 8, first_block = bytes.size(), last_block = 0;
+  if (flags & multipart) return true;  // laid out otherwise, and left to ffmpeg
+  while (at < bytes.size() && bytes[at] != 0) {
+    at = behind_text(behind_text(at));
+    at += 4 + number_at(at);
+  }
+  for (++at; at < first_block; at += 8) {
+    first_block = std::min(first_block, number_at(at));
+    last_block = std::max(last_block, number_at(at));
+  }
+  uint64_t size_at = last_block + (flags & tiled ? 16 : 4);
+  return last_block != 0 && size_at + 4 + number_at(size_at) <= bytes.size();
+}
+
+struct Format {
+  std::string_view mime_type, demuxer;
+  bool (*is_whole)(std::string_view bytes) = nullptr;  // where ffmpeg would fill in what is cut off
+};
+constexpr Format formats[] = {
+    {"image/bmp", "bmp_pipe"},
+    {"image/vnd.microsoft.icon", "ico"},
+    {"image/vnd.ms-dds", "dds_pipe"},
+    {"image/x-exr", "exr_pipe", is_whole_exr},
+    {"image/qoi", "qoi_pipe", is_whole_qoi},
+    {"image/x-portable-bitmap", "pbm_pipe"},
+    {"image/x-portable-graymap", "pgm_pipe"},
+    {"image/x-portable-pixmap", "ppm_pipe"},
+    {"image/x-portable-arbitrarymap", "pam_pipe"},
+};
+
+const Format* format_of(std::string_view bytes) {
+  auto type = MimetypeInfo::get_for_bytes(bytes);
+  if (!type) return nullptr;
+  auto format = std::ranges::find(formats, type->mime_type, &Format::mime_type);
+  return format == std::end(formats) ? nullptr : format;
+}
+
+}  // namespace
+
+bool needs_conversion(std::string_view bytes) { return format_of(bytes) != nullptr; }
+
+Result<TemporaryFile> convert_to_png(std::string_view bytes, uint64_t most_pixels) {
+  const Format* format = format_of(bytes);
+  if (!format) return fail("the image is of no format that is converted");
+  if (format->is_whole && !runtime::offload([&] { return format->is_whole(bytes); }))
+    return fail("the image is cut off");
+  auto file = TRY(TemporaryFile::create(bytes));
+  auto png = TRY(TemporaryFile::create());
+  ffmpeg_utils::Input picture(file.path(), format->demuxer, {"-f", std::string(format->demuxer), "-threads", "1"});
+  picture.most_pixels = most_pixels;
+  TRY(ffmpeg_utils::ffmpeg_picture_to_png(picture, png.path(), DecodingBudget().bytes_left));
+  return png;
+}
