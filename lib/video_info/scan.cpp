@@ -17,9 +17,10 @@ static std::optional<std::string> as_text(std::string_view bytes) {
   return is_utf8(bytes) ? std::optional<std::string>(bytes) : std::nullopt;
 }
 
-// The longest run of such characters that the bytes begin with.
-static std::string_view leading(std::string_view bytes, bool (*is_wanted)(char)) {
-  return bytes.substr(0, std::ranges::find_if_not(bytes, is_wanted) - bytes.begin());
+std::string_view leading(std::string_view bytes, bool (*is_wanted)(char)) {
+  bytes = bytes.substr(0, longest_text + 1);
+  size_t length = std::ranges::find_if_not(bytes, is_wanted) - bytes.begin();
+  return bytes.substr(0, length > longest_text ? 0 : length);
 }
 
 size_t find(std::string_view bytes, std::string_view pattern, size_t from) {
@@ -37,8 +38,9 @@ static std::optional<std::string_view> bytes_after(std::string_view bytes, std::
 std::optional<std::string> find_rfc3339(std::string_view bytes) {
   constexpr std::string_view shape = "0000-00-00T00:00:00Z";
   constexpr size_t letter = shape.find('T');
-  for (size_t t = find(bytes, "T", letter); t != bytes.npos; t = find(bytes, "T", t + 1)) {
-    auto text = bytes.substr(t - letter, shape.size());
+  for (size_t at = 0; at + shape.size() <= bytes.size(); ++at) {
+    if (bytes[at + letter] != 'T' || bytes[at + shape.size() - 1] != 'Z') continue;
+    auto text = bytes.substr(at, shape.size());
     if (std::ranges::equal(text, shape, [](char c, char wanted) { return wanted == '0' ? is_digit(c) : c == wanted; }))
       return std::string(text);
   }
@@ -54,7 +56,7 @@ std::optional<int64_t> json_int_field(std::string_view bytes, std::string_view n
 
 std::optional<std::string> json_str_field(std::string_view bytes, std::string_view name) {
   auto value = bytes_after(bytes, fmt::format("\"{}\":\"", name));
-  if (!value || value->find('"') == value->npos) return std::nullopt;
+  if (!value || value->find('"') > longest_text) return std::nullopt;
   return as_text(value->substr(0, value->find('"')));
 }
 

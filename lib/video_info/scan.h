@@ -7,6 +7,12 @@
 
 namespace video_info::scan {
 
+// What is found is copied, shown and stored. A longer text, which CBOR here can't hold either, is absent.
+inline constexpr size_t longest_text = 0xffff;
+
+// The run of such characters that the bytes begin with; empty when it is too long.
+std::string_view leading(std::string_view bytes, bool (*is_wanted)(char));
+
 // Where the pattern first stands at or after `from`, or npos.
 size_t find(std::string_view bytes, std::string_view pattern, size_t from = 0);
 inline bool contains(std::string_view bytes, std::string_view pattern) { return find(bytes, pattern) != bytes.npos; }

@@ -1,5 +1,6 @@
 #include "lib/video_info/video_info.h"
 
+#include "lib/pool/turns.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/hex.h"
 #include "lib/time/time.h"
@@ -40,8 +41,10 @@ static std::optional<std::string> version_behind(std::string_view bytes, std::st
 
 static std::optional<std::string> find_description_containing(std::string_view bytes, std::string_view wanted) {
   constexpr std::string_view key = "description";
-  for (size_t at = find(bytes, key); at != bytes.npos; at = find(bytes, key, at + key.size()))
-    if (auto text = read_cbor_text(bytes, at + key.size()); text && text->find(wanted) != text->npos) return text;
+  constexpr int most_keys = 1000;  // each may have a long text, and the texts may overlap
+  size_t at = find(bytes, key);
+  for (int keys = 0; keys < most_keys && at != bytes.npos; ++keys, at = find(bytes, key, at + key.size()))
+    if (auto text = read_cbor_text(bytes, at + key.size()); text && contains(*text, wanted)) return text;
   return std::nullopt;
 }
 
@@ -80,8 +83,9 @@ static std::optional<std::string> find_signer_email(std::string_view bytes) {
     auto belongs = [](char c) {
       return is_alphanumeric(c) || std::string_view("%+-._").find(c) != std::string_view::npos;
     };
-    while (start > 0 && belongs(bytes[start - 1])) --start;
-    if (is_alphanumeric(bytes[start])) return std::string(bytes.substr(start, at - start + domain.size()));
+    while (start > 0 && at - start <= longest_text && belongs(bytes[start - 1])) --start;
+    if (at - start <= longest_text && is_alphanumeric(bytes[start]))
+      return std::string(bytes.substr(start, at - start + domain.size()));
   }
   return std::nullopt;
 }
@@ -175,9 +179,8 @@ static std::optional<std::string> find_video_id(std::string_view bytes) {
   constexpr std::string_view key = "vid:";
   size_t start = find(bytes, key);
   if (start == bytes.npos) return std::nullopt;
-  size_t end = start += key.size();
-  while (end < bytes.size() && is_alphanumeric(bytes[end])) ++end;
-  return end == start ? std::nullopt : std::optional<std::string>(bytes.substr(start, end - start));
+  auto id = leading(bytes.substr(start + key.size()), is_alphanumeric);
+  return id.empty() ? std::nullopt : std::optional<std::string>(id);
 }
 
 Result<DreaminaInfo, VideoInfoError> DreaminaInfo::from_bytes(std::string_view bytes) {
@@ -210,7 +213,7 @@ static std::optional<std::string> read_kling_version(std::string_view text) {
   };
   skip_one_of(" -/_");
   skip_one_of("vV");
-  auto number = text.substr(0, text.find_first_not_of("0123456789."));
+  auto number = leading(text, [](char c) { return (c >= '0' && c <= '9') || c == '.'; });
   if (number.find('.') == number.npos) return std::nullopt;
   text.remove_prefix(number.size());
   for (std::string_view kind : {"-pro", "-std", "-fast", "-master", "-turbo"})
@@ -264,6 +267,8 @@ static Result<void, VideoInfoError> try_service(std::string_view bytes, std::opt
 }
 
 Result<VideoInfo, VideoInfoError> VideoInfo::from_bytes(std::string_view bytes) {
+  static Turns scans(2);  // a large file takes a second, and passwords and uploads need threads too
+  auto turn = scans.wait_for_turn();
   return runtime::offload([&]() -> Result<VideoInfo, VideoInfoError> {
     std::optional<VideoInfo> found;
     TRY(try_service<SeedanceInfo>(bytes, found));

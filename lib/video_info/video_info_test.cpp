@@ -104,6 +104,25 @@ TEST(VideoInfo, ABrokenSeedanceManifestEndsTheSearchAndAnotherModelDoesNot) {
   EXPECT_TRUE(std::holds_alternative<KlingInfo>(*find("BytePlus_ModelArk kling-ai" + cbor("model_name", "other"))));
 }
 
+TEST(VideoInfo, GivesUpOnWhatNoServiceWrites) {
+  std::string manifest = "Google C2PA ", wanted = cbor("description", "Created by us");
+  for (int i = 1; i < 1000; ++i) manifest += cbor("description", "other");
+  EXPECT_TRUE(VeoInfo::from_bytes(manifest + wanted)->created_description);
+  EXPECT_FALSE(VeoInfo::from_bytes(manifest + "description" + wanted)->created_description);
+
+  for (size_t length : {longest_text, longest_text + 1}) {
+    std::string text(length, '1');
+    auto film = seedance("BytePlus_ModelArk", "seedance-1");
+    const std::optional<std::string> found[] = {
+        KlingInfo::from_bytes(R"(kling-ai "Label":")" + text + '"')->label,
+        KlingInfo::from_bytes("kling-ai kling ." + text.substr(1))->model_version,
+        DreaminaInfo::from_bytes(R"("product":"dreamina" vid:)" + text)->video_id,
+        SeedanceInfo::from_bytes(film.replace(film.find("sign.er"), 7, text))->signer_email,
+        encoder_tag("\xa9toodata" + std::string(8, '\0') + text)};
+    for (const auto& one : found) EXPECT_EQ(one.has_value(), length == longest_text) << &one - found;
+  }
+}
+
 TEST(VideoInfo, ReadsTheOtherServices) {
   auto veo =
       VeoInfo::from_bytes("Google C2PA Core Generator Library" + cbor("version", "1.2") + cbor("description", "x") +
