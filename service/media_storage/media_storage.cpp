@@ -61,6 +61,7 @@ Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& b
     return failure(Step::Hash, fmt::format("hash {} bytes", file.called), hashed.error());
 
   if (file.measures == Measures::Video) measure_video(file.file, row);
+  if (!row.maybe_duration_millis) row.maybe_duration_millis = file.duration_unless_measured;
   if (file.measures == Measures::Image)
     if (auto measured = measure_image(file.file, row); !measured)
       return failure(Step::Measure, "decode image info", measured.error());

@@ -27,7 +27,8 @@ struct MediaFileToStore {
   std::string prefix = "zentile_";    // of the object's name
   std::string extension;              // with its period, or empty
   Measures measures = Measures::None;
-  bool with_thumbnails = false;  // for videos
+  std::optional<uint64_t> duration_unless_measured = {};  // in milliseconds
+  bool with_thumbnails = false;                           // for videos
   // All that the file itself doesn't tell. The object's content type is its MIME type.
   mysql_queries::InsertMediaFileGenericArgs row;
   std::optional<IdCategory> numbered_as = IdCategory::FileUpload;

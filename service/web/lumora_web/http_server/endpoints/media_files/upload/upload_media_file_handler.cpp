@@ -62,12 +62,12 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> process_upload_m
   row.maybe_origin_filename = form.file->file_name;
   bool is_video = row.media_class == MediaFileClass::Video;
   auto duration = TRY(audio_duration_millis(file, kind.mime_type));
-  if (!is_video) row.maybe_duration_millis = duration;
   row.maybe_mime_type = std::move(kind.mime_type);
   return store_upload(call, {.file = file,
                              .prefix = "upload_",
                              .extension = std::move(kind.extension),
                              .measures = is_video ? Measures::Video : Measures::None,
+                             .duration_unless_measured = duration,
                              .row = std::move(row)});
 }
 

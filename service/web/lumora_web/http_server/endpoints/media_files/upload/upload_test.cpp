@@ -210,6 +210,19 @@ TEST_F(Uploads, OnlyTheOlderFormsPassOverPartsWithoutAName) {
   EXPECT_EQ(send("/image", form()).body, "Content-Disposition header was not found when parsing a \"form-data\" field");
 }
 
+TEST_F(Uploads, TakeTheLengthOfTheSoundWhereTheProbeGivesNone) {
+  const std::pair<std::vector<std::string>, int> recordings[] = {
+      {{"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2"}, 2000},
+      {{"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2", "-live", "1"}, 1000},
+      {{"-live", "1"}, 1000},
+      {{}, 1000}};
+  for (auto [options, millis] : recordings) {
+    options.insert(options.begin(), {"-f", "lavfi", "-i", "sine=duration=1"});
+    ASSERT_EQ(upload("", {}, File{"blob", make_media(options, "webm")}).status, 200);
+    EXPECT_NEAR(std::atoi(newest("maybe_duration_millis").substr(1).c_str()), millis, 30) << debug(options);
+  }
+}
+
 TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   thumbnails.answer("POST", "/tasks", {.status = 200});
   auto ben = make_user(server.db, {.username = "ben", .columns = {{"maybe_feature_flags", "use_qt"}}});
