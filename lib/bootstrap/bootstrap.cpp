@@ -16,18 +16,10 @@
 
 namespace fs = std::filesystem;
 
-static Result<ServerEnvironment> read_server_environment() {
-  auto text = read_variable("SERVER_ENVIRONMENT");
-  if (!text) return ServerEnvironment::Development;
-  auto environment = from_str<ServerEnvironment>(*text);
-  if (!environment) return fail("couldn't parse environment: " + debug(*text));
-  return *environment;
-}
-
-static std::vector<std::string> config_files(std::string_view application, ServerEnvironment environment) {
-  auto named = [&](std::string_view kind) { return fmt::format("{}.{}.env", application, kind); };
-  if (environment == ServerEnvironment::Production) return {named("common"), named("production")};
-  return {named("common"), named("development"), named("development-secrets")};
+// Development where it is unset; nothing where it names no environment.
+static std::optional<ServerEnvironment> read_server_environment() {
+  auto environment = from_str<ServerEnvironment>(read_variable("SERVER_ENVIRONMENT").value_or("development"));
+  return environment ? std::optional(*environment) : std::nullopt;
 }
 
 static std::vector<fs::path> places_of(const std::vector<fs::path>& directories) {
@@ -39,30 +31,43 @@ static std::vector<fs::path> places_of(const std::vector<fs::path>& directories)
   return places;
 }
 
-static Result<void> load_config_files(const BootstrapSettings& settings, ServerEnvironment environment) {
-  auto places = places_of(settings.config_directories);
-  for (auto& file : config_files(settings.application_name, environment))
-    for (auto& place : places) {
-      std::error_code error;
-      if (fs::exists(place / file, error)) TRY(load_config_file(place / file));
-    }
+static Result<void> load_config_files(const BootstrapSettings& settings, std::string_view kind) {
+  auto file = fmt::format("{}.{}.env", settings.application_name, kind);
+  for (auto& place : places_of(settings.config_directories)) {
+    std::error_code error;
+    if (fs::exists(place / file, error)) TRY(load_config_file(place / file));
+  }
   return {};
 }
 
+// The common file may name the environment, so it is loaded before the others are chosen: production must not get the
+// made-up secrets of development.
+static Result<ServerEnvironment> load_configuration(const BootstrapSettings& settings) {
+  if (!read_server_environment())
+    return fail("couldn't parse environment: " + debug(read_variable("SERVER_ENVIRONMENT").value_or("")));
+  TRY(load_config_files(settings, "common"));
+  if (read_server_environment() == ServerEnvironment::Production) TRY(load_config_files(settings, "production"));
+  else
+    for (auto kind : {"development", "development-secrets"}) TRY(load_config_files(settings, kind));
+  if (auto environment = read_server_environment()) return *environment;
+  return fail("invalid server environment");
+}
+
 Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings) {
-  if (settings.with_dotenv) init_all_with_default_logging(std::string(settings.log_filter));
-  else easyenv::init_env_logger(std::string(settings.log_filter));
+  if (settings.with_dotenv) load_plain_dotenv();
+  auto environment = load_configuration(settings);
+  easyenv::init_env_logger(std::string(settings.log_filter));  // only now, for the files may say what to log
 
   ContainerEnvironment container;
-  container.server_environment = TRY(read_server_environment());
+  container.server_environment = TRY(std::move(environment));
   log_info("Currently deployed in environment: {}", container.server_environment);
 
   container.hostname = hostname_or(fmt::format("{}-unknown", settings.application_name));
   container.cluster_name = get_env_string_or_default("K8S_CLUSTER_NAME", "unknown-cluster");
   container.is_on_prem = get_env_bool_or_default("IS_ON_PREM", false);
+  log_info("Cluster name: {}", container.cluster_name);
   log_info("Is on premises? {}", container.is_on_prem);
 
-  TRY(load_config_files(settings, container.server_environment));
   // Libraries and child programs know only TMPDIR.
   if (read_variable("TEMP_DIR")) setenv("TMPDIR", temporary_folder().c_str(), 1);
   return container;

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "lib/log/log.h"
 #include "tests/testing/support.h"
 
 namespace fs = std::filesystem;
@@ -19,16 +20,19 @@ TEST(Bootstrap, KnowsTheEnvironmentsByEightTexts) {
 class BootstrapFiles : public testing::Test {
  protected:
   fs::path folder = fs::temp_directory_path() / fmt::format("bootstrap_test.{}", getpid());
+  // What the files set goes away with these.
+  SetEnvironment unset[6] = {{"SERVER_ENVIRONMENT", std::nullopt}, {"BOOTSTRAP_TEST_A", std::nullopt},
+                             {"BOOTSTRAP_TEST_B", std::nullopt},   {"LOG_FILTER", std::nullopt},
+                             {"K8S_CLUSTER_NAME", std::nullopt},   {"IS_ON_PREM", std::nullopt}};
 
   void SetUp() override {
     fs::create_directories(folder);
-    for (auto name : {"SERVER_ENVIRONMENT", "BOOTSTRAP_TEST_A", "BOOTSTRAP_TEST_B"}) unsetenv(name);
     write("common", "BOOTSTRAP_TEST_A=common");
     write("development", "BOOTSTRAP_TEST_A=development\nBOOTSTRAP_TEST_B=development");
     write("production", "BOOTSTRAP_TEST_B=production");
   }
   void TearDown() override {
-    unsetenv("SERVER_ENVIRONMENT");
+    logging::set_filter("info");
     fs::remove_all(folder);
   }
   void write(std::string_view kind, std::string_view text) {
@@ -50,7 +54,7 @@ TEST_F(BootstrapFiles, LoadsTheFilesOfItsEnvironment) {
 }
 
 TEST_F(BootstrapFiles, LeavesTheOtherEnvironmentsFilesAlone) {
-  setenv("SERVER_ENVIRONMENT", "PROD", 1);
+  SetEnvironment production("SERVER_ENVIRONMENT", "PROD");
   write("development", "this is no line");
   auto container = run();
   ASSERT_TRUE(container);
@@ -65,9 +69,29 @@ TEST_F(BootstrapFiles, TellsLibrariesTheTemporaryFolder) {
   EXPECT_STREQ(std::getenv("TMPDIR"), "/large");
 }
 
+TEST_F(BootstrapFiles, LetsTheCommonFileChooseTheEnvironmentAndItsFiles) {
+  write("common", "SERVER_ENVIRONMENT=production");
+  EXPECT_EQ(run().value().server_environment, ServerEnvironment::Production);
+  EXPECT_STREQ(std::getenv("BOOTSTRAP_TEST_A"), nullptr);
+  EXPECT_STREQ(std::getenv("BOOTSTRAP_TEST_B"), "production");
+}
+
+TEST_F(BootstrapFiles, TakesItsOwnSettingsFromTheLastFileToo) {
+  write("development-secrets",
+        "SERVER_ENVIRONMENT=prod\nK8S_CLUSTER_NAME=north\nIS_ON_PREM=true\nLOG_FILTER=error,bootstrap=info");
+  testing::internal::CaptureStderr();
+  EXPECT_TRUE(run());
+  auto log = testing::internal::GetCapturedStderr();
+  for (auto line : {"Currently deployed in environment: production", "Cluster name: north", "Is on premises? true"})
+    EXPECT_TRUE(log.contains(line)) << log;
+  EXPECT_FALSE(logging::is_enabled(LogLevel::Warn, "mysql"));
+}
+
 TEST_F(BootstrapFiles, FailsOnABadFileOrEnvironment) {
   write("common", "this is no line");
   EXPECT_EQ(run().error().message(), "InitError::DotEnvError");
-  setenv("SERVER_ENVIRONMENT", "Prod", 1);
+  write("common", "SERVER_ENVIRONMENT=nonsense");
+  EXPECT_EQ(run().error().message(), "invalid server environment");
+  SetEnvironment misspelled("SERVER_ENVIRONMENT", "Prod");
   EXPECT_EQ(run().error().message(), "couldn't parse environment: \"Prod\"");
 }

@@ -13,10 +13,14 @@ std::string InitError::display() const {
   return "InitError::NoConfigFileFoundError";
 }
 
-void init_all_with_default_logging(std::optional<std::string> default_filter) {
+void load_plain_dotenv() {
   if (auto loaded = load_dotenv_found_upwards(".env")) fmt::print("dotenv configs initialized\n");
   else fmt::print("Could not initialize dotenv: {}\n", debug(loaded.error().message()));
   std::fflush(stdout);
+}
+
+void init_all_with_default_logging(std::optional<std::string> default_filter) {
+  load_plain_dotenv();
   easyenv::init_env_logger(std::move(default_filter));
 }
 

@@ -11,7 +11,9 @@ struct InitError {
   std::string display() const;
 };
 
-// Loads a ".env" file when there is one, then starts logging. Never fails.
+// Loads a ".env" file when there is one, in the working directory or above.
+void load_plain_dotenv();
+// That, and then starts logging: a LOG_FILTER in a file that is loaded later comes too late. Never fails.
 void init_all_with_default_logging(std::optional<std::string> default_filter = std::nullopt);
 
 // Loads one file, looked for in the working directory and its parents, or logs why not.

@@ -3,6 +3,7 @@
 #include "api_clients/rootly_client/rootly_client.h"
 #include "lib/easyenv/env.h"
 #include "lib/easyenv/init.h"
+#include "lib/easyenv/logging.h"
 #include "lib/log/log.h"
 #include "lib/mysql/first_connection.h"
 #include "lib/shared_env_var_config/shared_env_var_config.h"
@@ -32,8 +33,9 @@ static Result<mysql::Pool> connect_to_database(size_t max_connections) {
 }
 
 static Result<ContainerEnvironment> begin_with_one_file(const WorkerProfile& profile) {
-  init_all_with_default_logging(std::string(default_log_filter));
+  load_plain_dotenv();
   (void)load_dotenv_found_upwards(profile.settings_file);  // it may be missing
+  easyenv::init_env_logger(std::string(default_log_filter));
   log_info("{}", profile.hostname_line);
   return ContainerEnvironment{.hostname = hostname_or(name_of(profile))};
 }
@@ -51,12 +53,7 @@ Result<Worker> Worker::start_up(const WorkerProfile& profile) {
   auto container = TRY(has_one_file ? begin_with_one_file(profile) : begin_with_config_directories(profile));
   log_info("Hostname: {}", container.hostname);
   auto pool = TRY(connect_to_database(profile.mysql_connections));
-  if (!has_one_file) {  // read again, and required now: the configuration files may have set it
-    auto environment = TRY(get_env_string_required("SERVER_ENVIRONMENT"));
-    auto known = from_str<ServerEnvironment>(environment);
-    if (!known) return fail("invalid server environment");
-    container.server_environment = *known;
-  }
+  if (!has_one_file) TRY(get_env_string_required("SERVER_ENVIRONMENT"));  // only the server has a default
   return Worker(profile, std::move(container), std::move(pool));
 }
 

@@ -4,8 +4,11 @@
 
 #include <csignal>
 
+#include "lib/files/temporary_file.h"
 #include "lib/http_client/http_client.h"
+#include "lib/log/log.h"
 #include "tests/testing/stand_in.h"
+#include "tests/testing/support.h"
 
 using namespace std::chrono_literals;
 
@@ -24,17 +27,13 @@ class WorkerInItsEnvironment : public testing::Test {
     set("ROOTLY_API_URL", rootly.url());
   }
   void TearDown() override {
-    for (auto& name : names_) unsetenv(name.c_str());
     for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, SIG_DFL);
   }
-  void set(const std::string& name, const std::string& value) {
-    names_.insert(name);
-    setenv(name.c_str(), value.c_str(), 1);
-  }
+  void set(const std::string& name, const std::string& value) { variables_.emplace_back(name, value); }
   auto ask_for_health() { return http::fetch({.url = "http://" + health_address + "/_status"}); }
 
  private:
-  std::set<std::string> names_;
+  std::deque<SetEnvironment> variables_;
 };
 
 TEST_F(WorkerInItsEnvironment, WorksUntilASignalComes) {
@@ -59,8 +58,16 @@ TEST_F(WorkerInItsEnvironment, WorksUntilASignalComes) {
 }
 
 TEST_F(WorkerInItsEnvironment, DoesNotStartWithoutItsServerEnvironment) {
-  unsetenv("SERVER_ENVIRONMENT");
+  SetEnvironment none("SERVER_ENVIRONMENT", std::nullopt);
   auto worker = Worker::start_up({.folder = "service/job/some_job"});
   ASSERT_FALSE(worker);
   EXPECT_TRUE(worker.error().message().contains("SERVER_ENVIRONMENT"));
+}
+
+TEST_F(WorkerInItsEnvironment, LogsAsItsOneFileOfSettingsSays) {
+  SetEnvironment none("LOG_FILTER", std::nullopt);
+  auto file = TemporaryFile::create("LOG_FILTER=error").value();
+  EXPECT_TRUE(Worker::start_up({.folder = "service/job/some_job", .settings_file = file.path().native()}));
+  EXPECT_FALSE(logging::is_enabled(LogLevel::Warn, "some_job"));
+  logging::set_filter("info");
 }

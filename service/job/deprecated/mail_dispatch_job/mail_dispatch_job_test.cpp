@@ -2,6 +2,8 @@
 
 #include "lib/bootstrap/bootstrap.h"
 #include "lib/encoding/base64.h"
+#include "lib/files/filesys/filesys.h"
+#include "lib/files/scoped_temp_dir.h"
 #include "schema/database/mysql_queries/queries/mail_dispatch_jobs/dispatching.h"
 #include "tests/testing/eventually.h"
 #include "tests/testing/rows.h"
@@ -162,6 +164,18 @@ TEST_F(MailDispatchJob, DoesNotStartWithAWrongSetting) {
     EXPECT_EQ(ended.code, 1) << wrong.first;
     EXPECT_THAT(ended.error_output, testing::Not(HasSubstr("hush")));
   }
+}
+
+TEST_F(MailDispatchJob, ReadsThePlainDotenvFile) {
+  auto folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("mail"));
+  must(filesys::file_write_bytes(folder.path() / ".env", "SMTP_RELAY=localhost"));
+  auto others = settings();
+  std::erase_if(others, [](const auto& setting) { return setting.first == "SMTP_RELAY"; });
+  auto before = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path());
+  RunningProgram worker("mail_dispatch_job", others);
+  std::filesystem::current_path(before);
+  EXPECT_TRUE(worker.wait_for_log("Starting HTTP service")) << worker.log();
 }
 
 TEST_F(MailDispatchJob, AreListedByPriorityOrByAge) {

@@ -4,6 +4,7 @@
 static Result<void> run() {
   auto worker = TRY(Worker::start_up({
       .folder = "service/job/deprecated/mail_dispatch_job",
+      .with_dotenv = true,
       .health_server = HealthServerProfile{.default_workers = 4,
                                            .starting_line = "Starting HTTP service (just for k8s health checking).",
                                            .stopped_line = "Server thread is shut down."},
