@@ -1,5 +1,6 @@
 #include "tools/servers/chime_server/config.h"
 
+#include <yaml-cpp/eventhandler.h>
 #include <yaml-cpp/yaml.h>
 
 #include "lib/files/filesys/filesys.h"
@@ -9,18 +10,38 @@
 
 namespace {
 
+struct IgnoreEvents : YAML::EventHandler {
+  void OnDocumentStart(const YAML::Mark&) override {}
+  void OnDocumentEnd() override {}
+  void OnNull(const YAML::Mark&, YAML::anchor_t) override {}
+  void OnAlias(const YAML::Mark&, YAML::anchor_t) override {}
+  void OnScalar(const YAML::Mark&, const std::string&, YAML::anchor_t, const std::string&) override {}
+  void OnSequenceStart(const YAML::Mark&, const std::string&, YAML::anchor_t, YAML::EmitterStyle::value) override {}
+  void OnSequenceEnd() override {}
+  void OnMapStart(const YAML::Mark&, const std::string&, YAML::anchor_t, YAML::EmitterStyle::value) override {}
+  void OnMapEnd() override {}
+};
+
+// YAML::LoadAll can't be asked: at a stray comma it finds empty documents without end.
+bool is_one_document(const std::string& text) {
+  std::istringstream stream(text);
+  YAML::Parser parser(stream);
+  IgnoreEvents ignore;
+  return parser.HandleNextDocument(ignore) && !parser.HandleNextDocument(ignore);
+}
+
 // Like the YAML library it throws, with the place of the fault.
 class ConfigReader {
  public:
   ConfigReader(std::string text, std::filesystem::path folder) : text_(std::move(text)), folder_(std::move(folder)) {}
 
   NotifyConfig read() {
-    auto documents = YAML::LoadAll(text_);
-    if (documents.size() != 1) throw YAML::Exception(YAML::Mark::null_mark(), "expected exactly one document");
+    if (!is_one_document(text_)) throw YAML::Exception(YAML::Mark::null_mark(), "expected exactly one document");
+    auto document = YAML::Load(text_);
     NotifyConfig config;
-    if (documents[0].IsNull()) return config;
-    expect(documents[0].IsMap(), documents[0], "a mapping");
-    for (const auto& entry : documents[0]) read_entry(entry.first, entry.second, config);
+    if (document.IsNull()) return config;
+    expect(document.IsMap(), document, "a mapping");
+    for (const auto& entry : document) read_entry(entry.first, entry.second, config);
     return config;
   }
 

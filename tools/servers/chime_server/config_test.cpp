@@ -43,7 +43,12 @@ TEST(NotifyConfig, IsEmptyAfterAnyFault) {
                             "extra_alert_done_sounds: {a: b}", "extra_alert_done_sounds: [[a]]", "---\na: b", "a: ["})
     EXPECT_FALSE(load("alert_beep_sound: beep.wav\n" + fault).alert_beep_sound) << fault;
 
-  for (auto [text, is_loaded] : {std::pair{"", false}, {"# nothing\n", false}, {"- a\n", false}, {"---\n", true}}) {
+  for (auto [text, is_loaded] : {std::pair{"", false},
+                                 {"# nothing\n", false},
+                                 {"- a\n", false},
+                                 {",", false},
+                                 {"{alert_beep_sound: a.wav},", false},
+                                 {"---\n", true}}) {
     testing::internal::CaptureStderr();
     load(text);
     EXPECT_EQ(testing::internal::GetCapturedStderr().contains("loaded notify config"), is_loaded) << text;
