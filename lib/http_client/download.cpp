@@ -7,6 +7,7 @@ using Kind = DownloadFileToBytesError::Kind;
 
 static constexpr std::chrono::minutes download_timeout(10);
 static constexpr uint64_t largest_in_memory = 1ull << 30;
+static constexpr size_t kept_of_error_body = 2 << 10;
 
 // Whatever the bytes are, as printable characters.
 static std::string quoted_bytes(std::string_view bytes) {
@@ -35,6 +36,7 @@ static Result<http::ClientResponse, DownloadFileToBytesError> download(const std
                              .timeout = download_timeout,
                              .redirects = 10,
                              .largest_body = largest,
+                             .kept_of_error_body = kept_of_error_body,
                              .into_file = into_file,
                              .public_addresses_only = from == UrlFrom::Caller});
   if (!answer) return fail(DownloadFileToBytesError{.kind = Kind::HttpClientError, .message = answer.error().message});

@@ -5,9 +5,9 @@
 
 struct DownloadFileToBytesError {
   enum class Kind : uint8_t { HttpClientError, BadResponseError } kind;
-  std::string message;  // of the HTTP client
-  int status_code = 0;  // and the rest: of a bad response
-  std::string url, body;
+  std::string message;    // of the HTTP client
+  int status_code = 0;    // and the rest: of a bad response
+  std::string url, body;  // of a long body only the beginning
   std::string display() const;
 };
 

@@ -26,6 +26,9 @@ TEST(Download, GivesTheBodyOfASuccessOnly) {
   EXPECT_FALSE(http_download_url_to_file(server.url() + "/video", UrlFrom::OurselvesOrProvider, 1));
   EXPECT_FALSE(http_download_url_to_file(server.url() + "/gone", UrlFrom::OurselvesOrProvider));
 
+  server.answer("GET", "/long", {.status = 500, .body = std::string(100'000, 'x')});
+  EXPECT_EQ(bytes("/long").error().body.size(), 2048u);
+
   size_t before = server.requests().size();
   EXPECT_EQ(http_download_url_to_bytes(server.url() + "/video", UrlFrom::Caller).error().kind,
             DownloadFileToBytesError::Kind::HttpClientError);

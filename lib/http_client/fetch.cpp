@@ -5,12 +5,17 @@
 #include "lib/http_client/http_client.h"
 #include "lib/http_client/transfers.h"
 #include "lib/reflect/words.h"
+#include "lib/text/text.h"
 
 namespace http {
 
 namespace {
 
 using Kind = ClientError::Kind;
+
+constexpr curl_off_t largest_redirect_body = 1 << 20;
+// What a stranger's answer may unpack to: so much, and so many bytes more for each one that came.
+constexpr uint64_t freely_unpacked = 4 << 20, unpacked_per_byte = 100;
 
 template <auto Free>
 struct FreeWith {
@@ -40,6 +45,9 @@ class Fetch {
 
   size_t take_header(std::string_view line);
   size_t take_body(std::string_view bytes);
+  size_t take_error_body(std::string_view bytes);
+  bool is_packed_twice() const;
+  bool is_out_of_proportion() const;
   bool goes_into_file() const { return request_.into_file && response_.is_success(); }
   bool open_output();
   void finish_output();
@@ -65,6 +73,7 @@ class Fetch {
   ClientResponse response_;
   std::optional<ClientError> refusal_;  // why we ended the transfer ourselves
   bool met_forbidden_address_ = false;
+  bool has_cut_error_body_ = false;  // that ends the transfer too, but the answer stands
 };
 
 ClientError file_error(const std::filesystem::path& path) {
@@ -99,7 +108,7 @@ Result<ClientResponse, ClientError> Fetch::run() {
   transfer_.idle_timeout = request_.idle_timeout;
   Transfers::of_this_thread().perform(transfer_);
   finish_output();
-  if (refusal_ || transfer_.result != CURLE_OK) return fail(error());
+  if (refusal_ || (transfer_.result != CURLE_OK && !has_cut_error_body_)) return fail(error());
 
   char* last_url = nullptr;
   curl_easy_getinfo(easy_.get(), CURLINFO_EFFECTIVE_URL, &last_url);
@@ -227,14 +236,50 @@ size_t Fetch::take_header(std::string_view line) {
     value.remove_prefix(std::min(value.find_first_not_of(" \t"), value.size()));
     value.remove_suffix(value.size() - (value.find_last_not_of(" \t") + 1));
     response_.headers.add(line.substr(0, colon), std::string(value));
+  } else if (request_.public_addresses_only && is_packed_twice()) {
+    refuse(Kind::TooLarge, "the answer is compressed more than once");
+    return 0;
   }
   return size;
 }
 
+// What lies between two layers never reaches take_body, and unpacking it can hold the thread for any time.
+bool Fetch::is_packed_twice() const {
+  size_t layers = 0;
+  for (const Header& header : response_.headers) {
+    auto name = to_ascii_lower(header.name), codings = to_ascii_lower(header.value);
+    if (name != "content-encoding" && name != "transfer-encoding") continue;
+    for (auto coding : comma_separated(codings)) layers += coding != "chunked" && coding != "identity";
+  }
+  return layers > 1;
+}
+
+bool Fetch::is_out_of_proportion() const {
+  curl_off_t received = 0;
+  curl_easy_getinfo(easy_.get(), CURLINFO_SIZE_DOWNLOAD_T, &received);
+  return body_size_ > freely_unpacked + unpacked_per_byte * static_cast<uint64_t>(received);
+}
+
+size_t Fetch::take_error_body(std::string_view bytes) {
+  std::string& body = response_.body;
+  size_t room = request_.kept_of_error_body - body.size();
+  body += bytes.substr(0, room);
+  if (bytes.size() <= room) return bytes.size();
+  // Not within a word: an error may repeat a secret, which callers blank out only where it is whole.
+  if (auto last_break = body.find_last_of("\" \n"); last_break != body.npos) body.resize(last_break + 1);
+  has_cut_error_body_ = true;
+  return 0;
+}
+
 size_t Fetch::take_body(std::string_view bytes) {
+  if (!response_.is_success()) return take_error_body(bytes);
   body_size_ += bytes.size();
   if (body_size_ > request_.largest_body) {
     refuse(Kind::TooLarge, fmt::format("the answer is larger than {} bytes", request_.largest_body));
+    return 0;
+  }
+  if (request_.public_addresses_only && is_out_of_proportion()) {
+    refuse(Kind::TooLarge, "the answer unpacks to far more than was sent");
     return 0;
   }
   if (!goes_into_file()) {
@@ -267,7 +312,10 @@ int Fetch::on_progress(void* data, curl_off_t, curl_off_t received, curl_off_t, 
   Fetch& fetch = self(data);
   if (std::exchange(fetch.bytes_moved_, received + sent) != received + sent)
     fetch.transfer_.last_activity = runtime::Clock::now();
-  return 0;
+  // libcurl reads the body of a redirect to its end, and shows it to nobody.
+  if (fetch.response_.status / 100 != 3 || received <= largest_redirect_body) return 0;
+  fetch.refuse(Kind::TooLarge, fmt::format("a redirect is larger than {} bytes", largest_redirect_body));
+  return 1;
 }
 
 curl_socket_t Fetch::open_socket(void* data, curlsocktype, curl_sockaddr* address) {

@@ -49,10 +49,13 @@ struct ClientRequest {
   std::chrono::milliseconds idle_timeout = std::chrono::seconds(30);  // without a new byte
   int redirects = 10;
   uint64_t largest_body = 1ull << 30;
+  // Of an answer that is no success. The rest isn't read: such bodies end up in logs, alerts and rows.
+  size_t kept_of_error_body = 64 << 10;
   // Where the body of a successful answer goes; that of any other comes in the response, as without a file.
   std::optional<std::filesystem::path> into_file = {};
   // For addresses that callers send: refuses loopback, private and link-local ones after name resolution, redirects
-  // included. The setting ALLOW_PRIVATE_DOWNLOADS turns that off for development and tests.
+  // included. The setting ALLOW_PRIVATE_DOWNLOADS turns that off for development and tests. What a few compressed
+  // bytes blow up to is TooLarge then, whatever the setting says.
   bool public_addresses_only = false;
 };
 

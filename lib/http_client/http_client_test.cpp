@@ -10,6 +10,7 @@
 
 #include "lib/http_client/addresses.h"
 #include "lib/runtime/runtime.h"
+#include "tests/testing/support.h"
 
 using namespace std::chrono_literals;
 using Kind = http::ClientError::Kind;
@@ -216,6 +217,54 @@ TEST(HttpClient, LimitsTheUnpackedSizeAndLeavesWholeFilesOnly) {
   EXPECT_FALSE(std::filesystem::exists(file.path));
 }
 
+// None of the long answers ends: a client that read on would run out of time.
+TEST(HttpClient, StopsReadingALongErrorOrRedirect) {
+  const std::string large(3'000'000, 'x');
+  Server server([&](const std::string& request) {
+    if (request.starts_with("GET /secret")) return answer(R"({"key":"0123456789"})", "", "422 No");
+    auto whole = request.starts_with("GET /moved")    ? answer(large, "Location: /secret\r\n", "302 Found")
+                 : request.starts_with("GET /packed") ? answer(gzipped(large), "Content-Encoding: gzip\r\n", "500 No")
+                                                      : answer(large, "", "500 No");
+    return whole.substr(0, whole.size() - 1);
+  });
+  for (auto path : {"/plain", "/packed"}) {
+    auto response = http::fetch({.url = server.url(path)});
+    ASSERT_TRUE(response) << response.error().message;
+    EXPECT_EQ(response->status, 500);
+    EXPECT_EQ(response->body.size(), 64u << 10);
+  }
+  EXPECT_EQ(http::fetch({.url = server.url("/moved")}).error().kind, Kind::TooLarge);
+  EXPECT_EQ(http::fetch({.url = server.url("/secret"), .kept_of_error_body = 15}).value().body, R"({"key":")");
+}
+
+TEST(HttpClient, UnpacksWhatStrangersSendOnlyInProportion) {
+  SetEnvironment own_network("ALLOW_PRIVATE_DOWNLOADS", "true");
+  const std::string blank(8'000'000, 'x'), twice = gzipped(gzipped("text"));
+  std::string numbers;
+  for (int i = 0; numbers.size() < blank.size(); ++i) numbers += fmt::format("{:100}", i);
+  const struct {
+    std::string answer;
+    size_t size;  // 0: refused
+  } cases[] = {
+      {answer(blank), blank.size()},
+      {answer(gzipped(numbers), "Content-Encoding: gzip\r\n"), numbers.size()},
+      {answer(gzipped(blank), "Content-Encoding: gzip\r\n"), 0},
+      {answer(twice, "Content-Encoding: gzip, gzip\r\n"), 0},
+      {answer(twice, "content-encoding: gzip\r\nContent-Encoding: gzip\r\n"), 0},
+      {answer(twice, "Transfer-Encoding: gzip\r\nContent-Encoding: gzip\r\n"), 0},
+      {fmt::format(
+           "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\nContent-Encoding: gzip\r\n\r\n{:x}\r\n{}\r\n0\r\n\r\n",
+           gzipped("text").size(), gzipped("text")),
+       4},
+  };
+  Server server([&](const std::string& request) { return cases[request[5] - '0'].answer; });
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    auto response = http::fetch({.url = server.url(fmt::format("/{}", i)), .public_addresses_only = true});
+    if (cases[i].size) EXPECT_EQ(response.value().body.size(), cases[i].size) << i;
+    else EXPECT_TRUE(!response && response.error().kind == Kind::TooLarge) << i;
+  }
+}
+
 TEST(HttpClient, GivesUpAfterItsTimeLimitsOnly) {
   Server server([](const std::string& request) -> std::string {
     if (request.starts_with("GET /close")) return "";
@@ -270,9 +319,8 @@ TEST(HttpClient, RefusesAddressesThatAreNotPublic) {
   EXPECT_EQ(http::fetch({.url = "http://localhost:1/", .public_addresses_only = true}).error().kind,
             Kind::ForbiddenAddress);
   EXPECT_EQ(server.connections(), 1);
-  setenv("ALLOW_PRIVATE_DOWNLOADS", "true", 1);
+  SetEnvironment own_network("ALLOW_PRIVATE_DOWNLOADS", "true");
   EXPECT_TRUE(http::fetch({.url = server.url("/"), .public_addresses_only = true}));
-  unsetenv("ALLOW_PRIVATE_DOWNLOADS");
 }
 
 TEST(HttpClient, KnowsPublicAddresses) {
