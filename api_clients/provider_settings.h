@@ -1,13 +1,15 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 
 // Where an outside service is reached, and as whom.
 struct ProviderSettings {
   std::string base_url;  // without a slash at the end
   std::string api_key;
-  std::string webhook_url;  // where it reports finished work; empty for those that don't
+  // Where it reports finished work; none for those that are asked. An empty one is a wrong address like any other.
+  std::optional<std::string> webhook_url;
 };
 
 // The partner site has no keys: it is used as a signed-in browser uses it.

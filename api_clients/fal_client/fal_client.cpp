@@ -37,8 +37,8 @@ void log_address(std::string_view address) {
 // Where the job goes; fal learns from the address where to deliver.
 Result<std::string, FalError> queue_address(const ProviderSettings& fal, const FalModel& model) {
   auto address = fmt::format("{}/{}", fal.base_url, model.endpoint_id);
-  if (fal.webhook_url.empty()) return address;
-  auto webhook = Url::parse(fal.webhook_url);
+  if (!fal.webhook_url) return address;
+  auto webhook = Url::parse(*fal.webhook_url);
   if (!webhook) return request_error("invalid webhook url: " + webhook.error().message);
   auto queue = Url::parse(address);
   if (!queue) return fail(FalError{FalErrorKind::Other, "invalid fal queue url: " + queue.error().message});
@@ -76,7 +76,7 @@ Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const
     auto text = input.without_secrets(to_valid_utf8(answer->body));  // some refusals repeat the input
     return fail(FalError{classify_answer(text), text});
   }
-  if (fal.webhook_url.empty()) {
+  if (!fal.webhook_url) {
     auto queued = json::read<QueueResponse>(answer->body);
     if (!queued) return fail(FalError{FalErrorKind::SerializeError, queued.error().display()});
     return FalSubmission{

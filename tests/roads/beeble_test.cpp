@@ -71,7 +71,7 @@ TEST_F(BeebleEdit, EndsInAStoredVideo) {
             one_line(fmt::format(R"({{"generation_type":"video","source_uri":"beeble://film","alpha_mode":"auto",
       "prompt":" at night","reference_image_uri":"beeble://look","max_resolution":1080,"callback_url":"{}",
       "idempotency_key":"{}"}})",
-                                 server.state->beeble.webhook_url, token)));
+                                 *server.state->beeble.webhook_url, token)));
   EXPECT_THAT(rows("context_semantic_type", "prompt_context_items"), ElementsAre("vidref", "imgref"));
 
   outside.answer("GET", "/render",
@@ -95,6 +95,12 @@ TEST_F(BeebleEdit, TellsWhyItDoesNotBegin) {
   EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film")").body,
               HasSubstr("Video has too many frames: 2400 (max: 1800); 2400 of 1800"));
   EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film")").body, HasSubstr("repeated idempotency token"));
+
+  token = generate_random_uuid();
+  server.state->beeble.webhook_url = "";
+  size_t sent = outside.requests().size();
+  EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 500);
+  EXPECT_EQ(outside.requests().size(), sent);
   EXPECT_THAT(jobs(), IsEmpty());
 }
 
@@ -119,7 +125,7 @@ TEST_F(BeebleEdit, OnlyBeebleEndsAJob) {
 }
 
 TEST_F(BeebleEdit, ItsSecretReachesNoLogAlertOrRow) {
-  auto address = server.state->beeble.webhook_url;
+  auto address = *server.state->beeble.webhook_url;
   testing::internal::CaptureStderr();
   EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 200);
   for (auto [status, says] : {std::pair(400, "INVALID_CALLBACK_URL"), {422, "can't reach"}, {200, "no job"}}) {

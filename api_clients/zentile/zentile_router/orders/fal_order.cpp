@@ -14,7 +14,7 @@ class FalOrder : public Order {
 
   RouterResult<GenerationResponse> send(const RouterClient& client) const override {
     const auto& fal = *TRY(require_account(client.fal, RouterProvider::Fal));
-    if (form_ != FalForm::Typed && fal.webhook_url.empty())
+    if (form_ != FalForm::Typed && !fal.webhook_url)
       return client_error(
           "This Fal endpoint only supports webhook dispatch; the caller built RouterFalClient in polling-only mode (no "
           "webhook URL)");

@@ -77,7 +77,7 @@ TEST_F(RouterOrderTest, SendsToFalAndTellsWhenOurBalanceIsSpent) {
   EXPECT_EQ(error.kind, Kind::Provider);
   EXPECT_TRUE(error.provider_error<FalError>()->is_billing_error());
 
-  client.fal->webhook_url.clear();
+  client.fal->webhook_url.reset();
   EXPECT_THAT(generate(older_video).error().display(), HasSubstr("only supports webhook dispatch"));
   client.fal.reset();
   EXPECT_EQ(generate(image).error().display(), "Client error: Fal client is not configured on the RouterClient");

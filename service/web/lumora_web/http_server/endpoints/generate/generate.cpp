@@ -200,7 +200,7 @@ static Result<InferenceJobToken, CommonWebError> take_road(Generation& generatio
     if (auto failure = test_synthetic_failure_reason(generation.request.prompt.value_or("")))
       return record_failure(generation, mode, *failure);
 
-  generation.log(LogLevel::Info, "Fal webhook URL: {}", server.fal.webhook_url);
+  generation.log(LogLevel::Info, "Fal webhook URL: {}", server.fal.webhook_url.value_or(""));
   if (!mode.label.empty()) generation.log(LogLevel::Info, "{}", mode.label);
   FalInput input = input_of(generation, mode);
   return carry_out(generation,

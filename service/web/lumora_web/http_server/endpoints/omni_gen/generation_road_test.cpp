@@ -275,6 +275,18 @@ TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheProviderTakesNoJob) {
   EXPECT_THAT(rows("token", "prompts"), IsEmpty());
 }
 
+TEST_F(UnifiedGenerationTest, OrdersNothingThatFalCouldNotDeliver) {
+  server.state->fal.webhook_url = "";
+  for (std::string model : {"veo_3p1", "sora_2"})
+    EXPECT_EQ(generate("video", fmt::format(R"("model":"{}","prompt":"p")", model)), "500");
+  EXPECT_EQ(post("generate/image/multi_function/nano_banana_pro",
+                 fmt::format(R"("uuid_idempotency_token":"{}","prompt":"p")", generate_random_uuid()), as_ann),
+            "500");
+  EXPECT_THAT(fal.requests(), IsEmpty());
+  EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE is_refunded"), SizeIs(3));
+  EXPECT_EQ(charged(), "0");
+}
+
 TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheJobCannotBeRecorded) {
   must(Transactor(server.db).execute("RENAME TABLE generic_inference_jobs TO mislaid"));
   for (const auto& [kind, fields] : every_road) EXPECT_EQ(generate(kind, fields), "500") << fields;
@@ -367,6 +379,18 @@ TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresT
   EXPECT_EQ(quote("video", fields(R"("m_short","m_short")")), for_six_seconds);
   EXPECT_EQ(quote("video", fields(R"("m_clip")")), quote("video", claiming(30'000))) << "it is no film";
   EXPECT_THAT(quote("video", fields(R"("m_gone")")), testing::MatchesRegex("[0-9]+"));
+}
+
+TEST_F(UnifiedGenerationTest, FetchesNoneOfTooManyReferenceVideos) {
+  Texts tokens;
+  for (int i = 0; i < 101; ++i) {
+    add_media(fmt::format("film{}", i), "mp4");
+    tokens.push_back(fmt::format("m_film{}", i));
+  }
+  auto fields = R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":)" + json::write(tokens);
+  EXPECT_EQ(generate("video", fields), "400 there must not be more than 100 reference videos");
+  quote("video", fields);
+  EXPECT_THAT(cdn.requests(), IsEmpty());
 }
 
 TEST_F(UnifiedGenerationTest, HoldsWanToTheLengthsThatItTakes) {

@@ -2,6 +2,7 @@
 #include "api_clients/beeble_client/beeble_client.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/http_client/download.h"
+#include "lib/url_utils/url.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -75,10 +76,13 @@ static CommonWebError classify_beeble_error(const BeebleError& error) {
 static Result<std::string, CommonWebError> submit(const Generation& generation) {
   const auto& request = generation.request;
   const auto& beeble = generation.call.server.beeble;
+  auto webhook_url = beeble.webhook_url.value_or("");
+  // Nothing asks Beeble about a job: without its delivery the job would never end.
+  if (!Url::parse(webhook_url)) return fail(CommonWebError::server_error_with_message("BEEBLE_WEBHOOK_URL is no URL"));
   StartGenerationRequestBody body{.generation_type = BeebleGenerationType::Video,
                                   .alpha_mode = BeebleAlphaMode::Auto,
                                   .max_resolution = 1080,
-                                  .callback_url = beeble.webhook_url,
+                                  .callback_url = webhook_url,
                                   .idempotency_key = request.uuid_idempotency_token};
   body.prompt = request.prompt;
   body.source_uri = TRY(copy_to_beeble(beeble, source_video(*request.video, *generation.url_of(request.video))));

@@ -92,7 +92,7 @@ static Result<void, CommonWebError> process(const ServerState& server, const Bee
 }
 
 http::Response beeble_webhook_handler(Call& call) {
-  auto secret = beeble_webhook_secret(call.server.beeble.webhook_url);
+  auto secret = beeble_webhook_secret(call.server.beeble.webhook_url.value_or(""));
   if (!comes_from_beeble(call.request, secret)) return CommonWebError(CommonWebError::NotAuthorized).error_response();
   auto delivery = WebhookDelivery::read(call, beeble);
   if (!delivery) return std::move(delivery).error();
