@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "tests/testing/stand_in.h"
+#include "tests/testing/support.h"
 
 static const PagerSettings settings{
     .application_name = "some-job", .environment = "production", .hostname = "host-1", .service_id = "service"};
@@ -80,15 +81,9 @@ TEST(RootlyClient, RefusedAlertsAreErrorsThatDoNotShowTheKey) {
 class BuildPager : public testing::Test {
  protected:
   StandIn rootly;
+  SetEnvironment address{"ROOTLY_API_URL", rootly.url()};
 
-  void SetUp() override {
-    rootly.answer("POST", "/v1/alerts", {.status = 201});
-    setenv("ROOTLY_API_URL", rootly.url().c_str(), 1);
-  }
-  void TearDown() override {
-    for (auto name : {"ENABLE_PAGING", "ROOTLY_API_KEY", "ROOTLY_API_URL", "ROOTLY_NOTIFICATION_TARGET_ID"})
-      unsetenv(name);
-  }
+  void SetUp() override { rootly.answer("POST", "/v1/alerts", {.status = 201}); }
   // What reaches Rootly of one alert.
   std::vector<ReceivedRequest> page(size_t expected) {
     auto pager = build_pager("some-job", ServerEnvironment::Development, "host-1");
@@ -102,14 +97,16 @@ class BuildPager : public testing::Test {
 };
 
 TEST_F(BuildPager, PagesOnlyWhenSwitchedOnWithAKey) {
-  setenv("ENABLE_PAGING", "True", 1);  // not a value it takes
-  setenv("ROOTLY_API_KEY", "key", 1);
-  EXPECT_TRUE(page(0).empty());
-  setenv("ENABLE_PAGING", "true", 1);
-  unsetenv("ROOTLY_API_KEY");
-  EXPECT_TRUE(page(0).empty());
-  setenv("ROOTLY_API_KEY", "key", 1);
-  setenv("ROOTLY_NOTIFICATION_TARGET_ID", "7", 1);  // without its type
+  SetEnvironment paging("ENABLE_PAGING", "true"), key("ROOTLY_API_KEY", "key");
+  {
+    SetEnvironment misspelled("ENABLE_PAGING", "True");
+    EXPECT_TRUE(page(0).empty());
+  }
+  {
+    SetEnvironment no_key("ROOTLY_API_KEY", std::nullopt);
+    EXPECT_TRUE(page(0).empty());
+  }
+  SetEnvironment target("ROOTLY_NOTIFICATION_TARGET_ID", "7");  // without its type
   auto requests = page(1);
   ASSERT_EQ(requests.size(), 1u);
   EXPECT_FALSE(attributes_of(requests[0]).contains("notification_target_id"));

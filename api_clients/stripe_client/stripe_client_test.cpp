@@ -4,6 +4,7 @@
 
 #include "api_clients/stripe_client/stripe_webhook.h"
 #include "tests/testing/stand_in.h"
+#include "tests/testing/support.h"
 #include "tests/testing/test_database.h"
 
 namespace stripe {
@@ -45,11 +46,10 @@ TEST(StripeWebhook, TakesOnlyWhatWasSignedJustNow) {
 
 TEST(StripeApi, TellsWhatWentWrong) {
   StandIn service;
-  setenv("STRIPE_API_URL", service.url().c_str(), 1);
+  SetEnvironment address("STRIPE_API_URL", service.url());
   StripeApi client("sk_1");
-  setenv("STRIPE_API_URL", "http://127.0.0.1:1/", 1);
+  SetEnvironment nowhere("STRIPE_API_URL", "http://127.0.0.1:1/");
   StripeApi out_of_reach("sk_1");
-  unsetenv("STRIPE_API_URL");
 
   std::string longest;
   for (int i = 0; i < 400; ++i) longest += "é";

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include "tests/testing/support.h"
+
 static http::Response ask(std::string method, http::Headers headers) {
   static const auto handler = http::wrap({cors({.allowed_origins = {"https://example.com"}})},
                                          [](http::Request&) { return http::Response{.status = 201, .body = "made"}; });
@@ -43,10 +45,9 @@ TEST(Cors, GrantsNothingToOthers) {
 }
 
 TEST(Cors, LocalhostIsAllowedInDevelopmentOnly) {
-  setenv("CORS_ALLOWED_ORIGINS", " https://one.example,https://two.example ", 1);
+  SetEnvironment origins("CORS_ALLOWED_ORIGINS", " https://one.example,https://two.example ");
   auto development = build_cors_config(ServerEnvironment::Development);
   auto production = build_cors_config(ServerEnvironment::Production);
-  unsetenv("CORS_ALLOWED_ORIGINS");
   EXPECT_TRUE(development.allows("https://two.example") && production.allows("https://two.example"));
   EXPECT_TRUE(development.allows("http://localhost:4200") && !production.allows("http://localhost:4200"));
   EXPECT_FALSE(development.allows("http://localhost.evil.example"));

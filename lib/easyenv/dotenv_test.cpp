@@ -4,6 +4,8 @@
 
 #include <fstream>
 
+#include "tests/testing/support.h"
+
 TEST(Dotenv, ReadsOneLine) {
   struct Case {
     std::string_view line;
@@ -32,7 +34,7 @@ TEST(Dotenv, ReadsOneLine) {
 TEST(Dotenv, KeepsWhatIsSetAndStopsAtABadLine) {
   auto file = std::filesystem::temp_directory_path() / fmt::format("dotenv_test.{}", getpid());
   std::ofstream(file) << "DOTENV_TEST_A=file\nDOTENV_TEST_B=file\nDOTENV_TEST_B=later\nsecret\nDOTENV_TEST_C=file\n";
-  setenv("DOTENV_TEST_A", "process", 1);
+  SetEnvironment set("DOTENV_TEST_A", "process"), unset("DOTENV_TEST_B", std::nullopt);
   auto loaded = load_dotenv(file);
   std::filesystem::remove(file);
   ASSERT_FALSE(loaded);

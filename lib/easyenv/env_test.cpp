@@ -3,14 +3,16 @@
 #include <gtest/gtest.h>
 
 #include "lib/easyenv/repository_root.h"
+#include "tests/testing/support.h"
 
 using namespace std::chrono_literals;
 
 static constexpr auto name = "EASYENV_TEST";
 
+// Until the next call.
 static void set(std::optional<std::string_view> value) {
-  if (value) setenv(name, std::string(*value).c_str(), 1);
-  else unsetenv(name);
+  static std::optional<SetEnvironment> variable;
+  variable.emplace(name, std::optional<std::string>(value));
 }
 
 template <class T>

@@ -3,17 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "lib/http_client/http_client.h"
+#include "tests/testing/support.h"
 
 class HealthServerFromOutside : public testing::Test {
  protected:
   JobStats stats;
   std::atomic<int> alerts = 0;
+  SetEnvironment any_port{"HTTP_BIND_ADDRESS", "127.0.0.1:0"};
 
-  void SetUp() override { setenv("HTTP_BIND_ADDRESS", "127.0.0.1:0", 1); }
-  void TearDown() override {
-    for (auto name : {"HTTP_BIND_ADDRESS", "HTTP_NUM_WORKERS", "CONSECUTIVE_FAILURE_UNHEALTHY_THRESHOLD"})
-      unsetenv(name);
-  }
   Result<std::unique_ptr<HealthServer>> start(HealthServerProfile profile = {}, Pager pager = {}) {
     return HealthServer::start(profile, {stats, pager, "host-1"});
   }
@@ -55,7 +52,7 @@ TEST_F(HealthServerFromOutside, AnswersItsTwoPathsOnly) {
 }
 
 TEST_F(HealthServerFromOutside, AlertsAtEveryUnhealthyProbeWhereTheWorkerWantsIt) {
-  setenv("CONSECUTIVE_FAILURE_UNHEALTHY_THRESHOLD", "0", 1);
+  SetEnvironment threshold("CONSECUTIVE_FAILURE_UNHEALTHY_THRESHOLD", "0");
   std::mutex mutex;
   std::vector<NotificationDetails> sent;
   Pager pager({}, [&](auto&, auto& alert) -> Result<void> {
@@ -75,14 +72,12 @@ TEST_F(HealthServerFromOutside, AlertsAtEveryUnhealthyProbeWhereTheWorkerWantsIt
 }
 
 TEST_F(HealthServerFromOutside, DoesNotStartWithBadSettingsOrATakenAddress) {
-  setenv("HTTP_NUM_WORKERS", "0", 1);
-  EXPECT_FALSE(start());
-  unsetenv("HTTP_NUM_WORKERS");
-  setenv("CONSECUTIVE_FAILURE_UNHEALTHY_THRESHOLD", "-1", 1);
-  EXPECT_FALSE(start());
-  unsetenv("CONSECUTIVE_FAILURE_UNHEALTHY_THRESHOLD");
+  for (auto [name, value] : {std::pair("HTTP_NUM_WORKERS", "0"), {"CONSECUTIVE_FAILURE_UNHEALTHY_THRESHOLD", "-1"}}) {
+    SetEnvironment bad(name, value);
+    EXPECT_FALSE(start()) << name;
+  }
   auto first = start().value();
-  setenv("HTTP_BIND_ADDRESS", first->address().c_str(), 1);
+  SetEnvironment taken("HTTP_BIND_ADDRESS", first->address());
   EXPECT_FALSE(start());
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   EXPECT_EXIT((void)start({.is_required = true}), testing::ExitedWithCode(1), "FATAL: Failed to bind to address '127");

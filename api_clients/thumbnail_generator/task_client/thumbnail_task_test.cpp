@@ -3,13 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "tests/testing/stand_in.h"
+#include "tests/testing/support.h"
 
 TEST(ThumbnailTask, SendsOneTaskAFormat) {
   StandIn service;
   service.answer("POST", "/tasks", {.status = 500});
   service.answer("POST", "/tasks", {.status = 202});
-  setenv("THUMBNAIL_GENERATOR_API_URL", (service.url() + "/tasks").c_str(), 1);
-  setenv("THUMBNAIL_GENERATOR_API_BASIC_AUTH", "dTpw", 1);
+  SetEnvironment address("THUMBNAIL_GENERATOR_API_URL", service.url() + "/tasks");
+  SetEnvironment credentials("THUMBNAIL_GENERATOR_API_BASIC_AUTH", "dTpw");
   ThumbnailTaskBuilder builder{.source_mimetype = ThumbnailTaskInputMimeType::MOV,
                                .bucket = "media",
                                .path = "/media/x/y/abc.mp4",

@@ -8,6 +8,7 @@
 #include "lib/files/list_file.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "tests/testing/running_program.h"
+#include "tests/testing/support.h"
 #include "tests/testing/test_database.h"
 
 namespace fs = std::filesystem;
@@ -27,10 +28,7 @@ lower     0/1     error              0             9d
 class PodReaper : public testing::Test {
  protected:
   ScopedTempDir folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("kubectl"));
-  std::string search_path = getenv("PATH");
-
-  void SetUp() override { setenv("PATH", fmt::format("{}:{}", folder.path().string(), search_path).c_str(), 1); }
-  void TearDown() override { setenv("PATH", search_path.c_str(), 1); }
+  SetEnvironment search_path{"PATH", fmt::format("{}:{}", folder.path().string(), getenv("PATH"))};
 
   void kubectl_does(std::string_view script) {
     auto file = folder.path() / "kubectl";

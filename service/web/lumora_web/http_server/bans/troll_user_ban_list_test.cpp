@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "lib/files/scoped_temp_dir.h"
+#include "tests/testing/support.h"
 
 TEST(TrollUserBanList, CountsTheTokensOfItsSets) {
   TrollUserBanList bans;
@@ -18,13 +19,12 @@ TEST(TrollUserBanList, CountsTheTokensOfItsSets) {
 
 TEST(TrollUserBanList, IsReadFromAFolderOfFilesOrStaysEmpty) {
   auto folder = *ScopedTempDirCreator("/tmp").new_tempdir("bans");
-  setenv("USER_TOKEN_TROLL_BAN_DIRECTORY", folder.path().c_str(), 1);
+  SetEnvironment directory("USER_TOKEN_TROLL_BAN_DIRECTORY", folder.path().string());
   std::ofstream(folder.path() / "a.txt") << "# spam\n user_1\nuser_1\nuser_2\n";
   std::ofstream(folder.path() / "b.txt") << "user_1\n";
   EXPECT_EQ(load_troll_user_token_bans().total_user_token_count(), 3);
   std::filesystem::create_directory(folder.path() / "c");
   EXPECT_EQ(load_troll_user_token_bans().total_user_token_count(), 0);
-  setenv("USER_TOKEN_TROLL_BAN_DIRECTORY", "/nowhere", 1);
+  SetEnvironment missing("USER_TOKEN_TROLL_BAN_DIRECTORY", "/nowhere");
   EXPECT_EQ(load_troll_user_token_bans().total_user_token_count(), 0);
-  unsetenv("USER_TOKEN_TROLL_BAN_DIRECTORY");
 }

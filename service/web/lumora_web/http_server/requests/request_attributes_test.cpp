@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include "tests/testing/support.h"
+
 // Read once, at the first request.
-static const int settings =
-    setenv("ZENTILE_MAIN_DOMAIN", "getzentile.example", 1) + setenv("ZENTILE_SITE_DOMAIN", "zentile.example", 1);
+static const SetEnvironment main_domain("ZENTILE_MAIN_DOMAIN", "getzentile.example");
+static const SetEnvironment site_domain("ZENTILE_SITE_DOMAIN", "zentile.example");
 
 static http::Request request_with(http::Headers headers) {
   http::Request request;
