@@ -3,6 +3,7 @@
 #include <md4c-html.h>
 #include <re2/re2.h>
 
+#include "lib/markdown/parsing_steps.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/text.h"
 
@@ -72,19 +73,61 @@ static std::string finish(std::string_view html, bool with_socials) {
   return out;
 }
 
-static std::string render(std::string_view markdown, bool with_socials) {
-  auto text = escape(markdown);
-  std::string html;
-  auto append = [](const char* piece, unsigned size, void* html) {
-    static_cast<std::string*>(html)->append(piece, size);
+static constexpr unsigned dialect = MD_FLAG_STRIKETHROUGH | MD_FLAG_NOHTML;
+
+// A reference repeats its address wherever it is used; all else grows with the text alone. The HTML writer can't be
+// stopped under way, so the addresses are measured in a pass that can.
+static bool link_targets_fit(std::string_view text, size_t room) {
+  if (!text.contains("]:")) return true;
+  auto pass_over = [](auto, void*, void*) { return 0; };
+  auto measure = [](MD_SPANTYPE type, void* detail, void* left) {
+    size_t size = 0;
+    if (auto* link = static_cast<MD_SPAN_A_DETAIL*>(detail); type == MD_SPAN_A)
+      size = link->href.size + link->title.size;
+    if (auto* image = static_cast<MD_SPAN_IMG_DETAIL*>(detail); type == MD_SPAN_IMG)
+      size = image->src.size + image->title.size;
+    auto& room = *static_cast<size_t*>(left);
+    if (size > room) return -1;
+    room -= size;
+    return 0;
   };
-  md_html(text.data(), text.size(), append, &html, MD_FLAG_STRIKETHROUGH | MD_FLAG_NOHTML, MD_HTML_FLAG_XHTML);
-  return finish(html, with_socials);
+  const MD_PARSER parser{.flags = dialect,
+                         .enter_block = pass_over,
+                         .leave_block = pass_over,
+                         .enter_span = measure,
+                         .leave_span = pass_over,
+                         .text = [](MD_TEXTTYPE, const char*, unsigned, void*) { return 0; }};
+  return md_parse(text.data(), text.size(), &parser, &room) == 0;
+}
+
+static std::optional<std::string> html_within(std::string_view text, size_t longest) {
+  if (!link_targets_fit(text, longest)) return std::nullopt;
+  struct Output {
+    size_t longest;
+    std::optional<std::string> html = "";
+  } output{longest};
+  auto append = [](const char* piece, unsigned size, void* to) {
+    auto& [longest, html] = *static_cast<Output*>(to);
+    if (html && html->size() + size > longest) html.reset();
+    if (html) html->append(piece, size);
+  };
+  md_html(text.data(), text.size(), append, &output, dialect, MD_HTML_FLAG_XHTML);
+  return std::move(output.html);
+}
+
+static std::string render(std::string_view markdown, bool with_socials) {
+  constexpr uint64_t most_steps = 250'000'000;
+  constexpr size_t longest_stored = 8 << 20;
+  auto text = escape(markdown);
+  auto html = parsing_steps(text) <= most_steps
+                  ? html_within(text, std::min(16 * markdown.size() + 4096, longest_stored))
+                  : std::nullopt;
+  return html ? finish(*html, with_socials) : fmt::format("<p>{}</p>\n", text);
 }
 
 static std::string render_anywhere(std::string_view markdown, bool with_socials) {
-  constexpr size_t about_a_millisecond = 16 * 1024;
-  if (markdown.size() < about_a_millisecond) return render(markdown, with_socials);
+  bool takes_under_a_millisecond = markdown.size() < 16 * 1024 && parsing_steps(markdown) < 1'000'000;
+  if (takes_under_a_millisecond) return render(markdown, with_socials);
   return runtime::offload([&] { return render(markdown, with_socials); });
 }
 

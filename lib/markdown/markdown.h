@@ -1,6 +1,7 @@
 #pragma once
 // Markdown that people typed as HTML that is safe to show to others: markup in it is text, and links and images only
-// lead to http, https, mailto and relative addresses. Strikethrough is the only extension.
+// lead to http, https, mailto and relative addresses. Strikethrough is the only extension. A text whose HTML would
+// take time or room out of all proportion comes back as one plain paragraph.
 #include <string>
 #include <string_view>
 

@@ -33,3 +33,43 @@ TEST(Markdown, LinksAddressesAndHandles) {
   };
   for (auto [markdown, html] : cases) EXPECT_EQ(markdown_with_socials_to_html(markdown), html) << markdown;
 }
+
+static std::string times(size_t count, std::string_view text) {
+  std::string all;
+  while (count--) all += text;
+  return all;
+}
+
+TEST(Markdown, WhatWouldCostTooMuchStaysPlainText) {
+  const std::string long_reference = "[a]: /" + times(1'000'000, "x") + "\n\n", reference = "[a]: /b\n\n";
+  const std::string cases[] = {
+      "[a]: /" + times(5000, "x") + "\n\n" + times(1000, "[a]"),
+      long_reference + times(50'000, "[a]"),
+      long_reference + times(50'000, "![a]"),
+      "[a]: /b (" + times(1'000'000, "x") + ")\n\n" + times(50'000, "[a]"),
+      "[a]: /" + times(5000, "\u00e9") + "\n\n" + times(10, "[a]"),  // three times as long in an address
+      reference + times(50'000, "[") + times(50'000, "]"),
+      reference + times(20'000, "[`]`") + times(20'000, "`[`]"),
+      reference + times(20'000, "[\\]") + times(20'000, "\\[]"),
+      times(100'000, "a\r\n") + times(50'000, "[](b)"),
+      times(20'000, "- ") + "a" + times(500'000, "\n"),
+      times(50'000, "~~a ") + times(50'000, "a~~ "),
+      times(2'000'000, "["),
+  };
+  for (const auto& markdown : cases)
+    EXPECT_TRUE(simple_markdown_to_html(markdown) == "<p>" + markdown + "</p>\n") << markdown.substr(0, 40);
+  EXPECT_TRUE(markdown_with_socials_to_html("<b>" + cases[5]).starts_with("<p>&lt;b&gt;[a]: /b\n"));
+}
+
+TEST(Markdown, LongTextsAreRenderedLikeShortOnes) {
+  const std::string sentence = "It's *a* [link](/b), [another][c] and `code[0]`, with some more words around them.";
+  const std::string html =
+      R"(It's <em>a</em> <a href="/b">link</a>, <a href="/d">another</a> and <code>code[0]</code>,)"
+      " with some more words around them.";
+  auto render = [](const std::string& text) { return simple_markdown_to_html("[c]: /d\n\n" + text); };
+  constexpr size_t count = 20'000;
+  EXPECT_TRUE(render(times(count, sentence + "\n\n")) == times(count, "<p>" + html + "</p>\n"));
+  EXPECT_TRUE(render(times(count, sentence)) == "<p>" + times(count, html) + "</p>\n");
+  EXPECT_TRUE(render(times(count, "- " + sentence + "\n")) ==
+              "<ul>\n" + times(count, "<li>" + html + "</li>\n") + "</ul>\n");
+}
