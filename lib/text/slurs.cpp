@@ -6,6 +6,7 @@
 
 #include <unordered_set>
 
+#include "lib/runtime/runtime.h"
 #include "lib/text/ascii.h"
 #include "lib/text/text.h"
 
@@ -18,27 +19,37 @@ static const std::unordered_set<std::string_view> banned = {
     "towelhead", "towelheads", "trannies",   "tranny",  "wetback",  "wetbacks", "zipperhead", "zipperheads",
 };
 
-static std::string without_accents(std::string_view text) {
+// One character at a time: over a whole text the library sorts each run of accents, in quadratic time.
+static icu::UnicodeString decomposed(UChar32 character) {
   UErrorCode status = U_ZERO_ERROR;
+  icu::UnicodeString parts;
+  if (!icu::Normalizer2::getNFKDInstance(status)->getDecomposition(character, parts)) parts.setTo(character);
+  return parts;
+}
+
+static void append_without_accents(std::string& word, UChar32 character) {
+  constexpr size_t longer_than_any_banned = 32;
+  if (word.size() >= longer_than_any_banned || u_charType(character) == U_NON_SPACING_MARK) return;
+  if (character < 0x80) word += static_cast<char>(character);
+  else word += latin_to_ascii(character).value_or("?");
+}
+
+static bool has_banned_word(std::string_view text) {
   auto from = icu::UnicodeString::fromUTF8(icu::StringPiece(text.data(), static_cast<int32_t>(text.size())));
-  auto decomposed = icu::Normalizer2::getNFKDInstance(status)->normalize(from, status);
-  std::string plain;
-  for (int32_t i = 0; i < decomposed.length(); i = decomposed.moveIndex32(i, 1)) {
-    UChar32 character = decomposed.char32At(i);
-    if (u_charType(character) == U_NON_SPACING_MARK) continue;
-    if (auto ascii = latin_to_ascii(character)) plain += *ascii;
-    else icu::UnicodeString(character).toUTF8String(plain);
+  std::string word;
+  auto end_word = [&] { return banned.contains(to_ascii_lower(std::exchange(word, {}))); };
+  for (int32_t i = 0; i < from.length(); i = from.moveIndex32(i, 1)) {
+    auto parts = decomposed(from.char32At(i));
+    for (int32_t j = 0; j < parts.length(); j = parts.moveIndex32(j, 1)) {
+      if (!u_isUWhiteSpace(parts.char32At(j))) append_without_accents(word, parts.char32At(j));
+      else if (end_word()) return true;
+    }
   }
-  return plain;
+  return end_word();
 }
 
 bool contains_slurs(std::string_view text) {
-  auto plain = to_lower(without_accents(text));
-  std::string_view rest = trim(plain);
-  while (!rest.empty()) {
-    auto word = rest.substr(0, find_space(rest));
-    if (banned.contains(word)) return true;
-    rest = trim(rest.substr(word.size()));
-  }
-  return false;
+  constexpr size_t about_a_millisecond = 16 * 1024;
+  if (text.size() < about_a_millisecond) return has_banned_word(text);
+  return runtime::offload([&] { return has_banned_word(text); });
 }

@@ -46,6 +46,11 @@ TEST(Text, SlursAreFoundAsWholeWords) {
   for (auto text : {"retard", "You RETARD you", "a\u3000r\u00e9tard", "re\u0301tard", "\uff52\uff45tard"})
     EXPECT_TRUE(contains_slurs(text)) << text;
   for (auto text : {"", "retardant", "re tard", "a chinkapin oak"}) EXPECT_FALSE(contains_slurs(text)) << text;
+
+  std::string accents;  // in the order that is the worst to sort
+  for (auto accent : {"\u0301", "\u0316"})
+    for (int i = 0; i < 500'000; ++i) accents += accent;
+  EXPECT_TRUE(contains_slurs("re" + accents + "tard"));
 }
 
 TEST(OptionalBooleans, StopAtTheFirstYes) {
