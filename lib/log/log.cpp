@@ -124,9 +124,30 @@ static std::string usual_line(LogLevel level, std::string_view target, std::stri
                      coloured ? "\x1b[0m" : "", target, trace_id.empty() ? "" : " ", trace_id, message);
 }
 
+// Messages hold what strangers wrote. Nothing in them may begin a line of its own, or steer the reader's terminal.
+static std::string on_one_line(std::string_view message) {
+  constexpr std::pair<std::string_view, std::string_view> line_ends[] = {
+      {"\n", "\\n"}, {"\r", "\\r"}, {"\u0085", "\\u{85}"}, {"\u2028", "\\u{2028}"}, {"\u2029", "\\u{2029}"}};
+  auto is_plain = [](char c) { return c == '\t' || (c >= ' ' && c <= '~'); };
+  std::string line;
+  while (true) {
+    size_t plain = std::ranges::find_if_not(message, is_plain) - message.begin();
+    line += message.substr(0, plain);
+    message.remove_prefix(plain);
+    if (message.empty()) return line;
+    auto end = std::ranges::find_if(line_ends, [&](const auto& end) { return message.starts_with(end.first); });
+    auto byte = static_cast<unsigned char>(message[0]);
+    if (end != std::end(line_ends)) line += end->second;
+    else if (byte < 0x80) line += fmt::format("\\u{{{:x}}}", byte);
+    else line += message[0];
+    message.remove_prefix(end == std::end(line_ends) ? 1 : end->first.size());
+  }
+}
+
 void write(LogLevel level, std::string_view target, std::string_view message) {
+  auto text = on_one_line(message);
   LineFormat own = own_line_format;
-  auto line = own ? own(level_names[int(level)], message) : usual_line(level, target, message);
+  auto line = own ? own(level_names[int(level)], text) : usual_line(level, target, text);
   [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.data(), line.size());  // one call, so lines stay whole
 }
 
