@@ -62,6 +62,8 @@ TEST(Json, SaysWhatIsWrongAndWhere) {
       {R"({"count":256})", "invalid value: integer `256`, expected u8 at line 1 column 12"},
       {R"({"count":-1})", "invalid value: integer `-1`, expected u8 at line 1 column 11"},
       {R"({"count":1.5})", "invalid type: floating point `1.5`, expected u8 at line 1 column 12"},
+      {R"({"strength":1e400})", "number out of range at line 1 column 17"},
+      {R"({"count":-1e400})", "number out of range at line 1 column 15"},
       {R"({"references":"a"})", R"(invalid type: string "a", expected a sequence at line 1 column 17)"},
       {R"({"duration":"x"})", "unknown variant `x`, expected `five_seconds` or `ten_seconds` at line 1 column 15"},
       {R"({"format":"x"})", "unknown variant `x`, expected one of `mp4`, `mov`, `webm` at line 1 column 13"},
@@ -84,6 +86,14 @@ TEST(Json, SaysWhatIsWrongAndWhere) {
     ASSERT_FALSE(read) << text;
     EXPECT_EQ(read.error().display(), message) << text;
   }
+}
+
+TEST(Json, TakesTinyNumbersForZeroAndRefusesHugeOnes) {
+  EXPECT_EQ(json::read<double>("1e-400").value_or(1), 0);
+  EXPECT_EQ(json::read<double>("1e308").value_or(1), 1e308);
+  EXPECT_EQ(json::read<float>("3.4028235e38").value_or(1), std::numeric_limits<float>::max());
+  EXPECT_FALSE(json::read<double>(std::string(400, '9')));
+  EXPECT_FALSE(json::read<float>("-1e39"));
 }
 
 struct Reply {

@@ -245,9 +245,10 @@ bool Reader::number(Found& into) {
     return true;
   }
   into.kind = Found::Real;
-  auto real = std::from_chars(text.data(), stop, into.real);
-  if (real.ec == std::errc::result_out_of_range && std::abs(into.real) > 1) return at_cursor("number out of range");
-  return true;
+  if (std::from_chars(text.data(), stop, into.real).ec == std::errc()) return true;
+  // Only strtod tells a number that is too large from one that is too close to zero.
+  into.real = std::strtod(std::string(text).c_str(), nullptr);
+  return std::isfinite(into.real) || at_cursor("number out of range");
 }
 
 // ---- values ----
@@ -306,9 +307,7 @@ bool Reader::real(const Type& type, void* into) {
   if (!number(found)) return false;
   double number = found.kind == Found::Real ? found.real : static_cast<double>(found.magnitude);
   if (found.kind == Found::Negative) number = -number;
-  if (type.size == 4) *static_cast<float*>(into) = static_cast<float>(number);
-  else *static_cast<double*>(into) = number;
-  return true;
+  return reflect::write_finite_real(type, into, number) || at_cursor("number out of range");
 }
 
 bool Reader::text(const Type& type, void* into) {

@@ -30,9 +30,8 @@ static Result<void, ReadError> read_integer(std::string_view text, const Type& t
 static Result<void, ReadError> read_real(std::string_view text, const Type& type, void* value) {
   double number = 0;
   auto parsed = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (parsed.ec != std::errc() || parsed.ptr != text.data() + text.size()) return refuse("invalid float literal");
-  if (type.size == 4) *static_cast<float*>(value) = static_cast<float>(number);
-  else *static_cast<double*>(value) = number;
+  bool is_number = parsed.ec == std::errc() && parsed.ptr == text.data() + text.size();
+  if (!is_number || !reflect::write_finite_real(type, value, number)) return refuse("invalid float literal");
   return {};
 }
 

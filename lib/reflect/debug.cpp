@@ -58,6 +58,11 @@ void write_integer(const Type& type, void* value, uint64_t number) {
   std::memcpy(value, &number, type.size);  // little-endian, so the low bytes come first
 }
 
+bool write_finite_real(const Type& type, void* value, double number) {
+  if (type.size == 4) return std::isfinite(*static_cast<float*>(value) = static_cast<float>(number));
+  return std::isfinite(*static_cast<double*>(value) = number);
+}
+
 std::string one_of(std::span<const std::string_view> words) {
   auto ticked = [](std::string_view word) { return fmt::format("`{}`", word); };
   if (words.size() == 1) return ticked(words[0]);

@@ -13,6 +13,7 @@ constexpr auto words_of(Side) { return words("left", "right"); }
 struct MoveBoxQuery {
   std::optional<uint8_t> steps;
   std::optional<Side> side;
+  std::optional<float> speed;
 };
 struct MoveBoxRequest {
   std::string name;
@@ -49,6 +50,8 @@ TEST(Answer, TakesTheArgumentsThatTheHandlerNames) {
        R"({"success":true,"what":"box_1 left 3 a"})"},
       {"up", "", "", "", 404, "unknown variant `up`, expected `left` or `right`"},
       {"left", "steps=300", "", "", 400, "Query deserialize error: number too large to fit in target type"},
+      {"left", "speed=1e39", "", "", 400, "Query deserialize error: invalid float literal"},
+      {"left", "speed=nan", "", "", 400, "Query deserialize error: invalid float literal"},
       {"left", "side=left&side=right", "", "", 400, "Query deserialize error: duplicate field `side`"},
       {"left", "", "{}", "text/plain", 400, "Content type error"},
       {"left", "", "{}", "application/json", 400, "Json deserialize error: missing field `name` at line 1 column 2"},
