@@ -24,6 +24,7 @@ struct UserImpersonationRequestRecord {
   bool is_redeemed;
   DateTime expires_at;
 };
+// None once the staff member who asked for it is banned.
 Result<std::optional<UserImpersonationRequestRecord>, DatabaseError> lookup_user_impersonation_request(
     Transactor db, std::string_view presented_secret);
 // False when somebody redeemed it before.

@@ -27,6 +27,22 @@ static Result<void, SessionCheckerError> forgive_missing_cache(const RedisCacheE
   return {};
 }
 
+// Many endpoints let banned users in, to look around and to put their own things in order. They come as plain users.
+static void take_staff_powers_if_banned(SessionUserRecord& user) {
+  if (!user.is_banned) return;
+  user.user_role_slug = "user";
+  const mysql_queries::RolePermissions before = user.permissions;
+  user.permissions = {{.can_use_tts = before.can_use_tts,
+                       .can_use_w2l = before.can_use_w2l,
+                       .can_delete_own_tts_results = before.can_delete_own_tts_results,
+                       .can_delete_own_w2l_results = before.can_delete_own_w2l_results,
+                       .can_delete_own_account = before.can_delete_own_account,
+                       .can_upload_tts_models = before.can_upload_tts_models,
+                       .can_upload_w2l_templates = before.can_upload_w2l_templates,
+                       .can_delete_own_tts_models = before.can_delete_own_tts_models,
+                       .can_delete_own_w2l_templates = before.can_delete_own_w2l_templates}};
+}
+
 Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::look_up(
     const std::string& session_token) const {
   if (!maybe_cache_) return TRY(get_user_session_by_token(mysql_, session_token));
@@ -50,7 +66,9 @@ Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::ma
     const http::Request& request) const {
   auto payload = TRY(session_cookies_.decode_session_payload_from_request(request));
   if (!payload) return std::nullopt;
-  return look_up(payload->session_token);
+  auto user = TRY(look_up(payload->session_token));
+  if (user) take_staff_powers_if_banned(*user);
+  return user;
 }
 
 Result<std::optional<UserSessionExtended>, SessionCheckerError> SessionChecker::maybe_get_user_session_extended(
@@ -59,6 +77,7 @@ Result<std::optional<UserSessionExtended>, SessionCheckerError> SessionChecker::
   if (!payload) return std::nullopt;
   auto user = TRY(get_user_session_by_token(mysql_, payload->session_token));
   if (!user) return std::nullopt;
+  take_staff_powers_if_banned(*user);
   auto plans = mysql_queries::list_active_user_subscriptions(mysql_, user->user_token.text);
   if (!plans) return fail(SessionCheckerError(Error(plans.error())));
   auto flags = UserSessionFeatureFlags::from_optional_str(user->maybe_feature_flags);

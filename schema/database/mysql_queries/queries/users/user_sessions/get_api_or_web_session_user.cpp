@@ -1,3 +1,4 @@
+#include "schema/database/mysql_queries/queries/users/user_sessions/live_session.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "schema/database/mysql_queries/stored_credential.h"
 
@@ -47,12 +48,9 @@ Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_s
 
 Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_session_user_by_session_token(
     Transactor db, std::string_view session_token) {
-  return find_owner(db,
-                    {.name = "user_sessions",
-                     .owner_column = "user_sessions.user_token",
-                     .condition = "user_sessions.token = ? AND user_sessions.deleted_at IS NULL "
-                                  "AND user_sessions.expires_at > NOW()"},
-                    session_token);
+  return find_owner(
+      db, {.name = "user_sessions", .owner_column = "user_sessions.user_token", .condition = live_session_with_token},
+      session_token);
 }
 
 Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError>

@@ -1,4 +1,5 @@
 #include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/users/user_sessions/live_session.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "schema/public/user_session_feature_flags.h"
 
@@ -32,12 +33,10 @@ static const std::string& statement() {
       FROM user_sessions
       JOIN users ON users.token = user_sessions.user_token
       LEFT OUTER JOIN user_roles ON users.user_role_slug = user_roles.slug
-      WHERE user_sessions.token = ?
-        AND user_sessions.deleted_at IS NULL
-        AND user_sessions.expires_at > NOW()
+      WHERE {}
         AND users.user_deleted_at IS NULL
         AND users.mod_deleted_at IS NULL)",
-                                              role_permission_columns());
+                                              role_permission_columns(), live_session_with_token);
   return text;
 }
 

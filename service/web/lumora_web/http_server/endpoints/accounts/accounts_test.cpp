@@ -134,6 +134,10 @@ TEST_F(AccountsTest, StaffSignInAsAUserOnceWithTheirGrant) {
   EXPECT_EQ(rows("SELECT CONCAT_WS(' ', audit_action, maybe_entity_token, staff_user_token) FROM staff_audit_logs"),
             std::vector{fmt::format("impersonate_user_redeem {} {}", ann, moderator)});
   EXPECT_EQ(rows<int>("SELECT COUNT(*) FROM users WHERE maybe_feature_flags IS NOT NULL"), std::vector{0});
+
+  grant("before the ban", std::chrono::minutes(5));
+  must(Transactor(server.db).execute("UPDATE users SET is_banned = TRUE WHERE token = ?", moderator));
+  EXPECT_THAT(log_in("ann", "before the ban"), HasSubstr("AccountNeedsPassword"));
 }
 
 // ---- A forgotten password ----
