@@ -10,10 +10,12 @@
 
 using mysql_queries::ProfileLinks, mysql_queries::ProfileText;
 
-// Takes the place of the whole profile, but for its text: clients send all that is to stay.
+// Takes the place of the whole profile, but for its text: clients send all that is to stay. What they send as
+// display_name and patreon_username changes nothing.
 struct EditProfileRequest {
-  std::optional<std::string> profile_markdown;
-  reflect::Flattened<ProfileLinks> links;
+  std::optional<std::string> display_name, profile_markdown;
+  std::optional<std::string> discord_username, twitter_username, twitch_username, patreon_username, github_username,
+      cashapp_username, website_url;
   std::optional<Visibility> preferred_tts_result_visibility, preferred_w2l_result_visibility;
 };
 
@@ -32,7 +34,13 @@ static constexpr LinkRule link_rules[] = {
     {&ProfileLinks::website_url, validate_profile_website_url},
 };
 
-static Result<ProfileLinks, CommonWebError> clean_links(ProfileLinks links) {
+static Result<ProfileLinks, CommonWebError> clean_links(const EditProfileRequest& request) {
+  ProfileLinks links{.discord_username = request.discord_username,
+                     .twitter_username = request.twitter_username,
+                     .twitch_username = request.twitch_username,
+                     .github_username = request.github_username,
+                     .cashapp_username = request.cashapp_username,
+                     .website_url = request.website_url};
   for (const auto& [field, validate, decoration] : link_rules) {
     auto& link = links.*field;
     link = trim_or_empty(link);
@@ -70,7 +78,7 @@ static Result<http::Response, CommonWebError> edit_profile(Call& call, PathValue
   bool is_owner = caller.username == *username && caller.user_token == user;
   if (!is_owner && !caller.permissions.can_edit_other_users_profiles) return fail(CommonWebError::NotAuthorized);
 
-  auto links = TRY(clean_links(request.links));
+  auto links = TRY(clean_links(request));
   mysql_queries::ProfileEdit edit{.links = std::move(links)};
   edit.maybe_text = TRY(render(request.profile_markdown));
   auto edited =

@@ -113,7 +113,16 @@ TEST_F(ProfileTest, OwnersReplaceTheWholeProfile) {
   for (auto [body, why] : refused)
     EXPECT_THAT(edit("ann", std::string(body), by_ann),
                 testing::AllOf(testing::StartsWith("400"), HasSubstr(fmt::format(R"("message":"{}")", why))));
+  for (auto body : {R"({"display_name":5})", R"({"patreon_username":[]})"})
+    EXPECT_THAT(edit("ann", body, by_ann), testing::StartsWith("400 Json deserialize error"));
   EXPECT_EQ(stored(columns), before);
+
+  EXPECT_EQ(
+      edit("ann", R"(["x","text","discord","twitter","twitch","x","github","cash","site","public","private"])", by_ann),
+      R"(200 {"success":true})");
+  EXPECT_EQ(stored("display_name, profile_markdown, discord_username, twitter_username, twitch_username, "
+                   "patreon_username, github_username, cashapp_username, website_url, preferred_w2l_result_visibility"),
+            "Ann|text|discord|twitter|twitch|patron|github|cash|site|private");
 }
 
 TEST_F(ProfileTest, OthersNeedTheRight) {
