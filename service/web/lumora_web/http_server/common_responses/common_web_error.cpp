@@ -21,13 +21,13 @@ struct JsonErrorWithMessage {
 
 namespace {
 
-struct Form {
+struct ErrorKindFacts {
   std::string_view name, display;
   int status;
   bool has_message;
 };
 
-constexpr Form forms[] = {
+constexpr ErrorKindFacts kinds[] = {
     {"BadInputWithSimpleMessage", "Bad input: ", 400, true},
     {"BadInputTailoredResponse", "Bad input (tailored): ", 400, true},
     {"NotAuthorized", "Not authorized", 401, false},
@@ -43,7 +43,18 @@ constexpr Form forms[] = {
 
 }  // namespace
 
-CommonWebError::CommonWebError(const HttpUserSessionPayloadError& error) : CommonWebError(Error(error)) {
+CommonWebError::CommonWebError(Error cause)
+    : kind_(UncaughtServerError), cause_(std::make_shared<Error>(std::move(cause))), cause_as_debug_text_(cause_) {}
+
+CommonWebError::CommonWebError(Error cause, std::string debug_text) : CommonWebError(std::move(cause)) {
+  cause_as_debug_text_ = std::make_shared<Error>(std::move(debug_text));
+}
+
+std::string CommonWebError::debug_text_of(std::string_view type_name, std::string_view display_text) {
+  return fmt::format("{}({})", type_name, quoted_text(display_text));
+}
+
+CommonWebError::CommonWebError(const HttpUserSessionPayloadError& error) : CommonWebError(from_error(error)) {
   bool is_forged = error.signer_error && error.signer_error->kind == JwtSignerError::JwtVerifyError;
   if (is_forged || error.kind == HttpUserSessionPayloadError::HttpSessionHeaderError)
     *this = bad_input("invalid session");
@@ -52,7 +63,7 @@ CommonWebError::CommonWebError(const HttpUserSessionPayloadError& error) : Commo
 CommonWebError::CommonWebError(const SessionCheckerError& error)
     : CommonWebError(match(
           error.reason, [](const HttpUserSessionPayloadError&) { return CommonWebError(NotAuthorized); },
-          [](const auto& cause) { return CommonWebError(Error(cause)); })) {}
+          [](const auto& cause) { return from_error(cause); })) {}
 
 CommonWebError CommonWebError::bad_input(std::string message) {
   CommonWebError error(BadInputWithSimpleMessage);
@@ -66,18 +77,11 @@ CommonWebError CommonWebError::content_policy_rejected(std::string message) {
   return error;
 }
 
-CommonWebError CommonWebError::from_error_with_message(std::string internal_message, Error cause) {
-  CommonWebError error(std::move(cause));
-  error.kind_ = UncaughtServerErrorWithInternalMessage;
-  error.message_ = std::move(internal_message);
-  return error;
-}
-
 CommonWebError CommonWebError::server_error_with_message(std::string_view message) {
   return CommonWebError(Error("ServerErrorWithMessage: " + quoted_text(message)));
 }
 
-int CommonWebError::status_code() const { return forms[kind_].status; }
+int CommonWebError::status_code() const { return kinds[kind_].status; }
 
 http::Response CommonWebError::error_response() const {
   auto status = static_cast<uint16_t>(status_code());
@@ -100,21 +104,21 @@ http::Response CommonWebError::error_response() const {
 }
 
 std::string CommonWebError::display() const {
-  std::string text(forms[kind_].display);
-  if (forms[kind_].has_message) text += message_;
+  std::string text(kinds[kind_].display);
+  if (kinds[kind_].has_message) text += message_;
   if (kind_ == UncaughtServerErrorWithInternalMessage) text += ": ";
   if (cause_) text += cause_->display();
   return text;
 }
 
 std::string CommonWebError::debug() const {
-  std::string text(forms[kind_].name);
+  std::string text(kinds[kind_].name);
   if (kind_ == BadInputTailoredResponse) return text + "(" + message_ + ")";
-  if (!forms[kind_].has_message && !cause_) return text;
+  if (!kinds[kind_].has_message && !cause_) return text;
   text += '(';
-  if (forms[kind_].has_message) text += quoted_text(message_);
-  if (forms[kind_].has_message && cause_) text += ", ";
-  if (cause_) text += cause_->debug();
+  if (kinds[kind_].has_message) text += quoted_text(message_);
+  if (kinds[kind_].has_message && cause_) text += ", ";
+  if (cause_) text += cause_as_debug_text_->debug();
   return text + ')';
 }
 
@@ -131,6 +135,11 @@ http::Response to_simple_json_error(std::string_view message, int status) {
   return json_response(json::write(SimpleJsonError{false, std::string(message)}), status);
 }
 
+http::Response with_logged_cause(http::Response response, const CommonWebError& cause) {
+  response.error = Error(cause.debug());
+  return response;
+}
+
 static std::string_view simple_reason(const CommonWebError& error) {
   switch (error.status_code()) {
     case 400: return error.message();
@@ -142,9 +151,7 @@ static std::string_view simple_reason(const CommonWebError& error) {
 }
 
 http::Response SimpleWebError::error_response() const {
-  auto response = to_simple_json_error(simple_reason(error_), error_.status_code());
-  response.error = error_;
-  return response;
+  return with_logged_cause(to_simple_json_error(simple_reason(error_), error_.status_code()), error_);
 }
 
 http::Response simple_json_success() { return json_response(R"({"success":true})"); }

@@ -31,10 +31,10 @@ class CommonWebError {
   };
 
   CommonWebError(Kind kind) : kind_(kind) {}
-  CommonWebError(Error cause) : kind_(UncaughtServerError), cause_(std::make_shared<Error>(std::move(cause))) {}
+  CommonWebError(Error cause);
   template <Displayable E>
   requires(!std::same_as<E, Error> && !std::same_as<E, CommonWebError>) CommonWebError(const E& cause)
-      : CommonWebError(Error(cause)) {}
+      : CommonWebError(from_error(cause)) {}
   CommonWebError(const HttpUserSessionPayloadError& error);  // a forged session is the client's fault
   CommonWebError(const SessionCheckerError& error);          // whatever is wrong with a session: not authorized
 
@@ -47,31 +47,46 @@ class CommonWebError {
     return error;
   }
   static CommonWebError content_policy_rejected(std::string message);
+  // A server error, whatever the cause would be by itself.
+  static CommonWebError from_error(Error cause) { return cause; }
   template <Displayable E>
   static CommonWebError from_error(const E& cause) {
-    return CommonWebError(Error(cause));
+    if constexpr (requires { cause.debug(); }) return {Error(cause), cause.debug()};
+    else return {Error(cause), debug_text_of(reflect::spelled_type<E>(), cause.display())};
   }
   // The message shows in logs and alerts, never to the client.
-  static CommonWebError from_error_with_message(std::string internal_message, Error cause);
+  template <Displayable E>
+  static CommonWebError from_error_with_message(std::string internal_message, const E& cause) {
+    auto error = from_error(cause);
+    error.kind_ = UncaughtServerErrorWithInternalMessage;
+    error.message_ = std::move(internal_message);
+    return error;
+  }
   static CommonWebError server_error_with_message(std::string_view message);
 
   Kind kind() const { return kind_; }
   const std::string& message() const { return message_; }
   const Error* cause() const { return cause_.get(); }
+  const Error* cause_as_debug_text() const { return cause_as_debug_text_.get(); }  // which names a typed one
   int status_code() const;
   http::Response error_response() const;  // with the error attached, for the alerts
   std::string display() const;
   std::string debug() const;
 
  private:
+  CommonWebError(Error cause, std::string debug_text);
+  static std::string debug_text_of(std::string_view type_name, std::string_view display_text);
+
   Kind kind_;
   std::string message_;  // of the kinds that carry one; the body of a tailored answer
-  std::shared_ptr<const Error> cause_;
+  std::shared_ptr<const Error> cause_, cause_as_debug_text_;
 };
 
 // {"success":false,"error_reason":"..."}, the body of many endpoints' own errors.
 http::Response to_simple_json_error(std::string_view message, int status);
-// For their handlers: the same errors, answered with such a body.
+// For an answer with an endpoint's own error body: its cause goes to the log, while its alert tells only the status.
+http::Response with_logged_cause(http::Response response, const CommonWebError& cause);
+// The same errors, answered with the body of to_simple_json_error.
 class SimpleWebError {
  public:
   template <std::convertible_to<CommonWebError> E>

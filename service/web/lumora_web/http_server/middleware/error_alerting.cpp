@@ -25,13 +25,13 @@ static void add_request(NotificationDetails& alert, const ServerState& state, co
 
 static NotificationDetails alert_for(const CommonWebError& error, const http::Request& request) {
   Error cause = error.cause() ? *error.cause() : Error(error.display());
-  auto name = try_error_name(cause).value_or("UncaughtServerError");
+  auto name = try_error_name(error.cause() ? *error.cause_as_debug_text() : cause).value_or("UncaughtServerError");
   NotificationDetails alert{.title = fmt::format("{} on {} {}", name, request.method, request.path), .error = cause};
   if (!error.message().empty()) alert.extra_message = error.message();
   return alert;
 }
 
-// For answers whose handler told no reason.
+// For answers without an error, or with one of the endpoint's own.
 static NotificationDetails alert_for_status(const http::Request& request) {
   NotificationDetails alert{.title = fmt::format("[Legacy] HTTP 500: {} {}", request.method, request.path)};
   alert.description = fmt::format(
@@ -48,6 +48,8 @@ http::Middleware error_alerting(const ServerState& state) {
     if (response.status != 500) return response;
     auto* error = std::any_cast<CommonWebError>(&response.error);
     if (error) log_error("{} {} failed: {}", request.method, request.path, error->debug());
+    if (auto* cause = std::any_cast<Error>(&response.error))
+      log_error("{} {} failed: {}", request.method, request.path, cause->message());
     if (!is_on) return response;
     auto alert = error ? alert_for(*error, request) : alert_for_status(request);
     add_request(alert, state, request);

@@ -68,7 +68,7 @@ TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
   request.path = "/v1/things";
   request.headers = server.session_cookie(UserSessionToken("session_1"));
   request.headers.add("Origin", "https://example.com");
-  Error cause("DatabaseError::PoolTimedOut");
+  DatabaseError cause{.kind = DatabaseError::Kind::Connection, .message = "Lost connection"};
   std::vector<http::Response> answers{
       CommonWebError::bad_input("title is too long").error_response(),
       CommonWebError(CommonWebError::NotAuthorized).error_response(),
@@ -82,7 +82,7 @@ TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
   server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
   auto alerts = alerts_for(answers);
   ASSERT_EQ(alerts.size(), 3u);
-  EXPECT_EQ(alerts[0].title, "DatabaseError::PoolTimedOut on GET /v1/things");
+  EXPECT_EQ(alerts[0].title, "DatabaseError on GET /v1/things");
   EXPECT_EQ(alerts[0].extra_message, std::nullopt);
   EXPECT_EQ(alerts[1].extra_message, "while listing");
   EXPECT_EQ(alerts[2].title, "[Legacy] HTTP 500: GET /v1/things");
@@ -92,4 +92,22 @@ TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
     EXPECT_EQ(alert.session_token, "session_1");
     EXPECT_EQ(alert.http_origin, "https://example.com");
   }
+}
+
+TEST_F(ErrorAlerting, NamesAnAlertAfterTheTypeOfItsCause) {
+  request.method = "GET";
+  request.path = "/x";
+  server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
+  const http::Headers forger{{"Cookie", "session=forged"}};
+  const DatabaseError lost{.kind = DatabaseError::Kind::Connection, .message = "Lost connection"};
+  const std::pair<http::Response, std::string_view> cases[] = {
+      {server.ask("GET", "/v1/user/ann/profile", forger), "SessionPayload on GET /x"},
+      {server.ask("POST", "/user/ann/edit_profile", forger, "{}"), "SessionPayload on GET /x"},
+      {CommonWebError::from_error_with_message("while listing", lost).error_response(), "DatabaseError on GET /x"},
+      {CommonWebError(Error("no room")).error_response(), "UncaughtServerError on GET /x"},
+      // These answer with errors of their own.
+      {server.ask("POST", "/v1/comments/delete/x", forger, "{}"), "[Legacy] HTTP 500: GET /x"},
+      {server.ask("GET", "/v1/user_bookmarks/batch?tokens=m_1", forger), "[Legacy] HTTP 500: GET /x"},
+  };
+  for (const auto& [answer, title] : cases) EXPECT_EQ(alerts_for({answer}).at(0).title, title) << answer.body;
 }

@@ -19,7 +19,7 @@ template <class User>
 static Result<std::optional<User>, CommonWebError> looked_up(Result<std::optional<User>, SessionCheckerError> session) {
   if (session) return *std::move(session);
   log_warn("Session checker error: {}", session.error().debug());
-  return fail(CommonWebError(Error(session.error())));
+  return fail(CommonWebError::from_error(session.error()));
 }
 
 template <class User>
@@ -126,7 +126,7 @@ static Result<ApiOrWebSessionUserRecord, CommonWebError> find_user_of_key(const 
 
 static Result<AnySession, CommonWebError> authenticate_by_web_session(const Call& call) {
   auto payload = call.server.session_cookies.decode_session_payload_from_request(call.request);
-  if (!payload) return fail(CommonWebError(Error(payload.error())));
+  if (!payload) return fail(CommonWebError::from_error(payload.error()));
   if (!*payload) return refuse("not logged in");
   const auto& token = (*payload)->session_token;
   auto session = TRY(into_session_rejecting_banned(TRY(find_user(call, WebSession, token, token)), WebSession));

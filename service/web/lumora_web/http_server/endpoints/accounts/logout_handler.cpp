@@ -17,7 +17,7 @@ static Result<http::Response, CommonWebError> logout(Call& call) {
   auto session = cookies.decode_session_payload_from_request(call.request);
   if (!session) {
     log_warn("Session cookie decode error: {}", session.error().debug());
-    return fail(CommonWebError(Error(session.error())));
+    return fail(CommonWebError::from_error(session.error()));
   }
   auto response = simple_json_success();
   if (*session)

@@ -68,6 +68,6 @@ static Result<SessionTokenInfoSuccessResponse, CommonWebError> session_token_inf
   auto signed_session = call.server.session_cookies.check_and_return_session_token_decodes(call.request);
   if (signed_session) return SessionTokenInfoSuccessResponse{*std::move(signed_session)};
   log_warn("Session cookie decode error: {}", signed_session.error().debug());
-  return fail(CommonWebError(Error(signed_session.error())));
+  return fail(CommonWebError::from_error(signed_session.error()));
 }
 http::Response session_token_info_handler(Call& call) { return answer(call, session_token_info); }

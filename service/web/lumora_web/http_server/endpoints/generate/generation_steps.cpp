@@ -31,7 +31,7 @@ static Result<void, SessionCheckerError> read_caller(Generation& generation) {
 
 Result<void, CommonWebError> find_caller(Generation& generation) {
   auto read = read_caller(generation);
-  if (!read) return fail(CommonWebError(Error(read.error())));  // 500, whatever is wrong
+  if (!read) return fail(CommonWebError::from_error(read.error()));  // 500, whatever is wrong
   return {};
 }
 
