@@ -210,11 +210,12 @@ TEST_F(CategoriesTest, StaffArrangeThemAsATree) {
         "is_mod_approved":false,"maybe_mod_comments":"moved"}})",
                                                                                   parent, to));
   };
-  EXPECT_EQ(move("A", "A"), "400 category cannot have itself as a parent");
+  for (auto [token, to] : {std::pair("A", "A"), {"A%20", "A"}, {"A", "A "}})
+    EXPECT_EQ(move(token, to), "400 category cannot have itself as a parent");
   EXPECT_EQ(move("A", "C"), "400 category cannot have one of its subcategories as a parent");
   EXPECT_EQ(move("A", "Leaf"), "400 parent category cannot have children");
   EXPECT_EQ(move("A", ""), "404");
-  EXPECT_EQ(move("A", "Loop"), done);
+  EXPECT_EQ(move("A", "Loop "), done);
   EXPECT_THAT(rows("token, name, maybe_dropdown_name, maybe_super_category_token, can_directly_have_models, "
                    "can_have_subcategories,"
                    " can_only_mods_apply, is_mod_approved, maybe_mod_comments",

@@ -1,6 +1,7 @@
 // Anybody may look at a category, and users propose new ones and put their voices into them.
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/webrig_helpers/response_serializers.h"
+#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/tts/tts_models.h"
 #include "service/web/lumora_web/http_server/deprecated_endpoints/categories/category_details.h"
@@ -137,7 +138,7 @@ static Result<http::Response, AssignTtsCategoryError> assign_tts_category(Call& 
   if (!category) return fail(AssignTtsCategoryError::CategoryNotFound);
   TRY(check_category(user, *category, request.assign));
   TRY(check_voice(mysql, user, request.tts_model_token));
-  mysql_queries::TtsCategoryAssignment assignment{.model_token = request.tts_model_token,
+  mysql_queries::TtsCategoryAssignment assignment{.model_token = mysql_queries::as_compared(request.tts_model_token),
                                                   .category_token = category->category_token,
                                                   .is_assigned = request.assign,
                                                   .editor_user_token = user.user_token,

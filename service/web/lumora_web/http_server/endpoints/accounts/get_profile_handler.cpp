@@ -2,6 +2,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
 #include "lib/multi_benchmarking_timer/multi_benchmarking_timer.h"
+#include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/users/user_badges/user_badges.h"
 #include "schema/database/mysql_queries/queries/users/user_profiles/user_profiles.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -114,7 +115,7 @@ static Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<
                                    [&] { return server.session_checker.maybe_get_user_session(call.request); });
   if (!caller) {
     log_warn("Session checker error: {}", caller.error().debug());
-    return fail(CommonWebError(Error(caller.error())));
+    return fail(CommonWebError::from_error(caller.error()));
   }
   bool is_moderator = *caller && (*caller)->permissions.can_ban_users;
 
@@ -124,7 +125,9 @@ static Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<
   bool is_cached = data.has_value();
   if (!is_cached) data = TRY(read_profile(server.mysql, *username, timer));
   if (data->user_profile.profile.is_banned && !is_moderator) return fail(CommonWebError::NotFound);
-  if (!is_cached) (void)server.redis.command("SET", key, json::write(*data), "EX", "60");
+  // The database finds a name in endless spellings, with blanks or invisible characters. Those would fill the cache.
+  bool is_its_name = to_ascii_lower(*username) == to_ascii_lower(data->user_profile.profile.username);
+  if (!is_cached && is_its_name) (void)server.redis.command("SET", key, json::write(*data), "EX", "60");
 
   auto response = json_response(json::write(ProfileSuccessResponse{.user = describe(*data, is_moderator)}));
   if (get_request_header_optional(call.request, "trace-clocks"))

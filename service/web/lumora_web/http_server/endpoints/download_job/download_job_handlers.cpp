@@ -27,11 +27,7 @@ struct GenericDownloadError {
       default: return {500, "ServerError"};
     }
   }
-  http::Response error_response() const {
-    auto response = named().error_response();
-    response.error = error;
-    return response;
-  }
+  http::Response error_response() const { return with_logged_cause(named().error_response(), error); }
 };
 
 }  // namespace
@@ -99,7 +95,7 @@ static Result<GetGenericDownloadJobStatusSuccessResponse, GenericDownloadError> 
     return fail(CommonWebError::NotFound);
   }
   auto extra_status =
-      TRY(read_extra_status(call.server.redis, RedisKeys::generic_download_extra_status_info(token->text)));
+      TRY(read_extra_status(call.server.redis, RedisKeys::generic_download_extra_status_info(job->job_token.text)));
   return GetGenericDownloadJobStatusSuccessResponse{
       .state = {.job_token = job->job_token,
                 .status = job->status,

@@ -33,8 +33,8 @@ static Result<GetInferenceJobStatusSuccessResponse, CommonWebError> get_inferenc
     return fail(job.error());
   }
   if (!*job) return fail(CommonWebError::NotFound);
-  auto maybe_extra_status = TRY(extra_status(call.server.redis, token));
-  if ((*job)->is_keepalive_required) write_job_keepalives(call.server.redis, {token->text});
+  auto maybe_extra_status = TRY(extra_status(call.server.redis, (*job)->job_token));
+  if ((*job)->is_keepalive_required) write_job_keepalives(call.server.redis, {(*job)->job_token.text});
 
   GetInferenceJobStatusSuccessResponse response{.state = job_status_payload(**job, call.server.media_host)};
   response.state.status.maybe_extra_status_description = std::move(maybe_extra_status);

@@ -60,7 +60,7 @@ static Result<OmniApiGetJobStatusSuccessResponse, CommonWebError> get_job_status
   auto job = TRY(mysql_queries::log_failure(LogLevel::Warn, "Job query error for token " + token->text,
                                             mysql_queries::get_inference_job_status(call.server.mysql, token)));
   if (!job) return fail(CommonWebError::NotFound);
-  if (job->is_keepalive_required) write_job_keepalives(call.server.redis, {token->text});
+  if (job->is_keepalive_required) write_job_keepalives(call.server.redis, {job->job_token.text});
   return OmniApiGetJobStatusSuccessResponse{.state = for_programs(job_status_payload(*job, call.server.media_host))};
 }
 http::Response omni_api_get_job_status_handler(Call& call) { return answer(call, get_job_status); }

@@ -1,3 +1,4 @@
+#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "service/web/lumora_web/http_server/endpoints/tags/tag_input.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
@@ -79,7 +80,8 @@ static Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_me
   std::unordered_map<MediaFileToken, std::vector<TagDetails>> tags;
   for (const auto& pair : pairs) tags[pair.media_file_token].push_back(tag_row_to_details(pair));
   BulkListMediaFileTagsSuccessResponse response;
-  for (auto& file : files) response.media_files.push_back({file, std::move(tags[file])});
+  for (auto& file : files)
+    response.media_files.push_back({file, tags[MediaFileToken(mysql_queries::as_compared(file.text))]});
   return response;
 }
 

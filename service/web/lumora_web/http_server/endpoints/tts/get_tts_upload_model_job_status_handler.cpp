@@ -24,7 +24,8 @@ static Result<GetTtsUploadModelStatusSuccessResponse, CommonWebError> get_tts_up
                                             mysql_queries::get_tts_model_upload_job_status(call.server.mysql, *token)));
   // Old clients know no 404 here.
   if (!job) return fail(CommonWebError::server_error_with_message("uncaught server error"));
-  auto extra_status = TRY(read_extra_status(call.server.redis, RedisKeys::tts_download_extra_status_info(token)));
+  auto extra_status =
+      TRY(read_extra_status(call.server.redis, RedisKeys::tts_download_extra_status_info(job->job_token)));
   return GetTtsUploadModelStatusSuccessResponse{.state = {.job_token = job->job_token,
                                                           .status = job->status,
                                                           .maybe_extra_status_description = std::move(extra_status),

@@ -1,3 +1,4 @@
+#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user_bookmarks/user_bookmarks.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
@@ -26,11 +27,7 @@ struct BatchGetUserBookmarksError {
   template <std::convertible_to<CommonWebError> E>
   BatchGetUserBookmarksError(E&& error) : cause(std::forward<E>(error)) {}
 
-  http::Response error_response() const {
-    auto response = json_response(R"("ServerError")", 500);
-    response.error = cause;
-    return response;
-  }
+  http::Response error_response() const { return with_logged_cause(json_response(R"("ServerError")", 500), cause); }
 };
 
 static Result<BatchGetUserBookmarksResponse, BatchGetUserBookmarksError> batch_get_user_bookmarks(
@@ -40,17 +37,18 @@ static Result<BatchGetUserBookmarksResponse, BatchGetUserBookmarksError> batch_g
     const std::set<std::string> tokens(query->tokens.begin(), query->tokens.end());
     auto found = mysql_queries::batch_get_user_bookmarks(call.server.mysql, user->user_token, tokens);
     for (auto& row : TRY(mysql_queries::log_failure(LogLevel::Warn, "Query error", std::move(found)))) {
-      auto& bookmark = bookmarks[row.entity_token] = {row.entity_token, row.entity_type};
+      auto& bookmark = bookmarks[mysql_queries::as_compared(row.entity_token)] = {row.entity_token, row.entity_type};
       bookmark.is_bookmarked = !row.maybe_deleted_at;
       if (bookmark.is_bookmarked) bookmark.maybe_bookmark_token = std::move(row.token);
     }
   }
   BatchGetUserBookmarksResponse response;
   for (const auto& token : each_once(query->tokens)) {
-    auto found = bookmarks.find(token);
+    auto found = bookmarks.find(mysql_queries::as_compared(token));
     response.bookmarks.push_back(found != bookmarks.end()
                                      ? found->second
                                      : BookmarkRow{token, guess_entity_type<UserBookmarkEntityType>(token)});
+    response.bookmarks.back().entity_token = token;  // as it was asked for
   }
   return response;
 }

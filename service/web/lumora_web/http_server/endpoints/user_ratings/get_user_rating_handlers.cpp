@@ -1,3 +1,4 @@
+#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/queries/users/user_ratings/user_ratings.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/entity_tokens.h"
@@ -41,14 +42,15 @@ static Result<BatchGetUserRatingResponse, CommonWebError> batch_get_user_rating(
   if (auto user = TRY(find_user_session(call))) {
     const std::set<std::string> tokens(query->tokens.begin(), query->tokens.end());
     for (auto& row : TRY(mysql_queries::batch_get_user_ratings(call.server.mysql, user->user_token, tokens)))
-      ratings[row.entity_token] = {row.entity_token, row.entity_type, row.rating_value};
+      ratings[mysql_queries::as_compared(row.entity_token)] = {row.entity_token, row.entity_type, row.rating_value};
   }
   BatchGetUserRatingResponse response;
   for (const auto& token : each_once(query->tokens)) {
-    auto found = ratings.find(token);
+    auto found = ratings.find(mysql_queries::as_compared(token));
     response.ratings.push_back(found != ratings.end() ? found->second
                                                       : RatingRow{token, guess_entity_type<UserRatingEntityType>(token),
                                                                   UserRatingValue::Neutral});
+    response.ratings.back().entity_token = token;  // as it was asked for
   }
   return response;
 }

@@ -4,6 +4,7 @@
 #include "api_clients/zentile/zentile_router/router.h"
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
+#include "schema/database/mysql_queries/as_compared.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/character_ids.h"
@@ -275,7 +276,8 @@ Result<void, CommonWebError> look_up_inputs(SeedanceGeneration& generation) {
   const auto& characters = generation.request.reference_character_tokens;
   auto ids = TRY(resolve_vezero_character_ids(server.mysql, characters));
   for (const auto& character : characters.value_or(std::vector<CharacterToken>{}))
-    if (auto id = ids.extract(character)) generation.character_ids.push_back(std::move(id.mapped()));
+    if (auto id = ids.extract(CharacterToken(mysql_queries::as_compared(character.text))))
+      generation.character_ids.push_back(std::move(id.mapped()));
   return {};
 }
 
