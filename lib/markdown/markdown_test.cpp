@@ -47,7 +47,7 @@ TEST(Markdown, WhatWouldCostTooMuchStaysPlainText) {
       long_reference + times(50'000, "[a]"),
       long_reference + times(50'000, "![a]"),
       "[a]: /b (" + times(1'000'000, "x") + ")\n\n" + times(50'000, "[a]"),
-      "[a]: /" + times(5000, "\u00e9") + "\n\n" + times(10, "[a]"),  // three times as long in an address
+      "[a]: /" + times(5000, "\u00e9") + "\n\n" + times(20, "[a]"),  // three times as long in an address
       reference + times(50'000, "[") + times(50'000, "]"),
       reference + times(20'000, "[`]`") + times(20'000, "`[`]"),
       reference + times(20'000, "[\\]") + times(20'000, "\\[]"),
