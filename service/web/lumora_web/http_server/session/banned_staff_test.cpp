@@ -82,12 +82,12 @@ TEST_F(BannedStaffTest, AreAnsweredLikeAnyBannedUser) {
 
   auto proposed =
       post("/category/create", as_banned_admin, R"({"model_type":"tts","idempotency_token":"i","name":"n"})");
-  EXPECT_EQ(value(get("/category/view/" + value(proposed, "token")), "is_mod_approved"), "null");
+  EXPECT_EQ(value(get("/category/view/" + value(proposed, "token")), "is_mod_approved"), "false");
 
   auto app_state = get("app_state", as_banned_admin);
   for (auto power : {"is_moderator", "can_ban_users", "can_delete_users"})
     EXPECT_EQ(value(app_state, power), "false") << power;
-  EXPECT_EQ(value(app_state, "can_use_tts"), "true");
+  for (auto kept : {"is_logged_in", "is_banned", "can_use_tts"}) EXPECT_EQ(value(app_state, kept), "true") << kept;
 }
 
 TEST_F(BannedStaffTest, KeepTheirOwnThings) {

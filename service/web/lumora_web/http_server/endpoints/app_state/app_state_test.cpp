@@ -34,12 +34,11 @@ TEST(AppState, TellsVisitorsWhereTheyAre) {
 TEST(AppState, TellsUsersWhoTheyAreAndWhatTheyHave) {
   TestServer server;
   server.state->build_sha = "0123456789";
-  auto ann = make_user(server.db, {.username = "abc",
-                                   .role = "moderator",
-                                   .columns = {{"display_name", "Abc"},
-                                               {"email_gravatar_hash", "hash"},
-                                               {"is_banned", true},
-                                               {"maybe_feature_flags", "hh,studio"}}});
+  auto ann = make_user(
+      server.db,
+      {.username = "abc",
+       .role = "moderator",
+       .columns = {{"display_name", "Abc"}, {"email_gravatar_hash", "hash"}, {"maybe_feature_flags", "hh,studio"}}});
   server.db.insert("user_roles", {{"slug", "moderator"}, {"can_ban_users", true}});
   server.db.insert("user_subscriptions", {{"user_token", ann},
                                           {"subscription_namespace", "murmela"},
@@ -51,7 +50,7 @@ TEST(AppState, TellsUsersWhoTheyAreAndWhatTheyHave) {
       server.ask("GET", "/v1/app_state", headers).body,
       server_info +
           R"("locale":{"full_language_tags":["de-CH","fr"],"language_codes":["de","fr"]},)"
-          R"("is_logged_in":true,"is_banned":true,"maybe_user_info":{"user_token":")" +
+          R"("is_logged_in":true,"is_banned":false,"maybe_user_info":{"user_token":")" +
           ann.text +
           R"(","username":"abc","display_name":"Abc","gravatar_hash":"hash","default_avatar":{"image_index":11,)"
           R"("color_index":4}},"permissions":{"is_moderator":true,"feature_flags":["studio","hh"],)"
