@@ -44,6 +44,18 @@ TEST(Ffprobe, ReadsDurationsAsMilliseconds) {
   }
 }
 
+TEST(Ffmpeg, LetsNoTextOfAFileBeginALineOfTheLog) {
+  auto film = TemporaryFile::create("");
+  ASSERT_TRUE(film);
+  ASSERT_TRUE(process::run(
+      {.arguments = {"ffmpeg", "-y", "-f", "lavfi", "-i", "color=s=16x16:d=0.1", "-movflags", "use_metadata_tags",
+                     "-metadata", "key\n[forged]=value", "-f", "mp4", film->path()}}));
+  testing::internal::CaptureStderr();
+  EXPECT_FALSE(ffmpeg_trim_and_resample({.input_path = film->path(), .output_path = film->path() / "no_folder.mp4"}));
+  auto log = testing::internal::GetCapturedStderr();
+  EXPECT_TRUE(log.contains("\n  [forged]")) << log;
+}
+
 TEST(Ffprobe, TakesWhatIsReadable) {
   EXPECT_EQ(info_from_probe(video("1", "0/0", "25/1")).frame_rate->frame_rate_text, "25/1");
   EXPECT_FLOAT_EQ(info_from_probe(video("1", "30000/1001")).frame_rate->frames_per_second, 29.97003f);

@@ -9,8 +9,14 @@ namespace ffmpeg_utils {
 static constexpr std::chrono::minutes encoding_timeout(10);
 static constexpr size_t most_encodings = 3;  // each takes all cores, and gigabytes for large frames
 
+// Indented: ffmpeg repeats texts from the file, and none of them may pass for a record of the log.
 static void pass_on(FILE* stream, const std::string& output) {
-  fwrite(output.data(), 1, output.size(), stream);
+  std::string indented;
+  for (char c : output) {
+    if (indented.empty() || std::string_view("\n\r\v\f").contains(indented.back())) indented += "  ";
+    indented += c;
+  }
+  fwrite(indented.data(), 1, indented.size(), stream);
   fflush(stream);
 }
 
