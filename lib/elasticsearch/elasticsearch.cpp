@@ -4,15 +4,19 @@
 
 namespace elasticsearch {
 
-struct Hit {
-  std::optional<json::Raw> _source;
-};
-struct Hits {
-  std::vector<Hit> hits;
-};
-struct SearchAnswer {
-  Hits hits;
-};
+// None as well of a value that is no object.
+static std::optional<json::Raw> member_of(const json::Raw& value, const std::string& name) {
+  auto members = json::read<std::map<std::string, json::Raw>>(value.text);
+  if (!members || !members->contains(name)) return std::nullopt;
+  return std::move(members->at(name));
+}
+
+static std::vector<json::Raw> hits_of(const json::Raw& answer) {
+  auto outer = member_of(answer, "hits");
+  auto inner = outer ? member_of(*outer, "hits") : std::nullopt;
+  if (!inner) return {};
+  return json::read<std::vector<json::Raw>>(inner->text).value_or(std::vector<json::Raw>());
+}
 
 Result<std::vector<json::Raw>> search_documents(const Client& client, std::string_view index, std::string query_json,
                                                 std::optional<unsigned> size) {
@@ -25,10 +29,9 @@ Result<std::vector<json::Raw>> search_documents(const Client& client, std::strin
   if (!answer.is_success())
     return fail(fmt::format("Elasticsearch answered with HTTP {}: {}", answer.status, answer.body));
 
-  auto found = TRY(json::read<SearchAnswer>(answer.body));
   std::vector<json::Raw> documents;
-  for (Hit& hit : found.hits.hits)
-    if (hit._source) documents.push_back(*std::move(hit._source));
+  for (const json::Raw& hit : hits_of(TRY(json::read<json::Raw>(answer.body))))
+    if (auto source = member_of(hit, "_source")) documents.push_back(*std::move(source));
   return documents;
 }
 

@@ -14,7 +14,7 @@ Result<std::vector<json::Raw>> search_documents(const Client& client, std::strin
                                                 std::optional<unsigned> size);
 
 // The documents that match, the best first; without a size as many as the server thinks fit. One that can't be read as
-// a T fails the whole search.
+// a T fails the whole search; an answer without a list of hits has found nothing.
 template <class T>
 Result<std::vector<T>> search(const Client& client, std::string_view index, std::string query_json,
                               std::optional<unsigned> size = std::nullopt) {

@@ -32,3 +32,25 @@ TEST(Elasticsearch, GivesTheDocumentsInOrderOrTheFailure) {
   EXPECT_NE(search().error().display().find("missing field `token`"), std::string::npos);
   EXPECT_EQ(search().error().display(), R"(Elasticsearch answered with HTTP 400: {"error":"no such index"})");
 }
+
+TEST(Elasticsearch, PassesOverWhatIsNoHitButNotOverABrokenDocument) {
+  std::pair<std::string, std::optional<size_t>> cases[] = {
+      {"{}", 0},
+      {"null", 0},
+      {R"([[[[{"token":"a"}]]]])", 0},
+      {R"({"hits":null})", 0},
+      {R"({"hits":{"total":1}})", 0},
+      {R"({"hits":{"hits":{"_source":{"token":"a"}}}})", 0},
+      {R"({"hits":{"hits":[7,null,[{"token":"a"}],{"_source":{"token":"b"}}]}})", 1},
+      {R"({"hits":{"hits":[{"_source":{"token":"a"}},{"_source":null}]}})", std::nullopt},
+      {R"({"hits":{"hits":[]})", std::nullopt},
+      {R"({"hits":{"hits":[]}} and more)", std::nullopt},
+      {"", std::nullopt},
+  };
+  StandIn server;
+  for (const auto& [body, count] : cases) server.answer("POST", "/things_v1/_search", {.body = body});
+  for (const auto& [body, count] : cases) {
+    auto found = elasticsearch::search<Document>({server.url()}, "things_v1", "{}");
+    EXPECT_EQ(found ? std::optional(found->size()) : std::nullopt, count) << body;
+  }
+}
