@@ -1,6 +1,5 @@
 #include "lib/jobs_common/job_progress_reporter.h"
 
-#include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/easyenv/env.h"
 #include "lib/log/log.h"
 #include "lib/redis/redis_url.h"
@@ -26,10 +25,10 @@ Result<JobProgressReporterBuilder> JobProgressReporterBuilder::from_env() {
   return builder;
 }
 
-JobProgressReporter JobProgressReporterBuilder::new_tts_inference(const std::string& job_token) const {
+JobProgressReporter JobProgressReporterBuilder::new_reporter(KeyOfJob key_of, const std::string& job_token) const {
   JobProgressReporter reporter;
   reporter.redis_pool_ = redis_pool_;
-  reporter.redis_key_ = RedisKeys::tts_inference_extra_status_info(job_token);
+  reporter.redis_key_ = key_of(job_token);
   return reporter;
 }
 

@@ -30,6 +30,12 @@ struct RedisKeys {
   static std::string tts_inference_extra_status_info(const std::string& job_token) {
     return "ttsInferenceExtraStatus:" + job_token;
   }
+  static std::string w2l_download_extra_status_info(const std::string& job_token) {
+    return "w2lDownloadExtraStatus:" + job_token;
+  }
+  static std::string w2l_inference_extra_status_info(const std::string& job_token) {
+    return "w2lInferenceExtraStatus:" + job_token;
+  }
 };
 
 // How far a style transfer is; its worker writes the record as JSON under the key.
