@@ -40,13 +40,17 @@ RouterResult<void> require_single_audio_ref(const Audio& audio) {
   return {};
 }
 
+// A song that is made from another is a draft, which gives its source away when it is finalized.
 template <auto generate, class Task>
-GenerationRequest suno_order(Task task, uint64_t credits, std::optional<MediaListRef> source = {}) {
+GenerationRequest suno_order(Task task, uint64_t credits, std::optional<MediaListRef> source = {},
+                             std::string_view model = {}) {
   auto submit = [](Task task, const VezeroWebClient& client, [[maybe_unused]] const VezeroMedia& media) {
     if constexpr (requires { task.audio_url; }) task.audio_url = media.audio.front();
     return generate(client, task);
   };
-  return vezero_task(task, VezeroCostAmount::of_whole_credits(credits), {.audio = std::move(source)}, submit);
+  std::optional<std::string> refusal;
+  if (source) refusal = fmt::format("{} draft has no audio source (already finalized?)", model);
+  return vezero_task(task, VezeroCostAmount::of_whole_credits(credits), {.audio = std::move(source)}, submit, refusal);
 }
 
 RouterResult<GenerationRequest> build_vezero_suno_music(const Audio& audio) {
@@ -75,7 +79,7 @@ RouterResult<GenerationRequest> build_vezero_suno_remix(const Audio& audio) {
   auto prompt = TRY(check_derived_song(audio, "Suno Remix"));
   GenerateSunoRemixRequest task{
       .prompt = prompt, .style_tags = audio.style_prompt, .keep_lyrics = audio.keep_lyrics == true};
-  return suno_order<generate_suno_remix>(task, song_credits, audio.audio_references);
+  return suno_order<generate_suno_remix>(task, song_credits, audio.audio_references, "Suno Remix");
 }
 
 RouterResult<GenerationRequest> build_vezero_suno_sample(const Audio& audio) {
@@ -86,7 +90,7 @@ RouterResult<GenerationRequest> build_vezero_suno_sample(const Audio& audio) {
                                  .chop_sample_end_seconds = 30,
                                  .style_tags = audio.style_prompt,
                                  .instrumental = audio.is_instrumental == true};
-  return suno_order<generate_suno_sample>(task, song_credits, audio.audio_references);
+  return suno_order<generate_suno_sample>(task, song_credits, audio.audio_references, "Suno Sample");
 }
 
 // The two have the same values in the same order.

@@ -53,6 +53,7 @@ class GenerationRequest {
 
   // These wait for the provider and repeat nothing: hold no database connection meanwhile.
   // Copies a draft's media, and does nothing to a request that is none. What was copied before a failure stays there.
+  // Suno's drafts allow one attempt.
   RouterResult<void> finalize(const RouterClient& client, const DraftContext& context);
   RouterResult<GenerationResponse> send_request(const RouterClient& client) const;
 

@@ -155,6 +155,26 @@ TEST_F(RouterOrderTest, GivesUpADraftAtItsFirstFailure) {
   EXPECT_EQ(error.provider_error<VezeroWebError>()->status, 404);
 }
 
+TEST_F(RouterOrderTest, FinalizesTheDraftOfADerivedSongOnce) {
+  play_vezero();
+  for (auto [model, name] : {std::pair(CommonAudioModel::SunoRemix, "Remix"), {CommonAudioModel::SunoSample, "Sample"}})
+    for (std::string source : {"c", "gone"}) {
+      auto draft = build2(GenerateAudioRequestBuilder{.model = model,
+                                                      .provider = VezeroWeb,
+                                                      .prompt = "p",
+                                                      .audio_references = Tokens{MediaFileToken(source)}})
+                       .value();
+      EXPECT_EQ(draft.finalize({}, context).error().kind, Kind::Client) << "without a client nothing is used up";
+      EXPECT_EQ(draft.finalize(client, context).has_value(), source == "c");
+      auto again = draft.finalize(client, context);
+      ASSERT_FALSE(again);
+      EXPECT_EQ(again.error().display(),
+                fmt::format("Invalid input: Suno {} draft has no audio source (already finalized?)", name));
+      EXPECT_EQ(draft.send_request(client).has_value(), source == "c");
+    }
+  EXPECT_EQ(cdn.requests().size(), 4);
+}
+
 TEST_F(RouterOrderTest, MakesWorldsOfMediaAssets) {
   provider.answer("POST", "/marble/v1/media-assets:prepare_upload",
                   {.body = fmt::format(R"({{"media_asset":{{"media_asset_id":"id","file_name":"f","kind":"k"}},)"

@@ -83,16 +83,22 @@ RouterResult<std::optional<std::vector<std::string>>> resolve_character_tokens(
 
 class VezeroOrder : public Order {
  public:
-  VezeroOrder(std::string description, VezeroInputs inputs, SubmitToVezero submit)
-      : description_(std::move(description)), inputs_(std::move(inputs)), submit_(std::move(submit)) {
+  VezeroOrder(std::string description, VezeroInputs inputs, SubmitToVezero submit,
+              std::optional<std::string> second_time_refusal)
+      : description_(std::move(description)),
+        inputs_(std::move(inputs)),
+        submit_(std::move(submit)),
+        second_time_refusal_(std::move(second_time_refusal)) {
     if (inputs_ == VezeroInputs{}) media_.emplace();
   }
 
   std::string debug() const override { return fmt::format("{}, {}", description_, ::debug(inputs_)); }
 
   RouterResult<void> finalize(const RouterClient& client, const DraftContext& context) override {
-    if (media_) return {};
+    if (media_ && !second_time_refusal_) return {};
     Uploader uploader(*TRY(require_account(client.vezero_web, RouterProvider::VezeroWeb)), context);
+    if (second_time_refusal_ && was_tried_) return invalid_input(*second_time_refusal_);
+    was_tried_ = true;
     VezeroMedia media;
     media.start_frame = TRY(uploader.upload(inputs_.start_frame));
     media.end_frame = TRY(uploader.upload(inputs_.end_frame));
@@ -119,17 +125,20 @@ class VezeroOrder : public Order {
   std::string description_;
   VezeroInputs inputs_;
   SubmitToVezero submit_;
+  std::optional<std::string> second_time_refusal_;
+  bool was_tried_ = false;
   std::optional<VezeroMedia> media_;  // absent while this is a draft
 };
 
 }  // namespace
 
 GenerationRequest vezero_request(std::string description, VezeroCostAmount cost, VezeroInputs inputs,
-                                 SubmitToVezero submit) {
+                                 SubmitToVezero submit, std::optional<std::string> second_time_refusal) {
   drop_empty_lists(inputs.images, inputs.videos, inputs.audio, inputs.characters);
   return {RouterProvider::VezeroWeb,
           {std::llround(cost.vezero_credits), cost.usd_cents_ceil},
-          std::make_shared<VezeroOrder>(std::move(description), std::move(inputs), std::move(submit))};
+          std::make_shared<VezeroOrder>(std::move(description), std::move(inputs), std::move(submit),
+                                        std::move(second_time_refusal))};
 }
 
 }  // namespace zentile_router

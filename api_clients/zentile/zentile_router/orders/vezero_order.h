@@ -22,13 +22,16 @@ struct VezeroMedia {
 };
 
 using SubmitToVezero = std::function<VezeroTaskResult(const VezeroWebClient&, const VezeroMedia&)>;
+// With a refusal for the second time, the draft is used up by the first attempt to finalize it, even by one that fails.
 GenerationRequest vezero_request(std::string description, VezeroCostAmount cost, VezeroInputs inputs,
-                                 SubmitToVezero submit);
+                                 SubmitToVezero submit, std::optional<std::string> second_time_refusal = {});
 
 // Of a task record of the client, which `complete` gives its media and sends.
 template <class Task, class Complete>
-GenerationRequest vezero_task(Task task, VezeroCostAmount cost, VezeroInputs inputs, Complete complete) {
-  return vezero_request(debug(task), cost, std::move(inputs), std::bind_front(complete, task));
+GenerationRequest vezero_task(Task task, VezeroCostAmount cost, VezeroInputs inputs, Complete complete,
+                              std::optional<std::string> second_time_refusal = {}) {
+  return vezero_request(debug(task), cost, std::move(inputs), std::bind_front(complete, task),
+                        std::move(second_time_refusal));
 }
 
 }  // namespace zentile_router
