@@ -98,6 +98,9 @@ TEST(RouterBuildTest, ChargesForVideos) {
           {"sora_2_pro", "'resolution':'four_eighty_p','duration_seconds':6", "", 230, PayLessDowngrade},
           {"veo_3", "'duration_seconds':5,'generate_audio':false", "", 144, PayLessDowngrade},
           {"veo_3_fast", "'duration_seconds':10", "", 138, PayLessDowngrade},
+          {"veo_3p1", "'duration_seconds':7", "", 384, PayLessDowngrade},
+          {"veo_3p1_fast", "'duration_seconds':7", "", 132, PayLessDowngrade},
+          {"veo_3p1_lite", "'duration_seconds':5", "", 35, PayLessDowngrade},
 
           {"veo_3",
            "'aspect_ratio':'auto_3k','negative_prompt':'n','idempotency_token':'t','maybe_output_format':'mov'",

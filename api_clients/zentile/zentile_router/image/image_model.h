@@ -24,7 +24,7 @@ using ImagePrice = uint64_t (*)(const ImagePlan&);
 
 struct FalImageModes {
   const FalModel *text, *edit = nullptr;
-  bool is_older = false;
+  bool is_older = false;       // such a model is refused without a webhook address; new rows leave it out
   ImagePrice price = nullptr;  // what fal takes, where their rows don't tell it
 };
 

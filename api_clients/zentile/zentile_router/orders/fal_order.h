@@ -4,8 +4,8 @@
 
 namespace zentile_router {
 
-// Models that joined before fal could be polled are sent only with a webhook. The older videos don't tell a refusal
-// for lack of money from any other.
+// New models are Typed. The two older forms are refused when the client has no webhook address, and an OlderVideo that
+// fal refuses because our balance is spent fails as a Provider error, not as a ProviderBillingError.
 enum class FalForm : uint8_t { Typed, OlderImage, OlderVideo };
 
 // At the price of the input's row, unless another is given.

@@ -277,8 +277,8 @@ constexpr VideoChecks vidu_checks = {vidu_no_videos,  pick::aspect_ratio, pick::
 
 constexpr InHouseOffer with_sound{.takes_audio_flag = true}, with_ultrawide{.ratios = &nearest_of_six},
     with_ultrawide_and_sound{.ratios = &nearest_of_six, .takes_audio_flag = true},
-    with_4k_and_sound{.resolutions = &up_to_4k, .takes_audio_flag = true},
-    veo_3_in_house{.takes_audio_flag = true, .quoted_seconds = four_six_eight};
+    veo_3_in_house{.takes_audio_flag = true, .quoted_seconds = four_six_eight},
+    veo_3p1_in_house{.resolutions = &up_to_4k, .takes_audio_flag = true, .quoted_seconds = four_six_eight};
 
 // clang-format off
 constexpr VideoModel models[] = {
@@ -394,7 +394,7 @@ constexpr VideoModel models[] = {
      .fal = {.text = &veo_3p1_text_to_video, .start_frame = &veo_3p1_image_to_video,
              .both_frames = &veo_3p1_first_last_frame_to_video, .one_image = &veo_3p1_reference_to_video,
              .videos = &veo_3p1_extend_video},
-     .in_house = with_4k_and_sound,
+     .in_house = veo_3p1_in_house,
      .price = {.rates = {48, 48, 48, 72}, .silent = Rates{24, 24, 24, 48}, .usual_seconds = 6}},
     {.model = Veo3p1Fast, .name = "Veo 3.1 Fast",
      .offer = veo_3p1_offer,
@@ -402,13 +402,13 @@ constexpr VideoModel models[] = {
      .fal = {.text = &veo_3p1_fast_text_to_video, .start_frame = &veo_3p1_fast_image_to_video,
              .both_frames = &veo_3p1_fast_first_last_frame_to_video, .one_image = &veo_3p1_fast_reference_to_video,
              .videos = &veo_3p1_fast_extend_video},
-     .in_house = with_4k_and_sound,
+     .in_house = veo_3p1_in_house,
      .price = {.rates = {16.5, 16.5, 16.5, 38.5}, .silent = Rates{11, 11, 11, 33}, .usual_seconds = 6}},
     {.model = Veo3p1Lite, .name = "Veo 3.1 Lite",
      .offer = {&veo_3p1_ratios, &veo_to_1080p, four_six_eight, 1, &veo_3p1_ratios_from_media},
      .checks = veo_3p1_lite_checks,
      .fal = {&veo_3p1_lite_text_to_video, &veo_3p1_lite_image_to_video, &veo_3p1_lite_first_last_frame_to_video},
-     .in_house = {.resolutions = &in_house_from_720p, .takes_audio_flag = true},
+     .in_house = {.resolutions = &in_house_from_720p, .takes_audio_flag = true, .quoted_seconds = four_six_eight},
      .price = {.rates = {5.75, 5.75, 9.2}, .silent = Rates{3.45, 3.45, 5.75}, .usual_seconds = 8}},
 
     {.model = ViduQ3, .name = "Vidu Q3",

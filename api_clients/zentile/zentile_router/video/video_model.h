@@ -31,7 +31,7 @@ struct VideoOffer {
 struct FalVideoModes {
   const FalModel *text, *start_frame, *both_frames = start_frame;
   const FalModel *one_image = nullptr, *images = one_image, *videos = nullptr;
-  bool is_older = false;
+  bool is_older = false;  // such a model is refused without a webhook address; new rows leave it out
 };
 
 inline constexpr auto from_720p = Resolutions()
@@ -64,7 +64,7 @@ struct InHouseOffer {
   const Resolutions* resolutions = &up_to_1080p;
   bool takes_audio_flag = false, takes_output_format = false;
   uint16_t most_videos = 4;
-  // Where the provider's downgrade is to its shortest video, but a mere quote names the next longer of these.
+  // Where the provider's downgrade is to a shorter video, but a mere quote names the next longer of these.
   std::optional<Seconds> quoted_seconds = {};
   VideoCheck before_sending = nullptr;
 };

@@ -83,7 +83,7 @@ TEST(EstimateCostTest, TellsWhatIsCharged) {
       {"veo_2", R"("duration_seconds":7)", "385"},
       {"veo_3", R"("generate_audio":false)", "192"},
       {"veo_3", R"("duration_seconds":5)", "288"},
-      {"veo_3p1", R"("duration_seconds":7,"resolution":"four_k")", "432"},
+      {"veo_3p1", R"("duration_seconds":7,"resolution":"four_k")", "576"},
       {"vidu_q3", "", "82"},
       {"grok_video", "",
        "400 invalid_input: Unsupported provider/model (for new API during migration): Video generation for model "
