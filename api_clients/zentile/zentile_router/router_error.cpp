@@ -1,8 +1,8 @@
 #include "api_clients/zentile/zentile_router/router_error.h"
 
 std::string ZentileRouterError::display() const {
-  static constexpr auto beginnings =
-      words("Client error", "Download error", "Unsupported provider/model (for new API during migration)",
-            "Invalid input", "Provider error", "Provider billing error");
+  static constexpr auto beginnings = words("Client error", "Download error", "Unsupported model",
+                                           "Unsupported provider/model (for new API during migration)", "Invalid input",
+                                           "Provider error", "Provider billing error");
   return fmt::format("{}: {}", beginnings[static_cast<size_t>(kind)], message);
 }

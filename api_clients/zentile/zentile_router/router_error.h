@@ -7,6 +7,7 @@ struct ZentileRouterError {
   enum class Kind : uint8_t {
     Client,  // the request or the caller's setup is unusable
     Download,
+    UnsupportedModel,
     UnsupportedProviderAndModelForNewApi,
     InvalidInput,
     Provider,

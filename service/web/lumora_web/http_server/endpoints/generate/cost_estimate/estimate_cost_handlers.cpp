@@ -1,6 +1,6 @@
 // What a generation would cost, for anybody who asks. Nothing is charged, stored or sent.
-#include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
 #include "api_clients/zentile/zentile_router/router.h"
+#include "api_clients/zentile/zentile_router/splat_plan.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/cost_estimate/generation_mode.h"
@@ -65,15 +65,9 @@ struct EstimateSplatCostRequest {
   std::optional<bool> has_reference_image;  // costs nothing
 };
 static Result<GenerationCostEstimate> cost_of(const EstimateSplatCostRequest& request) {
-  switch (request.model) {
-    case CommonSplatModel::Marble0p1Mini:
-      return GenerationCostEstimate::of_cents(
-          calculate_cost(WorldLabsModel::Marble0p1Mini, WorldLabsInputKind::Text).usd_cents);
-    case CommonSplatModel::Marble0p1Plus:
-      return GenerationCostEstimate::of_cents(
-          calculate_cost(WorldLabsModel::Marble0p1Plus, WorldLabsInputKind::Text).usd_cents);
-    default: return fail(fmt::format("model {} is not supported by this endpoint", variant_name(request.model)));
-  }
+  auto plan = GenerateSplatRequest{.model = request.model}.build();
+  if (!plan) return fail(fmt::format("model {} is not supported by this endpoint", variant_name(request.model)));
+  return plan->estimate_costs();
 }
 
 struct EstimateCostResponse {
