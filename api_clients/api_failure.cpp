@@ -3,10 +3,11 @@
 using enum ApiFailure::Kind;
 
 constexpr auto words_of(ApiFailure::Kind) {
-  return words("UrlParseError", "InvalidRequest", "InvalidRequestField", "CannotReadLocalFileForUpload", "Unauthorized",
-               "InsufficientCredits", "BillingError", "Forbidden", "NotFound", "RateLimited", "BadRequest",
-               "IdempotencyConflict", "PromptModerated", "NsfwContentPolicyRejected", "BadWebhookUrl",
-               "VideoHasTooManyFrames", "HttpError", "ResponseParseError", "ResponseParseErrorWithBody",
+  return words("NoCookiesPresent", "UrlParseError", "InvalidRequest", "InvalidRequestField",
+               "CannotReadLocalFileForUpload", "Unauthorized", "UnauthorizedSessionExpired", "InsufficientCredits",
+               "BillingError", "Forbidden", "NotFound", "RateLimited", "BadRequest", "IdempotencyConflict",
+               "PromptModerated", "NsfwContentPolicyRejected", "BadWebhookUrl", "VideoHasTooManyFrames", "HttpError",
+               "CloudflareError", "ResponseParseError", "ResponseParseErrorWithBody", "ParseErrorWithBodyOnNon200",
                "UnexpectedResponseShape", "UncategorizedBadResponseWithStatusAndBody", "GoogleUploadFailed",
                "VideoGenerationViolation", "PromptIsTooLong", "TooManyUrls");
 }

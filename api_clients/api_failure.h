@@ -6,12 +6,14 @@
 struct ApiFailure {
   enum class Kind : uint8_t {
     // Client: found before anything was sent.
+    NoCookiesPresent,
     UrlParseError,
     InvalidRequest,
     InvalidRequestField,
     CannotReadLocalFileForUpload,
     // ApiSpecific: answers with a known meaning.
     Unauthorized,
+    UnauthorizedSessionExpired,
     InsufficientCredits,  // ours at the provider, as the next
     BillingError,
     Forbidden,
@@ -25,8 +27,10 @@ struct ApiFailure {
     VideoHasTooManyFrames,
     // ApiGeneric: no answer, or one of no use.
     HttpError,
+    CloudflareError,
     ResponseParseError,
     ResponseParseErrorWithBody,
+    ParseErrorWithBodyOnNon200,
     UnexpectedResponseShape,
     UncategorizedBadResponseWithStatusAndBody,
     GoogleUploadFailed,

@@ -19,6 +19,7 @@ struct GoogleSignInError {
     JwkBase64DecodeFailed,
     JwkRsaKeyConstructionFailed,
     JwkNoKeysFound,
+    JwtMalformed,
     JwtHeaderBase64DecodeFailed,
     JwtHeaderJsonParseFailed,
     JwtNoKeyId,
@@ -27,12 +28,13 @@ struct GoogleSignInError {
     JwtInvalidAudience,
     JwtInvalidIssuer,
     JwtVerifyFailed,
+    AudienceMissing,
   };
   friend constexpr auto words_of(Kind) {
     return words("CertDownloadHttpError", "CertDownloadBadStatus", "JwkJsonParseFailed", "JwkBase64DecodeFailed",
-                 "JwkRsaKeyConstructionFailed", "JwkNoKeysFound", "JwtHeaderBase64DecodeFailed",
+                 "JwkRsaKeyConstructionFailed", "JwkNoKeysFound", "JwtMalformed", "JwtHeaderBase64DecodeFailed",
                  "JwtHeaderJsonParseFailed", "JwtNoKeyId", "JwtKeyMissing", "JwtExpired", "JwtInvalidAudience",
-                 "JwtInvalidIssuer", "JwtVerifyFailed");
+                 "JwtInvalidIssuer", "JwtVerifyFailed", "AudienceMissing");
   }
   Kind kind;
   std::string detail = {};
