@@ -220,6 +220,12 @@ struct GenerationReply {
   InferenceJobToken inference_job_token;
 };
 
+uint64_t price_of_fal_model(const FalInput& input) {
+  const FalModel& model = input.model();
+  if (!model.cost_in_cents) log_error("The row of {} in fal_models has no price to charge", model.endpoint_id);
+  return input.cost_in_cents();
+}
+
 http::Response generate(Call& call, const GenerationModel& model) {
   Generation generation{call, model};
   RequestType type(model.request_name, model.fields);

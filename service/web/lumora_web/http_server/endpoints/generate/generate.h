@@ -61,8 +61,9 @@ struct GenerationModel {
   const char* file = __builtin_FILE();                               // whose module the log names
 };
 
-// The price that fal's model has for everybody.
-inline uint64_t price_of_fal_model(const FalInput& input) { return input.cost_in_cents(); }
+// The price that fal's model has for everybody. Its row in fal_models needs a price: without one the wallet refuses
+// the charge of nothing, every request is answered 402, and an error is logged.
+uint64_t price_of_fal_model(const FalInput& input);
 
 http::Response generate(Call& call, const GenerationModel& model);
 
