@@ -78,6 +78,8 @@ class ServerState {
   RedisTtlCache redis_cache;
   LegacyBucketClient public_bucket;
   MediaHost media_host;
+  std::optional<std::string> media_cdn_override =
+      {};  // in place of its origin, for the unified API; no setting fills it
   std::optional<BucketClient> partner_video_bucket;
   elasticsearch::Client elasticsearch;
   ScopedTempDirCreator temp_dirs;

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "lib/log/log.h"
+#include "lib/url_utils/url.h"
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
 
 using mysql_queries::MediaFileListItem;
@@ -72,10 +73,18 @@ Result<std::optional<std::vector<std::string>>, CommonWebError> lookup_image_url
   return in_order(TRY(lookup_image_urls_as_map(db, host, tokens)), tokens);
 }
 
-Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(Transactor db,
-                                                                                        const MediaHost& host,
-                                                                                        const MediaFileTokens& tokens) {
+std::string apply_media_cdn_override(const MediaLinks& links, std::optional<std::string> cdn_override) {
+  if (!cdn_override) return links.cdn_url;
+  while (cdn_override->ends_with('/')) cdn_override->pop_back();
+  auto url = Url::parse(links.cdn_url);
+  return url ? *cdn_override + url->path : links.cdn_url;
+}
+
+Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(
+    Transactor db, const MediaHost& host, const MediaFileTokens& tokens,
+    const std::optional<std::string>& cdn_override) {
   auto urls = TRY(lookup_urls(db, host, each_once(tokens), "unique tokens"));
+  for (auto& [token, url] : urls) url = apply_media_cdn_override({.cdn_url = url}, cdn_override);
   return MediaFileUrlsInOrder{in_order(urls, tokens), std::move(urls)};
 }
 

@@ -26,9 +26,11 @@ struct MediaFileUrlsInOrder {
   MediaFileUrls map;
 };
 // Tokens may repeat.
-Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(Transactor db,
-                                                                                        const MediaHost& host,
-                                                                                        const MediaFileTokens& tokens);
+Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(
+    Transactor db, const MediaHost& host, const MediaFileTokens& tokens,
+    const std::optional<std::string>& cdn_override = {});
+// The file's URL; with an override, only its path behind that.
+std::string apply_media_cdn_override(const MediaLinks& links, std::optional<std::string> cdn_override);
 
 // For previews in lists, which do without: what can't be found or read is left out.
 std::unordered_map<MediaFileToken, VideoThumbnailInfo> lookup_video_thumbnail_info_by_tokens(

@@ -56,6 +56,12 @@ TEST_F(MediaLookupsTest, RepeatedTokensGetTheirUrlEachTime) {
   EXPECT_EQ(lookup_media_files_as_cdn_url_list_and_map(db, host, {MediaFileToken("m_a ")}).error().status_code(), 400);
 }
 
+TEST(MediaCdnOverride, TakesThePlaceOfAllButThePath) {
+  MediaLinks links{.cdn_url = "https://cdn.example:8443/bucket/media/a%20b.png?v=1#top"};
+  EXPECT_EQ(apply_media_cdn_override(links, std::nullopt), links.cdn_url);
+  EXPECT_EQ(apply_media_cdn_override(links, "http://mirror/files//"), "http://mirror/files/bucket/media/a%20b.png");
+}
+
 TEST_F(MediaLookupsTest, PreviewsDoWithoutADatabase) {
   insert(a);
   auto infos = lookup_video_thumbnail_info_by_tokens(db, {a, b});

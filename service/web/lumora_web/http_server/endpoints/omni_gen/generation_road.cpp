@@ -52,7 +52,9 @@ Result<void, CommonWebError> use_idempotency_token(const Call& call, const std::
 static Result<MediaUrls, CommonWebError> look_up_media(const ServerState& server, const MediaFileTokens& tokens) {
   if (tokens.empty()) return MediaUrls{};
   log_info("Resolving {} media file tokens to CDN URLs", tokens.size());
-  return TRY(lookup_media_files_as_cdn_url_list_and_map(server.mysql, server.media_host, tokens)).map;
+  return TRY(lookup_media_files_as_cdn_url_list_and_map(server.mysql, server.media_host, tokens,
+                                                        server.media_cdn_override))
+      .map;
 }
 
 Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, const OrderRules& rules,
@@ -89,7 +91,7 @@ Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, con
                                     .transaction_called = "transaction"}};
 }
 
-OmniGenCostResponse cost_response(const GenerationCostEstimate& estimate) {
+static OmniGenCostResponse cost_response(const GenerationCostEstimate& estimate) {
   return {.cost_in_credits = estimate.cost_in_credits,
           .cost_in_usd_cents = estimate.cost_in_usd_cents,
           .is_free = estimate.is_free,
@@ -102,6 +104,7 @@ static CommonWebError map_router_cost_error(const ZentileRouterError& error) {
   using enum ZentileRouterError::Kind;
   switch (error.kind) {
     case Client:
+    case UnsupportedModel:
     case UnsupportedProviderAndModelForNewApi:
       log_warn("Cost estimate rejected: {}", error.display());
       return CommonWebError::bad_input("Bad input for model");

@@ -110,7 +110,6 @@ Result<JobTokens, CommonWebError> run_pipeline_v2(UnifiedGeneration& generation,
 // Charges for a job that no provider has to accept: our own worker finds it by its rows.
 Result<JobTokens, CommonWebError> enqueue_own_job(UnifiedGeneration& generation, uint64_t credits);
 
-OmniGenCostResponse cost_response(const GenerationCostEstimate& estimate);
 Result<OmniGenCostResponse, CommonWebError> quote(const RouterResult<GenerationRequest>& priced);
 
 // ---- the road

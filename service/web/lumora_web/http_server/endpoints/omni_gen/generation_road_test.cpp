@@ -1,5 +1,7 @@
+#include "api_clients/zentile/zentile_router/orders/order.h"
 #include "lib/time/time.h"
 #include "service/web/lumora_web/configs/omni_gen/offered_models.h"
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/media_kinds.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
 #include "tests/testing/media.h"
 #include "tests/testing/support.h"
@@ -13,8 +15,12 @@ class UnifiedGenerationTest : public UnifiedApiTest {
  protected:
   // The wallet loses what the quote said, and there is a job for it.
   void expect_priced_and_ordered(const std::string& kind, const std::string& fields) {
-    SCOPED_TRACE(fields);
     auto price = quote(kind, fields);
+    EXPECT_EQ(price == "0", fields.contains("flux_1_schnell")) << "a model's row needs a price: " << fields;
+    expect_ordered_at(price, kind, fields);
+  }
+  void expect_ordered_at(const std::string& price, const std::string& kind, const std::string& fields) {
+    SCOPED_TRACE(fields);
     size_t jobs_before = jobs("token").size();
     EXPECT_EQ(generate(kind, fields), "ordered");
     EXPECT_EQ(charged(), price);
@@ -40,6 +46,7 @@ std::string field(std::string_view key, const std::optional<T>& value) {
 
 TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
   for (const auto& entry : OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS.models) {
+    if (entry.model == CommonVideoModel::MinimaxH3Turbo || entry.model == CommonVideoModel::MinimaxH3Ultra) continue;
     auto fields = model_and_prompt(entry) + field("aspect_ratio", entry.aspect_ratio_default) +
                   field("resolution", entry.resolution_default) + field("bitrate", entry.bitrate_default) +
                   field("output_format", entry.output_format_default) +
@@ -55,6 +62,19 @@ TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
           "video",
           fields +
               R"(,"reference_image_media_tokens":["m_fox","m_owl"],"reference_video_media_tokens":[],"reference_audio_media_tokens":[],"reference_character_tokens":[])");
+  }
+}
+
+TEST_F(UnifiedGenerationTest, TheModelsOfOurOwnWorkerHavePricesButNoQuotes) {
+  std::pair<std::string, std::string> prices[] = {
+      {R"("model":"minimax_h3_turbo","start_frame_image_media_token":"m_fox")", "0"},
+      {R"("model":"minimax_h3_ultra","reference_image_media_tokens":["m_fox","m_owl"])", "150"},
+      {R"("model":"minimax_h3_ultra","resolution":"seven_twenty_p","duration_seconds":6)", "111"},
+      {R"("model":"minimax_h3_ultra","duration_seconds":600)", "449"},
+  };
+  for (const auto& [fields, price] : prices) {
+    EXPECT_EQ(quote("video", fields), "400 Bad input for model");
+    expect_ordered_at(price, "video", fields + R"(,"prompt":"a fox")");
   }
 }
 
@@ -222,6 +242,28 @@ TEST_F(UnifiedGenerationTest, KeepsTheOtherOrdersOfABatchWhenALaterOneCannotBeRe
   EXPECT_THAT(jobs("maybe_external_third_party_id"), ElementsAre("A", "C"));
 }
 
+// No model is served by these two today.
+TEST_F(UnifiedGenerationTest, RecordsAVideoAtGmiCloudButNoneThatAnotherDeploymentKeeps) {
+  struct Accepted : zentile_router::Order {
+    std::string debug() const override { return {}; }
+    RouterResult<GenerationResponse> send(const RouterClient&) const override {
+      return GenerationResponse{.id = "theirs"};
+    }
+  };
+  auto order_at = [&](RouterProvider provider) {
+    http::Request request;
+    PromptRecords records{{.maybe_model_type = CommonModelType::Veo3}};
+    auto generation = must(
+        begin_generation({request, *server.state}, video_kind.rules, {ann}, generate_random_uuid(), records, "{}"));
+    GenerationRequest order(provider, {}, std::make_shared<Accepted>());
+    return must(run_pipeline_v2(generation, order, order));
+  };
+  EXPECT_THAT(order_at(RouterProvider::Zentile), ElementsAre(InferenceJobToken("theirs")));
+  auto token = order_at(RouterProvider::GmiCloud).at(0);
+  EXPECT_THAT(jobs("token, job_type, product_category, maybe_external_third_party_id"),
+              ElementsAre(token.text + " gmicloud_queue gmicloud_video theirs"));
+}
+
 TEST_F(UnifiedGenerationTest, NamesCharactersAsThePartnerKnowsThem) {
   server.db.insert("characters",
                    {{"token", "character_ready"}, {"is_active", true}, {"vezero_character_id", "char_17"}});
@@ -346,15 +388,12 @@ TEST_F(UnifiedGenerationTest, PricesWhatIsReallyOrdered) {
       {"kling_2p6_pro", R"("duration_seconds":11)", R"("duration_seconds":10)"},
       {"grok_imagine_video", R"("video_batch_count":4)", R"("video_batch_count":1)"},
       {"happy_horse_1p0", R"("resolution":"half_k")", R"("resolution":"ten_eighty_p")"},
-      {"minimax_h3_ultra", R"("duration_seconds":600)", R"("duration_seconds":15)"},
   };
   for (const auto& [model, asked, ordered] : same_price) {
     auto fields = fmt::format(R"("model":"{}","prompt":"p",)", model);
     EXPECT_EQ(generate("video", fields + asked), "ordered");
     EXPECT_EQ(charged(), quote("video", fields + ordered)) << model;
   }
-  EXPECT_EQ(quote("video", R"("model":"minimax_h3_ultra","resolution":"seven_twenty_p","duration_seconds":6)"), "111");
-  EXPECT_EQ(quote("video", R"("model":"minimax_h3_ultra")"), "150");
 }
 
 // ---- reference videos ----
@@ -391,6 +430,17 @@ TEST_F(UnifiedGenerationTest, FetchesNoneOfTooManyReferenceVideos) {
   EXPECT_EQ(generate("video", fields), "400 there must not be more than 100 reference videos");
   quote("video", fields);
   EXPECT_THAT(cdn.requests(), IsEmpty());
+}
+
+TEST_F(UnifiedGenerationTest, FetchesMediaFromTheOverrideOfTheCdn) {
+  add_film("short", "2.1");
+  server.state->media_host = {"http://127.0.0.1:1"};
+  server.state->media_cdn_override = cdn.url() + "/";
+  EXPECT_EQ(generate("video", R"("model":"wan_3p0","prompt":"p","reference_video_media_tokens":["m_short"])"),
+            "ordered");
+  EXPECT_THAT(cdn.requests(), SizeIs(1));
+  EXPECT_EQ(generate("image", R"("model":"nano_banana","prompt":"p","image_media_tokens":["m_fox"])"), "ordered");
+  EXPECT_THAT(fal.requests().back().body, HasSubstr(cdn.url() + path_of("fox", "png")));
 }
 
 TEST_F(UnifiedGenerationTest, HoldsWanToTheLengthsThatItTakes) {

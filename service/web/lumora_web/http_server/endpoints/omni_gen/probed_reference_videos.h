@@ -9,9 +9,9 @@ struct ReferenceVideoSource {
   std::string url;
 };
 // One for each token, repeated where it was.
-Result<std::vector<ReferenceVideoSource>, CommonWebError> fetch_reference_video_sources(Transactor db,
-                                                                                        const MediaHost& host,
-                                                                                        const MediaFileTokens& tokens);
+Result<std::vector<ReferenceVideoSource>, CommonWebError> fetch_reference_video_sources(
+    Transactor db, const MediaHost& host, const MediaFileTokens& tokens,
+    const std::optional<std::string>& cdn_override);
 
 struct ProbedReferenceVideos {
   std::vector<std::optional<uint64_t>> durations_millis;  // of each source; none where it couldn't be measured

@@ -131,6 +131,7 @@ static auto insert_into_queue(Transactor db, const UnifiedGeneration& generation
       return insert_generic_inference_job_for_vezero_web_queue_with_apriori_job_token(
           db, partner_account_of(generation).queue, std::move(job));
     case RouterProvider::GrokApi: return insert_generic_inference_job_for_grok_api(db, std::move(job));
+    case RouterProvider::GmiCloud: return insert_generic_inference_job_for_gmicloud(db, std::move(job));
     case RouterProvider::WorldLabs:
       return insert_generic_inference_job_for_worldlabs_queue_with_apriori_job_token(db, std::move(job));
     default:
@@ -140,6 +141,10 @@ static auto insert_into_queue(Transactor db, const UnifiedGeneration& generation
 }
 
 static InsertJob job_writer(const UnifiedGeneration& generation, const OrderRules::Job& queue) {
+  if (queue.provider == RouterProvider::Zentile)  // the deployment that took the job keeps its row
+    return [](Transactor, const JobRow& job) {
+      return mysql_queries::InsertedJob{.token = InferenceJobToken(*job.maybe_external_third_party_id)};
+    };
   return [&](Transactor db, JobRow job) {
     log_info("Inserting {} with token: {}", queue.inserting, job.token);
     auto inserted = insert_into_queue(db, generation, queue.provider, job);

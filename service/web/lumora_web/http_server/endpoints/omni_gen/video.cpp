@@ -115,8 +115,8 @@ static Result<ProbedReferenceVideos, CommonWebError> measure_reference_videos(co
                                                                               Builder& builder, size_t files_to_keep) {
   if (!builder.reference_videos || !(is_wan_3p0(builder.model) || is_seedance_2p5(builder.model)))
     return ProbedReferenceVideos{};
-  auto sources =
-      TRY(fetch_reference_video_sources(server.mysql, server.media_host, *builder.reference_videos->tokens()));
+  auto sources = TRY(fetch_reference_video_sources(server.mysql, server.media_host, *builder.reference_videos->tokens(),
+                                                   server.media_cdn_override));
   auto probed = download_and_probe_reference_videos(sources, files_to_keep);
   builder.total_reference_video_input_seconds = probed.billed_seconds_total;
   if (is_wan_3p0(builder.model))
@@ -154,7 +154,9 @@ const VideoKind video_kind{
               .send_failed = "v2 video generation failed",
               .jobs = {{RouterProvider::Fal, "fal job", "fal inference job"},
                        {RouterProvider::VezeroWeb, "vezero_web job(s)", "vezero_web inference job (order_id={})"},
-                       {RouterProvider::GrokApi, "Grok (xAI) API job", "Grok (xAI) API inference job"}}},
+                       {RouterProvider::GrokApi, "Grok (xAI) API job", "Grok (xAI) API inference job"},
+                       {RouterProvider::GmiCloud, "GmiPoll job", "GmiCloud inference job"},
+                       {RouterProvider::Zentile}}},
 };
 
 http::Response omni_gen_video_generate_handler(Call& call) { return answer(call, generate_media<video_kind>); }
@@ -170,9 +172,6 @@ static void probe_input_seconds_best_effort(const ServerState& server, const Req
 
 static Result<OmniGenCostResponse, CommonWebError> quote_video(Call& call, Request request) {
   auto builder = TRY(hydrate_to_router_request(request));
-  if (auto video = first_party_video(builder))
-    return cost_response(
-        {.cost_in_credits = video->credits, .cost_in_usd_cents = video->credits, .is_free = !video->credits});
   if (is_seedance_2p5(builder.model)) probe_input_seconds_best_effort(call.server, request, builder);
   return quote(build2(builder));
 }
