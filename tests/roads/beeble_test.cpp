@@ -112,11 +112,16 @@ TEST_F(BeebleEdit, OnlyBeebleEndsAJob) {
   for (auto body :
        {"\xff", "{}", R"({"id":"b1","status":"processing"})", R"({"id":"b1","status":"completed","output":{}})"})
     EXPECT_EQ(deliver(body), 500);
+  outside.answer("GET", "/render", {.body = "twenty unknown bytes"});
+  EXPECT_EQ(
+      deliver(fmt::format(R"({{"id":"b1","status":"completed","output":{{"render":"{}/render"}}}})", outside.url())),
+      500);
   EXPECT_THAT(jobs(), ElementsAre("beeble_queue pending"));
-  auto pages = server.wait_for_pages(4);
-  ASSERT_EQ(pages.size(), 4);
+  auto pages = server.wait_for_pages(5);
+  ASSERT_EQ(pages.size(), 5);
   EXPECT_EQ(pages[0].title, "Beeble webhook parse failure: UTF-8 decode failed");
   EXPECT_EQ(pages[3].title, "Beeble webhook processing failed (job_id: b1)");
+  EXPECT_THAT(*pages[4].description, HasSubstr("Could not determine file type for Beeble video (bytes: 20)"));
 
   EXPECT_EQ(deliver(failed), 200);
   EXPECT_THAT(jobs(), ElementsAre("beeble_queue complete_failure Unknown Beeble error"));

@@ -8,6 +8,7 @@
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 #include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
 #include "tests/roads/running_server.h"
+#include "tests/testing/eventually.h"
 #include "tests/testing/media.h"
 #include "tests/testing/stand_in.h"
 #include "tools/servers/provider_stand_in/fal_stand_in.h"
@@ -159,6 +160,25 @@ TEST_F(FalWebhook, StoresEveryFormOfAModelWithItsCover) {
   EXPECT_EQ(deliver_result("fal_2", fmt::format(R"({{"model_mesh":{{"url":"{}"}}}})", file("/c", ply))).status, 200);
   EXPECT_EQ(media_files("media_class, origin_product_category, maybe_cover_image_media_file_token").back(),
             R"(["splat", "world_gen", "m_reference"])");
+  auto obj = fmt::format(R"({{"url":"{}","file_name":"statue.obj"}})", file("/d", "v 0 0 0\nv 1 1 1"));
+  auto of_obj = insert_job("fal_3");
+  EXPECT_EQ(deliver_result("fal_3", fmt::format(R"({{"model_obj":{}}})", obj)).status, 200);
+  EXPECT_EQ(media_files("media_class, media_type, maybe_engine_category, maybe_cover_image_media_file_token").back(),
+            R"(["mesh", "obj", "object", "m_reference"])");
+  EXPECT_EQ(job(of_obj, "on_success_result_entity_token"), media_files("token").back());
+
+  // A mesh shows the picture as fal has prepared it, and needs no OBJ beside it.
+  auto of_mesh = insert_job("fal_4");
+  payload =
+      fmt::format(R"({{"model_mesh":{{"url":"{0}/a"}},"model_obj":{1},"preprocessed_image":{{"url":"{0}/cover"}}}})",
+                  provider.url(), obj);
+  EXPECT_EQ(deliver_result("fal_4", payload).status, 200);
+  auto files = media_files("media_type, origin_product_category, creator_set_visibility");
+  ASSERT_EQ(files.size(), 7);
+  EXPECT_EQ(files[5], R"(["glb", "unknown", "public"])");
+  EXPECT_EQ(files[6], R"(["png", "world_gen", "hidden"])");
+  EXPECT_EQ(media_files("maybe_cover_image_media_file_token")[5], media_files("token")[6]);
+  EXPECT_EQ(job(of_mesh, "on_success_result_entity_token"), media_files("token")[5]);
 }
 
 TEST_F(FalWebhook, StoresSoundsAndPartsThatOnlyTheirDescriptionTypes) {
@@ -232,8 +252,12 @@ TEST_F(FalWebhook, KeepsTheJobForAnotherDeliveryWhenOneFails) {
 
 TEST_F(FalWebhook, HoldsNoConnectionWhileFilesCome) {
   constexpr int jobs = 20;
-  provider.answer("GET", "/slow.png", [bytes = make_picture("png")](auto&) {
-    runtime::sleep_for(std::chrono::milliseconds(500));
+  // No file comes before all are asked for, which are more than the server has connections.
+  std::atomic<int> asked_for = 0;
+  std::atomic<bool> waited_in_vain = false;
+  provider.answer("GET", "/slow.png", [&, bytes = make_picture("png")](auto&) {
+    ++asked_for;
+    if (!eventually([&] { return asked_for >= jobs || waited_in_vain; })) waited_in_vain = true;
     return http::Response{.body = bytes};
   });
   std::vector<std::thread> deliveries;
@@ -245,6 +269,7 @@ TEST_F(FalWebhook, HoldsNoConnectionWhileFilesCome) {
     });
   }
   for (auto& delivery : deliveries) delivery.join();
+  EXPECT_FALSE(waited_in_vain);
   EXPECT_EQ(must(Transactor(db).fetch_one<int>(
                 "SELECT COUNT(DISTINCT on_success_result_entity_token) FROM generic_inference_jobs")),
             jobs);

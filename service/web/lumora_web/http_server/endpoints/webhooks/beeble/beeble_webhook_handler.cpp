@@ -52,7 +52,8 @@ static Result<MediaFileToken, CommonWebError> download_and_upload_video(const Se
                                                                         const BeebleJobDetails& job,
                                                                         std::string_view called,
                                                                         const std::string& url) {
-  static constexpr ResultKind edited_video{"video", MediaFileClass::Video, Measures::Video};
+  static constexpr ResultKind edited_video{
+      .word = "video", .media_class = MediaFileClass::Video, .measures = Measures::Video, .maker = "Beeble"};
   log_info("Downloading Beeble {} video from {} for job_id {}", called, url, job.external_third_party_id);
   auto row = result_row(job);
   row.origin_product_category = MediaFileOriginProductCategory::VideoEdit;

@@ -23,9 +23,9 @@ struct ListKind {
 constexpr ListKind image_list{image_result, "image", "images", "images", "image payload"};
 constexpr ListKind result_file_list{mesh_result, "result file", "result files", "files", "result file"};
 
-class Delivery {
+class FalDelivery {
  public:
-  Delivery(const ServerState& server, const FalJobDetails& job) : server_(server), job_(job) {}
+  FalDelivery(const ServerState& server, const FalJobDetails& job) : server_(server), job_(job) {}
 
   StoredOrError image(const FalFile& file) const { return store(image_result, file, "image payload"); }
   StoredOrError video(const FalFile& file) const { return store(video_result, file, "video payload"); }
@@ -58,16 +58,17 @@ uint64_t to_millis(double seconds) {
   return millis >= 0x1p64 ? UINT64_MAX : static_cast<uint64_t>(millis);
 }
 
-StoredOrError Delivery::store(const ResultKind& kind, const FalFile& file, std::string_view place_of_url,
-                              const std::optional<BatchGenerationToken>& batch) const {
+StoredOrError FalDelivery::store(const ResultKind& kind, const FalFile& file, std::string_view place_of_url,
+                                 const std::optional<BatchGenerationToken>& batch) const {
   auto row = result_row(job_);
   row.maybe_batch_token = batch;
   if (kind.media_class == MediaFileClass::Audio) row.maybe_duration_millis = file.duration.transform(to_millis);
-  return Stored{TRY(store_result(server_, kind, TRY(downloadable(file, place_of_url)), std::move(row))), batch};
+  auto token = TRY(store_result(server_, kind, TRY(downloadable(file, place_of_url)), std::move(row)));
+  return Stored{std::move(token), batch};
 }
 
 // What can be stored is; only a list of which nothing can be stored is a failure.
-StoredOrError Delivery::list(const ListKind& kind, const std::vector<FalFile>& files) const {
+StoredOrError FalDelivery::list(const ListKind& kind, const std::vector<FalFile>& files) const {
   std::optional<BatchGenerationToken> batch;
   if (files.size() > 1) batch = BatchGenerationToken::generate();
   std::optional<Stored> first;
@@ -96,7 +97,7 @@ StoredOrError Delivery::list(const ListKind& kind, const std::vector<FalFile>& f
   return *std::move(first);
 }
 
-void Delivery::page(std::string title, std::string_view description, const CommonWebError& error) const {
+void FalDelivery::page(std::string title, std::string_view description, const CommonWebError& error) const {
   server_.pager.enqueue_page({.title = std::move(title),
                               .description = fmt::format("{}\n**Internal Job Token**: {}\n**Fal ID**: {}\n",
                                                          description, job_.job_token, job_.external_third_party_id),
@@ -104,8 +105,8 @@ void Delivery::page(std::string title, std::string_view description, const Commo
                               .urgency = NotificationUrgency::Medium});
 }
 
-void Delivery::attach_cover(const MediaFileToken& model, const std::optional<FalFile>& picture, std::string_view called,
-                            MediaFileOriginProductCategory product_category) const {
+void FalDelivery::attach_cover(const MediaFileToken& model, const std::optional<FalFile>& picture,
+                               std::string_view called, MediaFileOriginProductCategory product_category) const {
   if (!picture) return try_to_attach_prompt_imageref_cover(server_, job_, model);
   auto attach = [&]() -> Result<void, CommonWebError> {
     auto file = TRY(downloadable(*picture, fmt::format("{} payload", called)));
@@ -133,7 +134,7 @@ std::vector<std::pair<std::string_view, FalFile>> secondary_glbs(const FalFile& 
   return secondary;
 }
 
-StoredOrError Delivery::glb(const FalFile& primary, const ExtractedContents& contents) const {
+StoredOrError FalDelivery::glb(const FalFile& primary, const ExtractedContents& contents) const {
   auto secondary = secondary_glbs(primary, contents);
   std::optional<BatchGenerationToken> batch;
   if (!secondary.empty()) batch = BatchGenerationToken::generate();
@@ -154,13 +155,13 @@ StoredOrError Delivery::glb(const FalFile& primary, const ExtractedContents& con
   return model;
 }
 
-StoredOrError Delivery::mesh(const FalFile& file, const std::optional<FalFile>& preprocessed_image) const {
+StoredOrError FalDelivery::mesh(const FalFile& file, const std::optional<FalFile>& preprocessed_image) const {
   auto model = TRY(store(mesh_result, file, "model mesh payload"));
   attach_cover(model.token, preprocessed_image, "preprocessed image", MediaFileOriginProductCategory::WorldGen);
   return model;
 }
 
-StoredOrError Delivery::obj(const FalFile& file) const {
+StoredOrError FalDelivery::obj(const FalFile& file) const {
   auto model = TRY(store(mesh_result, file, "model obj payload"));
   try_to_attach_prompt_imageref_cover(server_, job_, model.token);
   return model;
@@ -169,7 +170,8 @@ StoredOrError Delivery::obj(const FalFile& file) const {
 }  // namespace
 
 // The first file and the first batch stand for the whole delivery.
-static Result<std::optional<Stored>, CommonWebError> store_contents(const Delivery& delivery, const FalJobDetails& job,
+static Result<std::optional<Stored>, CommonWebError> store_contents(const FalDelivery& delivery,
+                                                                    const FalJobDetails& job,
                                                                     const ExtractedContents& contents) {
   std::optional<Stored> result;
   auto take = [&](std::string_view name, const auto& entry, auto store) -> Result<bool, CommonWebError> {
@@ -202,7 +204,7 @@ Result<void, CommonWebError> handle_successful_fal_webhook(const ServerState& se
                                                            const WebhookSuccessData& data) {
   const auto& request_id = job.external_third_party_id;
   log_info("Fal webhook job record for request_id {}: {}", request_id, debug(job));
-  auto result = TRY(store_contents(Delivery(server, job), job, data.contents.value_or(ExtractedContents{})));
+  auto result = TRY(store_contents(FalDelivery(server, job), job, data.contents.value_or(ExtractedContents{})));
   if (!result) {
     log_warn("No media token found in payload for request_id {} / job {}", request_id, job.job_token);
     return {};

@@ -47,14 +47,19 @@ static Result<TypedFile, CommonWebError> as_png(const TemporaryFile& webp) {
   return TypedFile{*std::move(png), {"image/png", MetadataSource::MagicBytes, FileExtension::Png}};
 }
 
+static std::string unknown_type_message(const ResultKind& kind, const ResultFile& result, uint64_t bytes) {
+  if (!kind.maker.empty())
+    return fmt::format("Could not determine file type for {} {} (bytes: {})", kind.maker, kind.word, bytes);
+  return fmt::format("Could not determine file type for {} (bytes: {}, fal content_type: {})", kind.word, bytes,
+                     debug(result.content_type));
+}
+
 static Result<TypedFile, CommonWebError> fetch(const ResultKind& kind, const ResultFile& result) {
   auto file = TRY(download(kind, result.url));
   auto first_bytes = TRY(filesys::file_read_start(file.path(), bytes_to_sniff));
   bool is_model = !kind.media_class;
   auto metadata = resolve_file_metadata(first_bytes, result.content_type, is_model ? result.file_name : std::nullopt);
-  if (!metadata)
-    return server_error(fmt::format("Could not determine file type for {} (bytes: {}, fal content_type: {})", kind.word,
-                                    TRY(filesys::file_size(file.path())), debug(result.content_type)));
+  if (!metadata) return server_error(unknown_type_message(kind, result, TRY(filesys::file_size(file.path()))));
   log_info("File type: {}, extension: {}, source: {}", metadata->mime_type, metadata->extension, metadata->source);
   if (kind.turns_webp_into_png && metadata->extension == FileExtension::Webp) return as_png(file);
   return TypedFile{std::move(file), *std::move(metadata)};

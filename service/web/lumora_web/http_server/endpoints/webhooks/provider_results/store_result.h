@@ -15,6 +15,7 @@ struct ResultKind {
   bool with_thumbnails = false;
   bool turns_webp_into_png = false;
   std::optional<IdCategory> numbered_as = IdCategory::FileUpload;
+  std::string_view maker = {};  // in messages, where it isn't fal
 };
 inline constexpr ResultKind video_result{"video", MediaFileClass::Video, Measures::Video, true};
 inline constexpr ResultKind audio_result{"audio", MediaFileClass::Audio};
