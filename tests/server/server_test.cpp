@@ -6,6 +6,9 @@
 
 #include "lib/files/temporary_file.h"
 #include "lib/http_client/http_client.h"
+#include "lib/time/time.h"
+#include "tests/testing/eventually.h"
+#include "tests/testing/rows.h"
 #include "tests/testing/stand_in.h"
 #include "tests/testing/test_database.h"
 #include "tests/testing/test_service.h"
@@ -141,6 +144,27 @@ TEST_F(ServerTest, AnswersEveryRequestThatItHasWhenItIsToldToStop) {
   for (auto& client : clients) client.join();
   EXPECT_EQ(answered, count);
   EXPECT_EQ(server.wait(), 0);
+}
+
+TEST(ServerBackground, PollsBansAndModelsAndEndsExpiredChallenges) {
+  TestDatabase db;
+  db.insert("ip_address_bans", {{"ip_address", "10.4.0.4"}, {"mod_user_token", make_user(db)}});
+  db.insert("user_login_challenges", {{"status", "pending"}, {"expires_at", utc_now() - 1min}});
+  db.insert("voice_conversion_models", {{"model_type", "unheard_of"}});
+  ServerProcess server({{"MYSQL_URL", db.url()},
+                        {"POLL_MODEL_TOKEN_STARTUP_WAIT_DURATION_SECS", "0"},
+                        {"POLL_MODEL_TOKEN_BETWEEN_WAIT_DURATION_SECS", "0"}});
+  auto status_for = [&](std::string ip) {
+    return must(http::fetch({.url = server.url() + "/", .headers = {{"X-Forwarded-For", std::move(ip)}}})).status;
+  };
+  EXPECT_TRUE(eventually([&] { return status_for("10.4.0.4") == 403; }));
+  EXPECT_EQ(status_for("10.4.0.5"), 200);
+  EXPECT_TRUE(eventually([&] {
+    return must(Transactor(db).fetch_one<std::string>(
+               "SELECT CONCAT_WS(' ', status, maybe_failure_type) FROM user_login_challenges")) == "failed expired";
+  }));
+  // No answer shows what is known of the models. These are read last, and only if the weights could be.
+  EXPECT_TRUE(server.wait_for_log("Error polling voice conversion model token info: "));
 }
 
 TEST(ServerHealth, FollowsTheDatabase) {
