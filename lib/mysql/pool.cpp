@@ -1,3 +1,4 @@
+#include "lib/log/log.h"
 #include "lib/mysql/session.h"
 #include "lib/pool/lender.h"
 
@@ -27,7 +28,12 @@ struct Pool::Shared {
 
 Pool::Pool(Settings settings) : shared_(std::make_shared<Shared>(std::move(settings))) {}
 
-Result<Connection, DatabaseError> Pool::acquire() const { return Connection(shared_, TRY(shared_->take())); }
+Result<Connection, DatabaseError> Pool::acquire() const {
+  auto session = shared_->take();
+  // Queries take their connections themselves, so a caller's log line would blame its query.
+  if (!session) log_warn("MySql pool error: {}", session.error().display());
+  return Connection(shared_, TRY(std::move(session)));
+}
 
 Result<Transaction, DatabaseError> Pool::begin() const {
   auto connection = TRY(acquire());
