@@ -52,6 +52,7 @@ dev_format() {
 dev_lint() {
   need_packages clang-tidy-19
   configure
+  refuse_traps
   # Clang can't read the header that g++ has precompiled.
   mkdir -p .cache/lint
   sed "s| -include [^ ]*cmake_pch.hxx| -include $PWD/lib/precompiled.h|; s| -fpch-preprocess||" \

@@ -3,6 +3,7 @@
 dev_test() {
   take_build_options "$@"
   configure
+  refuse_traps
   build
   select_tests "${arguments[0]:-}"
   begin_throw_away_run
