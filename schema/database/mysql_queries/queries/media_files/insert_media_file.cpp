@@ -24,10 +24,8 @@ static Result<void> check_required_fields(const InsertMediaFileGenericArgs& file
   return {};
 }
 
-Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transaction, const MediaFileBucketPath& path,
-                                                    InsertMediaFileGenericArgs file,
-                                                    std::optional<IdCategory> numbered_as) {
-  TRY(check_required_fields(file));
+static Result<InsertedMediaFile> write_row(mysql::Transaction& transaction, const MediaFileBucketPath& path,
+                                           InsertMediaFileGenericArgs file, std::optional<IdCategory> numbered_as) {
   if (file.maybe_generation_provider) {
     file.is_user_upload = false;
     if (file.maybe_generation_provider != GenerationProvider::Zentile)
@@ -45,11 +43,24 @@ Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transact
   return InsertedMediaFile{std::move(row.token), id};
 }
 
+static Result<InsertedMediaFile> blaming_the_database(Result<InsertedMediaFile> written) {
+  if (written) return written;
+  return fail("Probably database error: " + written.error().debug());
+}
+
+Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transaction, const MediaFileBucketPath& path,
+                                                    InsertMediaFileGenericArgs file,
+                                                    std::optional<IdCategory> numbered_as) {
+  TRY(check_required_fields(file));
+  return blaming_the_database(write_row(transaction, path, std::move(file), numbered_as));
+}
+
 Result<InsertedMediaFile> insert_media_file_generic(const mysql::Pool& pool, const MediaFileBucketPath& path,
                                                     InsertMediaFileGenericArgs file,
                                                     std::optional<IdCategory> numbered_as) {
-  return pool.transaction(
-      [&](mysql::Transaction& transaction) { return insert_media_file_generic(transaction, path, file, numbered_as); });
+  TRY(check_required_fields(file));
+  return blaming_the_database(pool.transaction(
+      [&](mysql::Transaction& transaction) { return write_row(transaction, path, file, numbered_as); }));
 }
 
 static MediaFileOriginCategory origin_category_of(FileUploadOrigin origin) {
