@@ -88,8 +88,9 @@ TEST_F(MediaFilesTest, InsertNamesWhatIsMissing) {
             "Missing required field: Checksum SHA2 is required");
   EXPECT_EQ(missing([](auto& file) { file.origin_category.reset(); }),
             "Missing required field: Origin category is required");
-  EXPECT_TRUE(
-      missing([](auto& file) { file.maybe_title = std::string(1000, 'x'); }).starts_with("Probably database error: "));
+  EXPECT_TRUE(missing([](auto& file) {
+                file.checksum_sha2 = std::string(1000, 'x');
+              }).starts_with("Probably database error: "));
 }
 
 TEST_F(MediaFilesTest, WhatAProviderGeneratedIsNoUpload) {
