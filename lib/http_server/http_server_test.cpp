@@ -247,8 +247,9 @@ TEST(HttpServer, SlowOrVanishedClientsCostNothingForLong) {
     vanishes.send("POST / HTTP/1.1\r\nContent-Length: 1000\r\n\r\nx");
     vanishes.reset();
     EXPECT_EQ(silent.rest(), "");
-    std::this_thread::sleep_for(300ms);
-    EXPECT_LT(does_not_read.rest().size(), large.size());
+    size_t first = does_not_read.receive().size();  // from here on the server waits, however long it took to begin
+    std::this_thread::sleep_for(700ms);
+    EXPECT_LT(first + does_not_read.rest().size(), large.size());
     EXPECT_EQ(broken_off, 2);
     EXPECT_LT(server.stop(), 200ms);  // nothing was left
   }

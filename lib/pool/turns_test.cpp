@@ -2,22 +2,23 @@
 
 #include <gtest/gtest.h>
 
-#include "lib/runtime/sharing.h"
+#include "tests/testing/eventually.h"
 
 TEST(Turns, LetOnlySoManyWorkAtOnceAndEverybodyInTheEnd) {
   Turns turns(2);
-  int working = 0, most_working = 0, done = 0;
+  std::atomic<int> begun = 0, working = 0, done = 0;  // under the sanitizers each task is a thread
   runtime::Loop loop;
   for (int i = 0; i < 7; ++i)
     loop.spawn([&] {
       auto turn = turns.wait_for_turn();
-      most_working = std::max(most_working, ++working);
-      runtime::yield();
+      ++begun;
+      EXPECT_LE(++working, 2);
+      EXPECT_TRUE(eventually([&] { return begun >= 2; }));
+      runtime::sleep_for(std::chrono::milliseconds(5));
       --working;
       ++done;
     });
   loop.stop();
   loop.run();
-  EXPECT_EQ(most_working, 2);
   EXPECT_EQ(done, 7);
 }
