@@ -189,8 +189,8 @@ TEST_F(VideoFiles, AreNotMadeOfHoursOfOneFrame) {
   EXPECT_GE(ffprobe_get_info(at("output.mp4"))->duration->duration_millis, 60'000);
 
   auto hours = three_frames("N+floor(N/2)*3600000");
-  for (auto arguments : {FfmpegTrimAndResampleArgs{.input_path = hours, .frame_rate = 24},
-                         FfmpegTrimAndResampleArgs{.start = 0ms, .input_path = hours}}) {
+  for (const auto& arguments : {FfmpegTrimAndResampleArgs{.input_path = hours, .frame_rate = 24},
+                                FfmpegTrimAndResampleArgs{.start = 0ms, .input_path = hours}}) {
     auto made = encode(arguments);
     ASSERT_FALSE(made);
     EXPECT_THAT(made.error().display(), testing::StartsWith("the video's 3 frames would become"));
