@@ -12,7 +12,7 @@ http::Headers signed_headers(const Bucket& bucket, std::string_view method, std:
   url = url.substr(url.find("//") + 2);
   auto host = url.substr(0, url.find('/'));
   auto path = url.substr(host.size());
-  auto time = fmt::format("{:%Y%m%dT%H%M%SZ}", now);
+  auto time = fmt::format("{:%Y%m%dT%H%M%SZ}", fmt::gmtime(now));
   auto day = time.substr(0, 8);
 
   auto request = fmt::format("{}\n{}\n\nhost:{}\nx-amz-content-sha256:{}\nx-amz-date:{}\n\n{}\n{}", method, path, host,

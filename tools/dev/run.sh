@@ -7,7 +7,8 @@ dev_test() {
   build
   select_tests "${arguments[0]:-}"
   begin_throw_away_run
-  GTEST_BRIEF=1 attend tests \
+  # No clock of ours may depend on the machine's time zone; this form needs no files of time zones.
+  TZ=XXX-5:30 GTEST_BRIEF=1 attend tests \
     ctest --test-dir "$BUILD" -j 4 --timeout 600 --output-on-failure --no-tests=error "${selection[@]}"
 }
 

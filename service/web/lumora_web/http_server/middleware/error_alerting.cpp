@@ -1,7 +1,6 @@
-#include <fmt/chrono.h>
-
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
+#include "lib/time/format_utc.h"
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
 #include "service/web/lumora_web/http_server/requests/requested_host.h"
 
@@ -34,10 +33,9 @@ static NotificationDetails alert_for(const CommonWebError& error, const http::Re
 // For answers without an error, or with one of the endpoint's own.
 static NotificationDetails alert_for_status(const http::Request& request) {
   NotificationDetails alert{.title = fmt::format("[Legacy] HTTP 500: {} {}", request.method, request.path)};
-  alert.description = fmt::format(
-      "An untyped HTTP 500 response was returned (no typed error matched).\n\nEndpoint: {} {}\n"
-      "Time: {:%Y-%m-%d %H:%M:%S} UTC",
-      request.method, request.path, alert.created_at);
+  alert.description =
+      fmt::format("An untyped HTTP 500 response was returned (no typed error matched).\n\nEndpoint: {} {}\nTime: {}",
+                  request.method, request.path, format_utc(alert.created_at));
   return alert;
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "lib/time/format_utc.h"
 #include "service/web/lumora_web/testing/test_server.h"
 
 using testing::HasSubstr;
@@ -86,7 +87,7 @@ TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
   EXPECT_EQ(alerts[0].extra_message, std::nullopt);
   EXPECT_EQ(alerts[1].extra_message, "while listing");
   EXPECT_EQ(alerts[2].title, "[Legacy] HTTP 500: GET /v1/things");
-  EXPECT_THAT(*alerts[2].description, HasSubstr("Endpoint: GET /v1/things\nTime: 20"));
+  EXPECT_THAT(*alerts[2].description, HasSubstr("Endpoint: GET /v1/things\nTime: " + format_utc(alerts[2].created_at)));
   for (const auto& alert : alerts) {
     EXPECT_EQ(alert.http_status_code, 500);
     EXPECT_EQ(alert.session_token, "session_1");
