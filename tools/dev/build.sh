@@ -4,7 +4,7 @@ BUILD=build
 
 dev_build() {
   take_build_options "$@"
-  configure
+  need_packages "${BUILD_PACKAGES[@]}"
   build "${arguments[@]}"
 }
 
@@ -23,7 +23,6 @@ take_build_options() {
 
 # Ninja itself runs CMake again when a CMakeLists.txt or the set of sources changes.
 configure() {
-  need_packages "${BUILD_PACKAGES[@]}"
   [[ ! -f $BUILD/build.ninja ]] || return 0
   local sanitize=OFF
   [[ $BUILD == build ]] || sanitize=ON
@@ -32,6 +31,11 @@ configure() {
 }
 
 build() {
+  alone "$BUILD" build_in_folder "$@"
+}
+
+build_in_folder() {
+  configure
   ninja -C "$BUILD" -j "$JOBS" "$@"
 }
 
@@ -50,8 +54,8 @@ dev_format() {
 
 # dev_lint [PATH-REGEX...]
 dev_lint() {
-  need_packages clang-tidy-19
-  configure
+  need_packages "${BUILD_PACKAGES[@]}" clang-tidy-19
+  alone "$BUILD" configure
   refuse_traps
   # Clang can't read the header that g++ has precompiled.
   mkdir -p .cache/lint

@@ -1,4 +1,5 @@
-# The Debian 12 packages that the commands need.
+# The Debian 12 packages that the commands need. Each command begins with all of its own: a build takes longer than sudo
+# remembers a password.
 
 BUILD_PACKAGES=(
   g++ cmake ninja-build mold ccache pkg-config git ca-certificates
@@ -10,10 +11,16 @@ BUILD_PACKAGES=(
   libgtest-dev libgmock-dev
 )
 # Without mariadb-server, which would start a server of its own.
-SERVICE_PACKAGES=(mariadb-server-core mariadb-client-core redis-server ffmpeg openssl)
+SERVICE_PACKAGES=(mariadb-server-core mariadb-client-core redis-server ffmpeg openssl curl)
+# Node.js may come from elsewhere than Debian.
+command -v node >/dev/null && command -v npm >/dev/null || SERVICE_PACKAGES+=(nodejs npm)
 
-# Quick when all are there: one look into dpkg's list.
 need_packages() {
+  alone packages install_missing "$@"
+}
+
+# Quick when none is missing: one look into dpkg's list.
+install_missing() {
   local missing
   command -v dpkg-query >/dev/null || return 0
   missing=$(comm -23 <(printf '%s\n' "$@" | sort) \
@@ -24,11 +31,6 @@ need_packages() {
   as_root apt-get update -qq || true
   as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
     -o DPkg::Lock::Timeout=900 $missing >&2
-}
-
-# Node.js may come from elsewhere than Debian.
-need_node() {
-  command -v node >/dev/null && command -v npm >/dev/null || need_packages nodejs npm
 }
 
 as_root() {

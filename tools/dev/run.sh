@@ -2,7 +2,7 @@
 
 dev_test() {
   take_build_options "$@"
-  configure
+  need_packages "${BUILD_PACKAGES[@]}" "${SERVICE_PACKAGES[@]}"
   refuse_traps
   build
   select_tests "${arguments[0]:-}"
@@ -13,6 +13,7 @@ dev_test() {
 }
 
 dev_exec() {
+  need_packages "${SERVICE_PACKAGES[@]}"
   begin_throw_away_run
   "$@"
 }
@@ -43,6 +44,7 @@ select_tests() {
 }
 
 dev_run() {
+  need_packages "${BUILD_PACKAGES[@]}" "${SERVICE_PACKAGES[@]}"
   build_server provider_stand_in thumbnail_sweep_job
   mkdir -p .local
   exec 9>.local/lock
@@ -52,10 +54,12 @@ dev_run() {
   migrate
   add_demonstration_account
   start_providers "${BIND_ADDRESS:-127.0.0.1:12345}"
+  export ALLOW_PRIVATE_DOWNLOADS=true # the results lie on this machine
   start_server "${BIND_ADDRESS:-127.0.0.1:12345}"
   start_thumbnail_worker
-  follow_logs "$LOCAL_SERVICES_DIR"/{lumora_web,thumbnail_sweep_job}.log
-  echo "Lumora answers at http://$BIND_ADDRESS; the logs are in .local/"
+  follow_logs "$LOCAL_SERVICES_DIR"/{lumora_web,thumbnail_sweep_job,provider_stand_in}.log
+  # Browsers keep the cookies for pages that are served on localhost as well.
+  echo "Lumora answers at http://${BIND_ADDRESS/#127.0.0.1:/localhost:}; the logs are in .local/"
   wait "$server" || die "The server has ended: $(tail -n 20 "$LOCAL_SERVICES_DIR/lumora_web.log")"
 }
 
@@ -98,6 +102,7 @@ has_key() {
 
 # Everything in one table, a path of the server, or one of the programs in tests/bench.
 dev_bench() {
+  need_packages "${BUILD_PACKAGES[@]}" "${SERVICE_PACKAGES[@]}" wrk
   case ${1:-} in
     "") bench_everything ;;
     /*) bench_server "$1" ;;
@@ -123,14 +128,11 @@ bench_program() {
 }
 
 prepare_bench() {
-  need_packages wrk
-  configure
   build migrate_database "$@"
   begin_throw_away_run
 }
 
 bench_server() {
-  need_packages wrk
   build_server
   begin_throw_away_run
   start_server "127.0.0.1:$(free_port)"
@@ -139,7 +141,6 @@ bench_server() {
 
 # Takes what else to build.
 build_server() {
-  configure
   build migrate_database lumora_web "$@"
 }
 

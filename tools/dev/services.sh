@@ -5,9 +5,6 @@ SERVICES=(mariadb redis s3)
 
 # Exports the settings with which programs and tests reach the services, and returns when all of them answer.
 start_services() {
-  need_packages "${SERVICE_PACKAGES[@]}"
-  need_node
-  mkdir -p .cache
   local name starting=()
   for name in "${SERVICES[@]}"; do
     free_port >"$LOCAL_SERVICES_DIR/$name.port"
@@ -110,14 +107,18 @@ redis_answers() {
 # --- S3
 
 prepare_s3() {
-  local installed=.cache/s3 new
   mkdir -p "$LOCAL_SERVICES_DIR/s3"
+  alone s3 install_s3
+}
+
+install_s3() {
+  local installed=.cache/s3 new
   ! cmp -s tools/dev/s3/package-lock.json "$installed/package-lock.json" || return 0
   new=$(mktemp -d "$PWD/.cache/new.XXXXXX")
   cp tools/dev/s3/{package.json,package-lock.json,.npmrc} "$new"
-  (cd "$new" && npm ci --silent) >&2 || die "The bucket server's packages could not be installed"
+  (cd "$new" && npm ci --loglevel=error >/dev/null) || die "The bucket server's packages could not be installed"
   rm -rf "$installed"
-  mv -T "$new" "$installed" 2>/dev/null || rm -rf "$new"
+  mv -T "$new" "$installed"
 }
 
 launch_s3() {
