@@ -2,6 +2,7 @@
 #include "cli/production/pod-reaper/delete_pods_threaded.h"
 #include "cli/production/pod-reaper/list_pods.h"
 #include "lib/bootstrap/bootstrap.h"
+#include "lib/command_line/help.h"
 #include "lib/easyenv/init.h"
 #include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
@@ -19,4 +20,11 @@ static Result<void> run() {
   return {};
 }
 
-int main() { return exit_status_of(run()); }
+static constexpr std::string_view help =
+    "pod_reaper: deletes the pods of kubectl's current namespace that have finished or failed, and those that\n"
+    "are pending or starting. It takes no arguments, and waits three seconds first.";
+
+int main(int argc, char** argv) {
+  answer_help(argc, argv, help);
+  return exit_status_of(run());
+}

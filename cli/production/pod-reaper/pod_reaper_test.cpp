@@ -60,6 +60,16 @@ TEST_F(PodReaper, DeletesWhatItHasListed) {
               testing::Each(testing::AnyOf("delete pods crashing done", "delete pods done crashing")));
 }
 
+TEST_F(PodReaper, OnlyTellsWhatItDoesWhenAskedForHelp) {
+  kubectl_does("");
+  for (const char* argument : {"-h", "--help"}) {
+    auto ended = run_program("pod_reaper", {}, {"now", argument});
+    EXPECT_EQ(ended.code, 0);
+    EXPECT_THAT(ended.output, HasSubstr("deletes the pods"));
+  }
+  EXPECT_FALSE(fs::exists(folder.path() / "kubectl.calls"));
+}
+
 TEST_F(PodReaper, ComesToAnEndWhenEveryOneOfManyPodsWasTried) {
   kubectl_does("");
   std::vector<std::string> names;

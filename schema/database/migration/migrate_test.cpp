@@ -4,6 +4,8 @@
 
 #include <thread>
 
+#include "lib/mysql/first_connection.h"
+#include "tests/testing/running_program.h"
 #include "tests/testing/test_database.h"
 
 using testing::ElementsAre;
@@ -38,6 +40,18 @@ TEST(Migrate, AppliesEachMigrationOnceHoweverManyRun) {
   must(migrate(url, later));
   must(migrate(url, later));
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
+}
+
+TEST(MigrateDatabase, OnlyTellsWhatItDoesWhenAskedForHelp) {
+  auto url = url_of_missing_database();
+  for (const char* argument : {"-h", "--help"}) {
+    auto ended = run_program("migrate_database", {{"MYSQL_URL", url}}, {argument});
+    EXPECT_EQ(ended.code, 0);
+    EXPECT_THAT(ended.output, HasSubstr("MYSQL_URL"));
+  }
+  EXPECT_FALSE(mysql::connect({.url = url}));
+  EXPECT_EQ(run_program("migrate_database", {{"MYSQL_URL", url}}, {"now"}).code, 0);
+  EXPECT_TRUE(mysql::connect({.url = url}));
 }
 
 TEST(Migrate, CreatesTheDatabaseOfAUrlWithOptions) {
