@@ -1,7 +1,6 @@
 #include "lib/runtime/loop.h"
 
 #include <cxxabi.h>
-#include <sys/epoll.h>
 #include <sys/eventfd.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -166,26 +165,31 @@ Descriptor& Loop::Inner::at(int descriptor) {
   return descriptors[descriptor];
 }
 
+// A closed file stays in the set while a child that has yet to begin its program holds a copy. Its late events tell by
+// their watch that they mean nothing to whoever has its number now.
+epoll_event Loop::Inner::begin_watch(int descriptor, uint32_t events) {
+  at(descriptor) = {.watch = ++watches};
+  return {.events = events, .data = {.u64 = uint64_t{watches} << 32 | static_cast<uint32_t>(descriptor)}};
+}
+
 bool Loop::Inner::wait_for(int descriptor, Event event, Deadline deadline) {
-  epoll_event wanted{};
-  wanted.events = EPOLLONESHOT;
-  if (int(event) & 1) wanted.events |= EPOLLIN | EPOLLRDHUP;
-  if (int(event) & 2) wanted.events |= EPOLLOUT;
-  wanted.data.fd = descriptor;
-  // Closed descriptors leave the set by themselves, so a number used again is simply not there.
+  uint32_t events = EPOLLONESHOT;
+  if (int(event) & 1) events |= EPOLLIN | EPOLLRDHUP;
+  if (int(event) & 2) events |= EPOLLOUT;
+  auto wanted = begin_watch(descriptor, events);
   if (epoll_ctl(epoll, EPOLL_CTL_MOD, descriptor, &wanted) < 0 &&
       epoll_ctl(epoll, EPOLL_CTL_ADD, descriptor, &wanted) < 0)
     return true;  // a plain file is always ready; a bad descriptor fails at its next use
-  at(descriptor) = {.task = current, .wanted = int(Event::Either)};
+  at(descriptor).task = current;
+  at(descriptor).wanted = int(Event::Either);
   bool in_time = suspend(deadline);
   at(descriptor).task = nullptr;
-  if (!in_time) epoll_ctl(epoll, EPOLL_CTL_DEL, descriptor, nullptr);
   return in_time;
 }
 
 bool Loop::Inner::wait_for_watched(int descriptor, Event event, Deadline deadline) {
   bool in_time = true;
-  if (!(at(descriptor).seen & (int(event) | Descriptor::gone))) {
+  if (!((at(descriptor).seen | at(descriptor).is_final) & int(event))) {
     at(descriptor).task = current;
     at(descriptor).wanted = int(event);
     in_time = suspend(deadline);
@@ -195,12 +199,14 @@ bool Loop::Inner::wait_for_watched(int descriptor, Event event, Deadline deadlin
   return in_time;
 }
 
-void Loop::Inner::note(int descriptor, uint32_t events) {
-  Descriptor& known = at(descriptor);
-  if (events & EPOLLIN) known.seen |= int(Event::Readable);
-  if (events & EPOLLOUT) known.seen |= int(Event::Writable);
-  if (events & (EPOLLRDHUP | EPOLLHUP | EPOLLERR)) known.seen |= Descriptor::gone;
-  if (known.task && (known.seen & (known.wanted | Descriptor::gone))) wake(known.task);
+void Loop::Inner::note(const epoll_event& event) {
+  Descriptor& known = at(static_cast<int>(event.data.u64 & UINT32_MAX));
+  if (known.watch != event.data.u64 >> 32) return;
+  if (event.events & EPOLLIN) known.seen |= int(Event::Readable);
+  if (event.events & EPOLLOUT) known.seen |= int(Event::Writable);
+  if (event.events & EPOLLRDHUP) known.is_final |= int(Event::Readable);  // who sends no more may still read
+  if (event.events & (EPOLLHUP | EPOLLERR)) known.is_final = int(Event::Either);
+  if (known.task && ((known.seen | known.is_final) & known.wanted)) wake(known.task);
 }
 
 int Loop::Inner::until_next_timer() const {
@@ -226,9 +232,8 @@ void Loop::Inner::run() {
     int count = epoll_wait(epoll, events, std::size(events), until_next_timer());
     bool has_posted = false;
     for (int i = 0; i < count; ++i) {
-      int descriptor = events[i].data.fd;
-      if (descriptor == wakeup) has_posted = true;
-      else note(descriptor, events[i].events);
+      if (events[i].data.u64 == static_cast<uint64_t>(wakeup)) has_posted = true;
+      else note(events[i]);
     }
     fire_timers();
     if (has_posted) {
@@ -249,7 +254,7 @@ void Loop::Inner::run() {
 Loop::Loop() : inner_(std::make_unique<Inner>()) {
   inner_->epoll = epoll_create1(EPOLL_CLOEXEC);
   inner_->wakeup = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
-  epoll_event event{.events = EPOLLIN, .data = {.fd = inner_->wakeup}};
+  epoll_event event{.events = EPOLLIN, .data = {.u64 = static_cast<uint64_t>(inner_->wakeup)}};
   if (inner_->epoll < 0 || inner_->wakeup < 0 || epoll_ctl(inner_->epoll, EPOLL_CTL_ADD, inner_->wakeup, &event) < 0)
     throw std::system_error(errno, std::system_category(), "event loop");
 }
@@ -280,8 +285,7 @@ void release_unused_stack() {
 
 Watch::Watch(int descriptor) : descriptor_(descriptor) {
   if (!this_task()) return;
-  this_loop->at(descriptor) = {};
-  epoll_event everything{.events = EPOLLIN | EPOLLOUT | EPOLLRDHUP | EPOLLET, .data = {.fd = descriptor}};
+  auto everything = this_loop->begin_watch(descriptor, EPOLLIN | EPOLLOUT | EPOLLRDHUP | EPOLLET);
   if (epoll_ctl(this_loop->epoll, EPOLL_CTL_ADD, descriptor, &everything) < 0)
     throw std::system_error(errno, std::system_category(), "watching a descriptor");
 }

@@ -1,5 +1,7 @@
 #pragma once
 // The inside of the event loop, for the runtime's own sources.
+#include <sys/epoll.h>
+
 #include <boost/context/fiber.hpp>
 #include <map>
 
@@ -22,17 +24,20 @@ struct Task {
   std::optional<Timers::iterator> timer;  // stays over many waits, and may be earlier than the deadline
 };
 
-// What a loop knows of a descriptor.
+// What a loop knows of a descriptor. The small numbers hold bits of Event.
 struct Descriptor {
-  static constexpr uint8_t gone = 4;  // beside the bits of Event: closed by the other side or failed
-  Task* task = nullptr;               // waits for it
-  uint8_t wanted = 0, seen = 0;       // seen: since the last wait of its Watch
+  Task* task = nullptr;  // waits for it
+  uint32_t watch = 0;    // which one: the number may have belonged to another file before
+  uint8_t wanted = 0;    // by the task
+  uint8_t seen = 0;      // since the last wait of its Watch
+  uint8_t is_final = 0;  // the other side has closed this direction, or all has failed: there is no more to wait for
 };
 
 struct Loop::Inner {
   const uint64_t number = next_number();
   int epoll, wakeup;
   std::vector<Descriptor> descriptors;
+  uint32_t watches = 0;  // begun so far
   Timers timers;
   std::vector<Task*> ready;
   size_t tasks = 0;
@@ -53,7 +58,8 @@ struct Loop::Inner {
   void yield();
   void wake(Task* task);
   Descriptor& at(int descriptor);
-  void note(int descriptor, uint32_t events);
+  epoll_event begin_watch(int descriptor, uint32_t events);
+  void note(const epoll_event& event);
   bool wait_for(int descriptor, Event event, Deadline deadline);
   bool wait_for_watched(int descriptor, Event event, Deadline deadline);
   void run();

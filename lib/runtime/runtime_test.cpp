@@ -29,6 +29,47 @@ TEST(Runtime, WaitsForADescriptorOrADeadline) {
   });
 }
 
+TEST(Runtime, WhoSendsNoMoreMayStillRead) {
+  using enum runtime::Event;
+  on_loop_and_thread([] {
+    int pair[2];
+    ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0, pair), 0);
+    runtime::Watch watch(pair[0]);
+    while (write(pair[0], "x", 1) == 1) continue;
+    shutdown(pair[1], SHUT_WR);
+    EXPECT_TRUE(watch.wait_for(Readable, runtime::after(5s)));
+    EXPECT_FALSE(watch.wait_for(Writable, runtime::after(20ms)));
+    close(pair[1]);
+    EXPECT_TRUE(watch.wait_for(Writable, runtime::after(5s)));
+    close(pair[0]);
+  });
+}
+
+TEST(Runtime, LateEventsOfAClosedFileDoNotCountForTheNextWithItsNumber) {
+  for (bool is_watched : {true, false}) {
+    runtime::Loop loop;
+    loop.spawn([&] {
+      int first[2], second[2];
+      ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, first), 0);
+      ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, second), 0);
+      auto has_news = [&](runtime::Clock::duration patience) {
+        auto deadline = runtime::after(patience);
+        if (is_watched) return runtime::Watch(first[0]).wait_for(runtime::Event::Readable, deadline);
+        return runtime::wait_for(first[0], runtime::Event::Readable, deadline);
+      };
+      loop.interrupt_waits();
+      EXPECT_TRUE(has_news(5s));
+      int copy = dup(first[0]);  // as a child has that is just beginning
+      dup2(second[0], first[0]);
+      close(first[1]);
+      EXPECT_FALSE(has_news(20ms)) << is_watched;
+      for (int descriptor : {first[0], second[0], second[1], copy}) close(descriptor);
+    });
+    loop.stop();
+    loop.run();
+  }
+}
+
 TEST(Runtime, ParkedTasksAreWokenFromOtherThreadsOnce) {
   on_loop_and_thread([] {
     runtime::Parker parker;
