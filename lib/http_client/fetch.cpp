@@ -1,6 +1,7 @@
 #include <arpa/inet.h>
 #include <unistd.h>
 
+#include "lib/encoding/unpacked_size.h"
 #include "lib/http_client/addresses.h"
 #include "lib/http_client/http_client.h"
 #include "lib/http_client/transfers.h"
@@ -14,8 +15,6 @@ namespace {
 using Kind = ClientError::Kind;
 
 constexpr curl_off_t largest_redirect_body = 1 << 20;
-// What a stranger's answer may unpack to: so much, and so many bytes more for each one that came.
-constexpr uint64_t freely_unpacked = 4 << 20, unpacked_per_byte = 100;
 
 template <auto Free>
 struct FreeWith {
@@ -257,7 +256,7 @@ bool Fetch::is_packed_twice() const {
 bool Fetch::is_out_of_proportion() const {
   curl_off_t received = 0;
   curl_easy_getinfo(easy_.get(), CURLINFO_SIZE_DOWNLOAD_T, &received);
-  return body_size_ > freely_unpacked + unpacked_per_byte * static_cast<uint64_t>(received);
+  return body_size_ > largest_unpacked_size(received);
 }
 
 size_t Fetch::take_error_body(std::string_view bytes) {
