@@ -6,6 +6,7 @@
 
 #include "lib/log/line_format.h"
 #include "lib/runtime/runtime.h"
+#include "lib/text/text.h"
 #include "lib/time/time.h"
 
 namespace logging {
@@ -145,7 +146,10 @@ static std::string on_one_line(std::string_view message) {
 }
 
 void write(LogLevel level, std::string_view target, std::string_view message) {
-  auto text = on_one_line(message);
+  constexpr size_t longest = 16 << 10;  // or a stranger's long texts fill the disk
+  auto shown = truncate_bytes(message, longest);
+  auto text = on_one_line(shown);
+  if (shown.size() < message.size()) text += fmt::format("\u2026 and {} bytes more", message.size() - shown.size());
   LineFormat own = own_line_format;
   auto line = own ? own(level_names[int(level)], text) : usual_line(level, target, text);
   [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.data(), line.size());  // one call, so lines stay whole

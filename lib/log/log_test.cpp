@@ -10,6 +10,17 @@ static std::string written(std::string_view message) {
   return testing::internal::GetCapturedStderr();
 }
 
+TEST(Log, ALongRecordIsCutAndSaysSo) {
+  const std::string longest(16 << 10, 'x'), shorter = longest.substr(1);
+  const std::pair<std::string, std::string> cases[] = {
+      {longest, longest},
+      {longest + "yy", longest + "\u2026 and 2 bytes more"},
+      {shorter + "\u00e9", shorter + "\u2026 and 2 bytes more"},
+      {longest + std::string(2 << 20, '\n'), longest + "\u2026 and 2097152 bytes more"},
+  };
+  for (const auto& [message, shown] : cases) EXPECT_THAT(written(message), testing::EndsWith("] " + shown + "\n"));
+}
+
 TEST(Log, ARecordIsOneLineWhateverItsMessageHolds) {
   const std::pair<std::string_view, std::string> cases[] = {
       {"x\n[2026-01-01T00:00:00Z ERROR wallets] y", R"(x\n[2026-01-01T00:00:00Z ERROR wallets] y)"},
