@@ -32,6 +32,16 @@ static bool is_known_type(std::string_view type) {
   return std::ranges::any_of(object_kinds, [&](auto kind) { return type.starts_with(kind.substr(0, kind.find('.'))); });
 }
 
+// The portal opens for one customer, and somebody who pays already may try to pay once more as another.
+static Result<void, DatabaseError> store_customer(mysql::Transaction& transaction, const UpsertUserSubscription& row) {
+  using enum StripeSubscriptionStatus;
+  auto status = row.maybe_stripe_subscription_status;
+  if (status == IncompleteExpired) return {};
+  auto store = status == Incomplete ? mysql_queries::set_stripe_customer_id_of_user_without_one
+                                    : mysql_queries::update_user_record_with_new_stripe_customer_id;
+  return store(transaction, UserToken(row.user_token), row.maybe_stripe_customer_id);
+}
+
 // Whether anything was written. A subscriber without a customer id could not cancel, so both go in together.
 static Result<bool, DatabaseError> store_subscription(mysql::Transaction& transaction,
                                                       const UpsertUserSubscription& row, SubscriptionEvent change) {
@@ -41,8 +51,7 @@ static Result<bool, DatabaseError> store_subscription(mysql::Transaction& transa
   TRY(mysql_queries::upsert_user_subscription(transaction, row));
   if (change == SubscriptionEvent::Deleted) return true;
   if (is_update) log_info("Updating user record with stripe customer ID");
-  TRY(mysql_queries::update_user_record_with_new_stripe_customer_id(transaction, UserToken(row.user_token),
-                                                                    row.maybe_stripe_customer_id));
+  TRY(store_customer(transaction, row));
   return true;
 }
 

@@ -9,7 +9,7 @@
 
 using Parameters = std::map<std::string, std::string>;
 
-// Its period runs from 2026-02-01 to 2100-03-01.
+// Its period runs from 2026-02-01 to 2100-03-01. Its id and its customer's end with its number.
 struct TestSubscription {
   std::string status = "active";
   std::string product = "prod_test_pro";
@@ -17,16 +17,18 @@ struct TestSubscription {
   std::string more = "";  // further members, each with a comma behind it
   int items = 1;
   bool is_older_version = false;
+  int number = 1;
+  int64_t period_start = 1769904000;
 
   std::string json() const {
-    constexpr std::string_view period = R"("current_period_start":1769904000,"current_period_end":4107542400,)";
+    auto period = fmt::format(R"("current_period_start":{},"current_period_end":4107542400,)", period_start);
     auto item =
         fmt::format(R"({{{}"id":"si_1","price":{{"id":"price_1","product":"{}","recurring":{{"interval":"month"}}}}}})",
                     is_older_version ? "" : period, product);
-    return fmt::format(R"({{{}{}"object":"subscription","id":"sub_1","customer":{{"id":"cus_1"}},"status":"{}",)"
+    return fmt::format(R"({{{}{}"object":"subscription","id":"sub_{}","customer":{{"id":"cus_{}"}},"status":"{}",)"
                        R"("start_date":1767225600,"billing_cycle_anchor":1767225601,"livemode":true,"metadata":{},)"
                        R"("items":{{"data":[{}]}}}})",
-                       more, is_older_version ? period : "", status, metadata,
+                       more, is_older_version ? period : "", number, number, status, metadata,
                        fmt::join(std::vector(items, item), ","));
   }
 };

@@ -179,8 +179,12 @@ Result<void, DatabaseError> update_password(Transactor db, const UserToken& user
 // account: then every earlier way into it ends. A confirmed account stays as it is. Tells the sessions that ended.
 Result<std::vector<UserSessionToken>, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction,
                                                                                const UserToken& user);
+// The same proof, for somebody who is in that account already: nothing ends.
+Result<void, DatabaseError> confirm_account_by_google(Transactor db, const UserToken& user);
 Result<void, DatabaseError> set_can_access_studio(Transactor db, const UserToken& user, bool can_access_studio);
 Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
+    Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);
+Result<void, DatabaseError> set_stripe_customer_id_of_user_without_one(
     Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);
 Result<void, DatabaseError> set_user_ban_status(Transactor db, const UserToken& user, bool is_banned,
                                                 std::string_view mod_notes, const UserToken& moderator);

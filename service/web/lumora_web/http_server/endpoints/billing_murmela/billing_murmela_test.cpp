@@ -134,6 +134,20 @@ TEST_F(MurmelaBilling, ASubscriptionCountsFromItsPaymentToItsEnd) {
                                        "customer.subscription.updated user_ann sub_1 cus_1 0 1"));
 }
 
+TEST_F(MurmelaBilling, ASubscriberStaysACustomerWhateverBecomesOfOtherAttempts) {
+  const std::tuple<std::string, TestSubscription, std::string> events[] = {
+      {"created", {.status = "incomplete", .number = 1}, "cus_1"},
+      {"created", {.number = 2}, "cus_2"},
+      {"updated", {.status = "incomplete_expired", .number = 1}, "cus_2"},
+      {"created", {.status = "incomplete", .number = 3}, "cus_2"},
+      {"updated", {.number = 3}, "cus_3"},
+  };
+  for (int i = 0; const auto& [how, subscription, customer] : events) {
+    EXPECT_EQ(change(fmt::format("evt_{}", ++i), how, subscription), "200");
+    EXPECT_EQ(anns_customer(), customer) << i;
+  }
+}
+
 TEST_F(MurmelaBilling, NoSubscriptionIsStoredWithoutItsCustomer) {
   execute("ALTER TABLE users ADD CONSTRAINT no_customer CHECK (maybe_stripe_customer_id IS NULL)");
   auto failed = change("evt_1", "created", {});

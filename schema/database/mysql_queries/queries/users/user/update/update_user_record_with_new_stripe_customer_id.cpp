@@ -8,4 +8,10 @@ Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
   return update_user(db, user, "maybe_stripe_customer_id = ?", maybe_stripe_customer_id);
 }
 
+Result<void, DatabaseError> set_stripe_customer_id_of_user_without_one(
+    Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id) {
+  return update_user(db, user, "maybe_stripe_customer_id = COALESCE(maybe_stripe_customer_id, ?)",
+                     maybe_stripe_customer_id);
+}
+
 }  // namespace mysql_queries

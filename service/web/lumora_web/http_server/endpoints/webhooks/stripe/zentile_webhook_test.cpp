@@ -188,6 +188,28 @@ TEST_F(ZentileWebhook, TheRowOfASubscriptionFollowsStripe) {
     EXPECT_THAT(change("evt_4", "updated", subscription), StartsWith(std::string(answer)));
 }
 
+TEST_F(ZentileWebhook, ALateUpdateTakesNoRenewedPlanAway) {
+  constexpr int64_t month = 28 * 86400;
+  const TestSubscription renewed, late{.more = R"("cancel_at_period_end":true,"cancel_at":1769904000,)",
+                                       .period_start = renewed.period_start - month};
+  for (auto account : {zentile, PaymentsNamespace::Murmela}) {
+    execute("DELETE FROM user_subscriptions");
+    auto tell = [&](std::string_view id, std::string_view how, const TestSubscription& subscription) {
+      return deliver(account, stripe.delivery(account, fmt::format("{}_{}", account, id),
+                                              fmt::format("customer.subscription.{}", how), subscription.json()));
+    };
+    auto stored = [&] {
+      return rows("user_subscriptions",
+                  "maybe_stripe_subscription_status, DATE(current_billing_period_start_at), maybe_cancel_at");
+    };
+    EXPECT_EQ(tell("1", "updated", renewed), "200");
+    EXPECT_EQ(tell("2", "updated", late), "200");
+    EXPECT_THAT(stored(), ElementsAre("active 2026-02-01"));
+    EXPECT_EQ(tell("3", "deleted", {.status = "canceled", .period_start = late.period_start}), "200");
+    EXPECT_THAT(stored(), ElementsAre("canceled 2026-01-04"));
+  }
+}
+
 TEST_F(ZentileWebhook, TheEventsOfAPurchaseLeaveAnActivePlanThoughTheyComeAtOnce) {
   for (int round = 0; round < 10; ++round) {
     execute("DELETE FROM user_subscriptions");
