@@ -9,8 +9,15 @@ struct GenericDownloadJobRow {
   std::string status = "pending";
 };
 
-Result<uint64_t, DatabaseError> insert_generic_download_job(Transactor db, const NewGenericDownloadJob& job) {
+Result<uint64_t, DatabaseQueryError> insert_generic_download_job(Transactor db, const NewGenericDownloadJob& job) {
   return TRY(db.insert("generic_download_jobs", GenericDownloadJobRow{.job = job})).last_insert_id;
+}
+
+Result<std::optional<DownloadJobToken>, DatabaseError> find_generic_download_job_by_idempotency_token(
+    Transactor db, const UserToken& creator, std::string_view uuid_idempotency_token) {
+  return db.fetch_optional<DownloadJobToken>(
+      "SELECT token FROM generic_download_jobs WHERE uuid_idempotency_token = ? AND creator_user_token = ?",
+      uuid_idempotency_token, creator);
 }
 
 Result<std::optional<GenericDownloadJobStatus>, DatabaseError> get_generic_download_job_status(

@@ -1,6 +1,7 @@
 #pragma once
 // Models that a worker fetches from elsewhere.
 #include "lib/mysql/mysql.h"
+#include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/enums/jobs.h"
 #include "schema/public/tokens/tokens.h"
@@ -18,7 +19,10 @@ struct NewGenericDownloadJob {
   Visibility creator_set_visibility;
 };
 // Gives the new row's id.
-Result<uint64_t, DatabaseError> insert_generic_download_job(Transactor db, const NewGenericDownloadJob& job);
+Result<uint64_t, DatabaseQueryError> insert_generic_download_job(Transactor db, const NewGenericDownloadJob& job);
+// The job that this user ordered with that token.
+Result<std::optional<DownloadJobToken>, DatabaseError> find_generic_download_job_by_idempotency_token(
+    Transactor db, const UserToken& creator, std::string_view uuid_idempotency_token);
 
 struct GenericDownloadJobStatus {
   DownloadJobToken job_token;

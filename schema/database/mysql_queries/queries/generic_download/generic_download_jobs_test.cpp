@@ -24,7 +24,9 @@ TEST(GenericDownloadJobs, ArePendingUntilAWorkerIsDone) {
       WHERE id = ?)",
                                                        id)),
             "uuid_1 rvc_v2 https://example.com/x A voice user_ann 10.0.0.1 hidden");
-  EXPECT_EQ(insert_generic_download_job(db, job).error().code, 1062);
+  auto again = job;
+  again.token = DownloadJobToken::generate();
+  EXPECT_TRUE(insert_generic_download_job(db, again).error().is_idempotency_duplicate());
 
   auto status = must(get_generic_download_job_status(db, job.token));
   ASSERT_TRUE(status);

@@ -43,6 +43,15 @@ struct EnqueueGenericDownloadSuccessResponse {
   DownloadJobToken job_token;
 };
 
+// A client that lost the answer asks again, and is to learn its job.
+static Result<DownloadJobToken, CommonWebError> find_earlier_job(const mysql::Pool& mysql,
+                                                                 const mysql_queries::NewGenericDownloadJob& job) {
+  auto earlier = TRY(mysql_queries::find_generic_download_job_by_idempotency_token(mysql, job.creator_user_token,
+                                                                                   job.uuid_idempotency_token));
+  if (earlier) return *std::move(earlier);
+  return fail(CommonWebError::bad_input("Duplicate idempotency token"));
+}
+
 static Result<EnqueueGenericDownloadSuccessResponse, GenericDownloadError> enqueue_generic_download(
     Call& call, EnqueueGenericDownloadRequest request) {
   const ServerState& server = call.server;
@@ -60,9 +69,12 @@ static Result<EnqueueGenericDownloadSuccessResponse, GenericDownloadError> enque
   TRY(validate_model_title(job.title));
   TRY(validate_model_download_url(job.download_url));
 
+  auto inserted = mysql_queries::insert_generic_download_job(server.mysql, job);
+  if (!inserted && inserted.error().is_idempotency_duplicate())
+    return EnqueueGenericDownloadSuccessResponse{.job_token = TRY(find_earlier_job(server.mysql, job))};
   auto id = TRY(mysql_queries::log_failure(
       LogLevel::Warn, "New generic download creation DB error: error inserting new generic download job",
-      mysql_queries::insert_generic_download_job(server.mysql, job)));
+      std::move(inserted)));
   log_info("new generic download job id: {}, token: {}", id, job.token);
   auto published =
       mysql_queries::publish_firehose_event(server.mysql, {.event_type = FirehoseEventType::GenericDownloadStarted,

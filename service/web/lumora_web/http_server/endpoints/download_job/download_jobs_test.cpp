@@ -45,6 +45,15 @@ TEST_F(DownloadJobs, AreQueuedAnnouncedAndFollowed) {
   EXPECT_EQ(fmt::format("{} {}", unknown.status, unknown.body), R"(404 "NotFoundError")");
 }
 
+TEST_F(DownloadJobs, AreQueuedOnceHoweverOftenTheirUserAsks) {
+  Order order;
+  auto first = enqueue(order, as_ann);
+  EXPECT_THAT(first, HasSubstr("jdown_"));
+  EXPECT_EQ(enqueue(order, as_ann), first);
+  EXPECT_EQ(enqueue(order, as_ben), R"(400 {"BadInput":"Duplicate idempotency token"})");
+  EXPECT_EQ(select("SELECT CAST(COUNT(*) AS CHAR) FROM firehose_entries"), "1");
+}
+
 TEST_F(DownloadJobs, AreRefusedByTheNamesThatClientsKnow) {
   EXPECT_EQ(enqueue({}, signed_out), R"(401 "MustBeLoggedIn")");
   EXPECT_EQ(enqueue({.idempotency_token = "short", .title = ""}, as_ann),
@@ -52,9 +61,6 @@ TEST_F(DownloadJobs, AreRefusedByTheNamesThatClientsKnow) {
   EXPECT_EQ(enqueue({.title = "  ab  ", .download_url = ""}, as_ann), R"(400 {"BadInput":"title is too short"})");
   for (auto url : {"file:///etc/passwd", "no address"})
     EXPECT_EQ(enqueue({.download_url = url}, as_ann), R"(400 {"BadInput":"Bad model download URL"})");
-  Order twice;
-  EXPECT_THAT(enqueue(twice, as_ann), HasSubstr("jdown_"));
-  EXPECT_EQ(enqueue(twice, as_ann), R"(500 "ServerError")");
 
   counts_for_limits = true;
   for (int i = 0; i < 3; ++i) enqueue({}, signed_out);
