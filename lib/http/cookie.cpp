@@ -2,6 +2,7 @@
 
 #include <fmt/chrono.h>
 
+#include "lib/http/find_cookies.h"
 #include "lib/time/time.h"
 
 using std::chrono::days;
@@ -14,7 +15,8 @@ static std::string_view trim_spaces(std::string_view text) {
   return text;
 }
 
-std::optional<std::string_view> find_cookie(const Headers& headers, std::string_view name) {
+std::vector<std::string_view> find_cookies(const Headers& headers, std::string_view name) {
+  std::vector<std::string_view> values;
   for (auto line : headers.all("Cookie")) {
     while (!line.empty()) {
       auto end = std::min(line.find(';'), line.size());
@@ -22,10 +24,15 @@ std::optional<std::string_view> find_cookie(const Headers& headers, std::string_
       line.remove_prefix(std::min(end + 1, line.size()));
       auto equals = pair.find('=');
       if (equals != pair.npos && trim_spaces(pair.substr(0, equals)) == name)
-        return trim_spaces(pair.substr(equals + 1));
+        values.push_back(trim_spaces(pair.substr(equals + 1)));
     }
   }
-  return std::nullopt;
+  return values;
+}
+
+std::optional<std::string_view> find_cookie(const Headers& headers, std::string_view name) {
+  auto values = find_cookies(headers, name);
+  return values.empty() ? std::nullopt : std::optional(values.front());
 }
 
 void Cookie::make_permanent() {

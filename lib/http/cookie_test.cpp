@@ -1,5 +1,7 @@
 #include "lib/http/cookie.h"
 
+#include "lib/http/find_cookies.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -10,6 +12,7 @@ TEST(Cookie, IsFoundByItsWholeName) {
   http::Headers headers{{"cookie", "my_session=no; session = a=b== ;empty=; broken"},
                         {"Cookie", "late=1; session=second"}};
   EXPECT_EQ(http::find_cookie(headers, "session"), "a=b==");
+  EXPECT_THAT(http::find_cookies(headers, "session"), testing::ElementsAre("a=b==", "second"));
   EXPECT_EQ(http::find_cookie(headers, "empty"), "");
   EXPECT_EQ(http::find_cookie(headers, "late"), "1");
   EXPECT_EQ(http::find_cookie(headers, "broken"), std::nullopt);

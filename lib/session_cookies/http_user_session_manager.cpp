@@ -3,6 +3,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/json/json.h"
 #include "lib/log/log.h"
+#include "lib/session_cookies/signed_cookie.h"
 
 namespace {
 
@@ -19,8 +20,9 @@ using PayloadError = HttpUserSessionPayloadError;
 
 PayloadError from_signer(JwtSignerError error) { return {PayloadError::JwtSigner, error}; }
 
-Result<std::optional<std::string>, PayloadError> signed_session_of(const http::Request& request) {
-  if (auto cookie = http::find_cookie(request.headers, cookie_name)) return std::string(*cookie);
+Result<std::optional<std::string>, PayloadError> signed_session_of(const http::Request& request,
+                                                                   const JwtSigner& signer) {
+  if (auto cookie = find_signed_cookie(request.headers, cookie_name, signer)) return std::string(*cookie);
   auto header = request.header(cookie_name);
   if (!header) return std::nullopt;
   if (is_readable_header_value(*header)) return std::string(*header);
@@ -85,14 +87,14 @@ Result<HttpUserSessionPayload, PayloadError> HttpUserSessionManager::decode(std:
 
 Result<std::optional<HttpUserSessionPayload>, PayloadError> HttpUserSessionManager::decode_session_payload_from_request(
     const http::Request& request) const {
-  auto signed_session = TRY(signed_session_of(request));
+  auto signed_session = TRY(signed_session_of(request, signer_));
   if (!signed_session) return std::nullopt;
   return TRY(decode(*signed_session));
 }
 
 Result<std::optional<std::string>, PayloadError> HttpUserSessionManager::check_and_return_session_token_decodes(
     const http::Request& request) const {
-  auto signed_session = TRY(signed_session_of(request));
+  auto signed_session = TRY(signed_session_of(request, signer_));
   if (signed_session) TRY(decode(*signed_session));
   return signed_session;
 }

@@ -40,6 +40,25 @@ TEST(HttpUserSessionManager, ReadsTheCookieItMade) {
   EXPECT_TRUE(nobody && !*nobody);
 }
 
+TEST(HttpUserSessionManager, OfSeveralCookiesTheNewestOfItsOwnCounts) {
+  auto own = [](std::string_view token) { return *sessions.encode_session_payload(token, "user_1"); };
+  const HttpUserSessionManager other_site(*JwtSigner::from_secret("another secret"), {});
+  auto foreign = *other_site.encode_session_payload("session_3", "user_3");
+  const std::tuple<std::string, std::string, std::string> cases[] = {
+      {own("session_1"), own("session_2"), "session_2"},
+      {own("session_1"), foreign, "session_1"},
+      {foreign, own("session_1"), "session_1"},
+      {foreign, "", "none"},
+  };
+  for (const auto& [older, newer, expected] : cases) {
+    auto request = request_with({{"Cookie", fmt::format("session={}; visitor=x; session={}", older, newer)}});
+    auto payload = sessions.decode_session_payload_from_request(request);
+    EXPECT_EQ(payload ? (*payload)->session_token : "none", expected);
+    auto text = sessions.check_and_return_session_token_decodes(request);
+    EXPECT_EQ(text ? **text : "none", payload ? own(expected) : "none");
+  }
+}
+
 TEST(HttpUserSessionManager, TheRemovalCookieHasTheDomainAndPathOfTheRealOne) {
   EXPECT_THAT(sessions.delete_cookie({}).to_set_cookie(),
               StartsWith("session=; HttpOnly; SameSite=Lax; Secure; Path=/; Domain=example.com; Max-Age=0; Expires="));

@@ -2,6 +2,7 @@
 
 #include "lib/json/json.h"
 #include "lib/log/log.h"
+#include "lib/session_cookies/signed_cookie.h"
 
 static constexpr std::string_view cookie_name = "visitor";
 
@@ -44,7 +45,7 @@ Result<AvtCookiePayload, AvtCookiePayloadError> AvtCookieManager::decode(std::st
 
 Result<std::optional<AvtCookiePayload>, AvtCookiePayloadError> AvtCookieManager::decode_cookie_payload_from_request(
     const http::Request& request) const {
-  auto cookie = http::find_cookie(request.headers, cookie_name);
+  auto cookie = find_signed_cookie(request.headers, cookie_name, signer_);
   if (!cookie) return std::nullopt;
   auto payload = decode(*cookie);
   if (payload) return *std::move(payload);

@@ -25,6 +25,9 @@ TEST(AvtCookieManager, KnowsItsVisitorsAgain) {
   AnonymousVisitorTrackingToken known("avt_1");
   auto again = visitors.make_new_cookie_with_apriori_token(known, request_with({}));
   EXPECT_EQ(visitors.get_avt_token_from_request(request_with({{"Cookie", "visitor=" + again->value}})), known);
+  // Of an older one for another domain, and a newer one of another site.
+  auto several = fmt::format("visitor={}; visitor={}; visitor=x", cookie->value, again->value);
+  EXPECT_EQ(visitors.get_avt_token_from_request(request_with({{"Cookie", several}})), known);
 }
 
 TEST(AvtCookieManager, ForgedCookiesAreTheClientsFaultBrokenOnesTheServers) {

@@ -327,6 +327,15 @@ TEST_F(AccountsTest, TellsWhoIsSignedInUntilTheyLogOut) {
   }
 }
 
+TEST_F(AccountsTest, ALogoutAlsoRemovesACookieFromBeforeThereWasADomain) {
+  server.state->session_cookies = {*JwtSigner::from_secret("a secret of the tests"), {.domain = "example.com"}};
+  auto response = server.ask("POST", "/v1/logout");
+  auto cookies = response.headers.all("Set-Cookie");
+  ASSERT_EQ(cookies.size(), 2);
+  EXPECT_THAT(cookies[0], HasSubstr("Path=/; Domain=example.com; Max-Age=0;"));
+  EXPECT_THAT(cookies[1], HasSubstr("Path=/; Max-Age=0;"));
+}
+
 TEST_F(AccountsTest, ALogoutThatFailsSaysSo) {
   auto by_ann = server.signed_in(make_user(server.db));
   must(Transactor(server.db).execute("ALTER TABLE user_sessions RENAME COLUMN deleted_at TO gone"));

@@ -12,9 +12,17 @@ static Result<void, CommonWebError> end_session(const Call& call, const std::str
   return fail(CommonWebError(ended.error()));
 }
 
+// The browser may have an older cookie, too, from before there was a domain to set.
+static void remove_cookies(const Call& call, http::Response& response) {
+  auto cookie = call.server.session_cookies.delete_cookie(call.request);
+  response.headers.add("Set-Cookie", cookie.to_set_cookie());
+  if (cookie.domain.empty()) return;
+  cookie.domain.clear();
+  response.headers.add("Set-Cookie", cookie.to_set_cookie());
+}
+
 static Result<http::Response, CommonWebError> logout(Call& call) {
-  const auto& cookies = call.server.session_cookies;
-  auto session = cookies.decode_session_payload_from_request(call.request);
+  auto session = call.server.session_cookies.decode_session_payload_from_request(call.request);
   if (!session) {
     log_warn("Session cookie decode error: {}", session.error().debug());
     return fail(CommonWebError::from_error(session.error()));
@@ -22,7 +30,7 @@ static Result<http::Response, CommonWebError> logout(Call& call) {
   auto response = simple_json_success();
   if (*session)
     if (auto ended = end_session(call, (*session)->session_token); !ended) response = ended.error().error_response();
-  response.headers.add("Set-Cookie", cookies.delete_cookie(call.request).to_set_cookie());
+  remove_cookies(call, response);
   return response;
 }
 http::Response logout_handler(Call& call) { return answer(call, logout); }

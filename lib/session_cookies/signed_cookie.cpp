@@ -1,0 +1,12 @@
+#include "lib/session_cookies/signed_cookie.h"
+
+#include "lib/http/find_cookies.h"
+
+std::optional<std::string_view> find_signed_cookie(const http::Headers& headers, std::string_view name,
+                                                   const JwtSigner& signer) {
+  auto cookies = http::find_cookies(headers, name);
+  if (cookies.empty()) return std::nullopt;
+  auto is_signed = [&](std::string_view text) { return signer.verify(text).has_value(); };
+  auto newest = std::ranges::find_if(cookies.rbegin(), cookies.rend(), is_signed);
+  return newest == cookies.rend() ? cookies.back() : *newest;
+}
