@@ -201,11 +201,13 @@ TEST_F(UsersTest, ANewAddressIsNotConfirmed) {
   auto ann = make_user(
       db, {.username = "ann",
            .columns = {{"email_confirmed", true}, {"email_confirmed_by_google", true}, {"email_is_synthetic", true}}});
+  must(update_email(db, ann, "ann@example.com", "10.0.0.1"));
+  EXPECT_EQ(column<std::string>(ann, "CONCAT_WS(' ', email_confirmed, email_confirmed_by_google)"), "1 1");
   must(update_email(db, ann, "new@example.com", "10.0.0.2"));
   EXPECT_EQ(column<std::string>(ann,
                                 "CONCAT_WS(' ', email_address, email_gravatar_hash, email_confirmed, "
                                 "email_confirmed_by_google, email_is_synthetic, ip_address_last_update, version)"),
-            fmt::format("new@example.com {} 0 0 0 10.0.0.2 1", email_to_gravatar_hash("new@example.com")));
+            fmt::format("new@example.com {} 0 0 0 10.0.0.2 2", email_to_gravatar_hash("new@example.com")));
   EXPECT_TRUE(update_email(db, ann, "ben@example.com", "10.0.0.2").error().is_already_in_use());
   EXPECT_FALSE(update_email(db, ann, std::string(300, 'x'), "10.0.0.2").error().is_already_in_use());
   EXPECT_TRUE(update_email(db, UserToken("user_none"), "other@example.com", "10.0.0.2"));

@@ -1,5 +1,6 @@
 #pragma once
-#include <string_view>
+#include "lib/mysql/mysql.h"
+#include "schema/public/tokens/tokens.h"
 
 namespace mysql_queries {
 
@@ -20,5 +21,7 @@ constexpr std::string_view select_own_live_session = R"(
         AND u.user_deleted_at IS NULL
         AND u.mod_deleted_at IS NULL
         AND )";
+
+Result<bool, DatabaseError> is_own_live_session(Transactor db, std::string_view session_token, const UserToken& user);
 
 }  // namespace mysql_queries

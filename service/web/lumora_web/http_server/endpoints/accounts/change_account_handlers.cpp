@@ -10,6 +10,12 @@
 #include "service/web/lumora_web/http_server/validations/accounts.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+// The cache would know the user as they were for a minute more.
+static http::Response changed(const Call& call) {
+  call.server.session_checker.try_delete_session_cache(call.request);
+  return simple_json_success();
+}
+
 struct ChangePasswordRequest {
   std::string password, password_confirmation;
 };
@@ -29,7 +35,7 @@ static Result<http::Response, CommonWebError> change_password(Call& call, Change
     log_warn("Error updating password: {}", debug(updated.error()));
     return fail(CommonWebError(updated.error()));
   }
-  return simple_json_success();
+  return changed(call);
 }
 http::Response change_password_handler(Call& call) { return answer(call, change_password); }
 
@@ -43,7 +49,7 @@ static Result<http::Response, CommonWebError> edit_email(Call& call, EditEmailRe
     return fail(CommonWebError::bad_input(fmt::format("bad email: {}", *fault)));
   auto user = TRY(require_user_session_extended(call));
   auto updated = mysql_queries::update_email(call.server.mysql, user.user_token, address, get_request_ip(call.request));
-  if (updated) return simple_json_success();
+  if (updated) return changed(call);
   if (updated.error().is_already_in_use()) return fail(CommonWebError::bad_input("email address is already in use"));
   log_warn("Error updating email: {}", updated.error().display());
   return fail(CommonWebError(updated.error()));
@@ -69,7 +75,7 @@ static Result<http::Response, CommonWebError> edit_username(Call& call, EditUser
   auto user = TRY(require_user_session_extended(call));
   auto updated = mysql_queries::update_username(call.server.mysql, user.user_token, username, display_name,
                                                 get_request_ip(call.request));
-  if (updated) return simple_json_success();
+  if (updated) return changed(call);
   if (updated.error().duplicate_key() == "username") return fail(CommonWebError::bad_input("username is taken"));
   log_warn("Error updating username: {}", debug(updated.error()));
   return fail(CommonWebError(updated.error()));

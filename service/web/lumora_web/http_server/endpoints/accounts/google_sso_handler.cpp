@@ -3,6 +3,7 @@
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/google_sign_in_accounts/google_sign_in_accounts.h"
+#include "schema/database/mysql_queries/queries/users/user_sessions/own_live_session.h"
 #include "service/web/lumora_web/http_server/endpoints/accounts/new_account.h"
 #include "service/web/lumora_web/http_server/session/signed_in.h"
 
@@ -112,9 +113,15 @@ static Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(
                                                                                 const GoogleSignInClaims& claims,
                                                                                 const UserRecordForLogin& user) {
   std::vector<UserSessionToken> ended_sessions;
+  auto session = call.server.session_checker.forgiving_get_session_token(call.request).value_or("");
+  auto confirm = [&](mysql::Transaction& transaction) -> Result<void, DatabaseError> {
+    if (TRY(mysql_queries::is_own_live_session(transaction, session, user.token)))
+      return mysql_queries::confirm_account_by_google(transaction, user.token);
+    ended_sessions = TRY(mysql_queries::claim_unconfirmed_account(transaction, user.token));
+    return {};
+  };
   auto owner = add_identity(call, claims, [&](mysql::Transaction& transaction) -> Result<SsoUser, CommonWebError> {
-    ended_sessions = TRY(
-        log_failure(Warn, "error claiming account", mysql_queries::claim_unconfirmed_account(transaction, user.token)));
+    TRY(log_failure(Warn, "error claiming account", confirm(transaction)));
     return SsoUser{user.token, user.display_name, user.username_is_not_customized};
   });
   // The time for which the cache would still believe in them is enough to make a new API key.

@@ -25,8 +25,8 @@ class GoogleSsoTest : public testing::Test {
                        audience, (utc_now() + lifetime).time_since_epoch().count(), subject, email_address,
                        is_verified);
   }
-  http::Response sign_in(const std::string& token, std::string_view more = "") {
-    return server.ask("POST", "/v1/accounts/google_sso", {},
+  http::Response sign_in(const std::string& token, std::string_view more = "", http::Headers headers = {}) {
+    return server.ask("POST", "/v1/accounts/google_sso", std::move(headers),
                       fmt::format(R"({{"google_credential":"{}"{}}})", token, more));
   }
   // The token of the user who is signed in by the answer's cookie.
@@ -98,6 +98,29 @@ TEST_F(GoogleSsoTest, WhoeverHeldTheAccountBeforeHasNoWayBackIn) {
   EXPECT_EQ(server.ask("GET", "/v1/api_keys/list", by_impostor).status, 401);
   EXPECT_FALSE(sign_in(impostor).headers.get("Set-Cookie"));
   EXPECT_EQ(one("SELECT status FROM user_login_challenges"), "failed");
+}
+
+TEST_F(GoogleSsoTest, WhoeverIsInTheAccountAlreadyKeepsEveryWayIn) {
+  auto other = make_user(server.db);
+  const std::tuple<bool, Columns, std::string> cases[] = {
+      {true, {}, "1 hash 1"},
+      {true, {{"deleted_at", "2024-05-01 12:00:00"}}, "1 * 0"},
+      {true, {{"maybe_impersonation_user_token", other}}, "1 * 0"},
+      {false, {}, "1 * 0"},
+  };
+  for (const auto& [is_own, columns, expected] : cases) {
+    auto user = make_user(server.db, {.columns = {{"password_hash", "hash"}}});
+    server.db.insert("api_keys", {{"owner_user_token", user}});
+    auto session = server.session_cookie(make_session(server.db, is_own ? user : other, columns));
+    auto address = one(fmt::format("SELECT email_address FROM users WHERE token = '{}'", user));
+    EXPECT_EQ(user_of(sign_in(google.sign(claims(user.text, address, true)), "", session)), user.text);
+    EXPECT_EQ(one(fmt::format(R"(
+        SELECT CONCAT_WS(' ', email_confirmed_by_google, password_hash,
+          (SELECT COUNT(*) FROM api_keys WHERE owner_user_token = users.token AND maybe_deleted_at IS NULL))
+        FROM users WHERE token = '{}')",
+                              user)),
+              expected);
+  }
 }
 
 TEST_F(GoogleSsoTest, RefusesTokensThatGoogleDidNotMakeForUs) {

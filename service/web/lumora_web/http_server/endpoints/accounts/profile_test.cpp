@@ -87,6 +87,24 @@ TEST_F(ProfileTest, OnlyStaffSeeBannedUsers) {
   EXPECT_EQ(view("banned").status, 404);  // from the cache now
 }
 
+TEST_F(ProfileTest, OwnersEditItRightAfterTheyHaveChosenTheirName) {
+  auto by_ann = server.signed_in(ann);
+  EXPECT_THAT(edit("ann", "{}", by_ann), testing::StartsWith("200"));
+  auto info = [&] { return server.ask("GET", "/v1/session", by_ann).body; };
+  const std::tuple<std::string, std::string, std::string> changes[] = {
+      {"edit_username", R"({"display_name":"Anna"})", R"("username":"anna")"},
+      {"change_password", R"({"password":"secret","password_confirmation":"secret"})", R"("password_not_set":false)"},
+      {"edit_email", R"({"email_address":"a@b.example"})", R"("email_not_confirmed":true)"},
+  };
+  must(Transactor(server.db).execute("UPDATE users SET is_without_password = TRUE, email_confirmed = TRUE"));
+  for (const auto& [path, body, shown] : changes) {
+    EXPECT_THAT(info(), testing::Not(HasSubstr(shown)));
+    EXPECT_EQ(server.ask("POST", "/v1/user/" + path, by_ann, body).status, 200);
+    EXPECT_THAT(info(), HasSubstr(shown));
+  }
+  EXPECT_THAT(edit("anna", "{}", by_ann), testing::StartsWith("200"));
+}
+
 TEST_F(ProfileTest, OwnersReplaceTheWholeProfile) {
   auto by_ann = server.signed_in(ann);
   constexpr auto columns =

@@ -36,4 +36,16 @@ Result<std::vector<UserSessionToken>, DatabaseError> claim_unconfirmed_account(m
   return sessions;
 }
 
+Result<void, DatabaseError> confirm_account_by_google(Transactor db, const UserToken& user) {
+  TRY(db.execute(R"(
+      UPDATE users
+      SET email_confirmed_by_google = TRUE, version = version + 1
+      WHERE token = ?
+        AND NOT email_confirmed
+        AND NOT email_confirmed_by_google
+      LIMIT 1)",
+                 user));
+  return {};
+}
+
 }  // namespace mysql_queries

@@ -13,19 +13,21 @@ std::string UpdateEmailError::display() const {
   return is_already_in_use() ? "email address is already in use" : std::get<DatabaseError>(reason).display();
 }
 
-// The new password version ends the reset codes that went to the old address: redeeming one would confirm the new.
+// An address that is saved again stays confirmed. That is asked before the new one is set, since assignments count from
+// left to right. The new password version ends the reset codes that went to the old address: redeeming one would
+// confirm the new.
 static constexpr std::string_view new_address = R"(
+        email_confirmed = email_confirmed AND email_address = ?,
+        email_confirmed_by_google = email_confirmed_by_google AND email_address = ?,
         email_address = ?,
         email_gravatar_hash = ?,
-        email_confirmed = FALSE,
-        email_confirmed_by_google = FALSE,
         email_is_synthetic = FALSE,
         password_version = password_version + 1)";
 
 Result<void, UpdateEmailError> update_email(Transactor db, const UserToken& user, std::string_view email_address,
                                             std::string_view ip_address) {
-  TRY(update_user(db, user, fmt::format("{}, ip_address_last_update = ?", new_address), email_address,
-                  email_to_gravatar_hash(email_address), ip_address));
+  TRY(update_user(db, user, fmt::format("{}, ip_address_last_update = ?", new_address), email_address, email_address,
+                  email_address, email_to_gravatar_hash(email_address), ip_address));
   return {};
 }
 
@@ -52,7 +54,7 @@ Result<void> maybe_update_email_from_synthetic_value(Transactor db, const UserTo
   if (!stored) return fail(fmt::format("User not found for token: {}", user));
   if (!is_placeholder(*stored)) return {};
   auto address = to_lower(email_address);
-  TRY(update_user(db, user, new_address, address, email_to_gravatar_hash(address)));
+  TRY(update_user(db, user, new_address, address, address, address, email_to_gravatar_hash(address)));
   return {};
 }
 
