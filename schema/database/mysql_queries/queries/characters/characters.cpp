@@ -79,15 +79,16 @@ Result<std::vector<CharacterPromptData>, DatabaseError> batch_lookup_characters_
 }
 
 Result<void, DatabaseError> update_character_name_and_description(Transactor db, const CharacterToken& token,
-                                                                  std::string_view character_name,
-                                                                  std::string_view vezero_character_name,
-                                                                  const std::optional<std::string>& maybe_description) {
+                                                                  const CharacterEdit& edit) {
   TRY(db.execute(R"(
       UPDATE characters
-      SET character_name = ?, vezero_character_name = ?, maybe_description = ?
+      SET
+        vezero_character_name = COALESCE(?, vezero_character_name, character_name, ''),
+        character_name = COALESCE(?, character_name, ''),
+        maybe_description = IF(?, ?, maybe_description)
       WHERE token = ? AND deleted_at IS NULL
       LIMIT 1)",
-                 character_name, vezero_character_name, maybe_description, token));
+                 edit.maybe_new_name, edit.maybe_new_name, edit.changes_description, edit.maybe_description, token));
   return {};
 }
 

@@ -66,10 +66,14 @@ struct CharacterPromptData {
 Result<std::vector<CharacterPromptData>, DatabaseError> batch_lookup_characters_by_token_for_prompting(
     Transactor db, const std::vector<CharacterToken>& tokens);
 
+struct CharacterEdit {
+  std::optional<std::string> maybe_new_name;  // for the partner, too
+  bool changes_description = false;
+  std::optional<std::string> maybe_description;
+};
+// Whatever it doesn't name stays as it is by then; a missing name becomes an empty one.
 Result<void, DatabaseError> update_character_name_and_description(Transactor db, const CharacterToken& token,
-                                                                  std::string_view character_name,
-                                                                  std::string_view vezero_character_name,
-                                                                  const std::optional<std::string>& maybe_description);
+                                                                  const CharacterEdit& edit);
 Result<void, DatabaseError> delete_character(Transactor db, const CharacterToken& token);
 
 }  // namespace mysql_queries

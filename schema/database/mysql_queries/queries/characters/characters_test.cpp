@@ -49,16 +49,16 @@ TEST_F(CharactersTest, ArePendingAtFirst) {
 
 TEST_F(CharactersTest, ADeletedOneIsLeftAlone) {
   auto token = create(), other = create("Leo");
-  must(update_character_name_and_description(db, token, "Mio", "partners Mio", std::nullopt));
+  must(update_character_name_and_description(db, token, {.maybe_new_name = "Mio", .changes_description = true}));
   auto renamed = must(get_character_by_token(db, token));
   EXPECT_EQ(renamed->character_name, "Mio");
-  EXPECT_EQ(renamed->vezero_character_name, "partners Mio");
+  EXPECT_EQ(renamed->vezero_character_name, "Mio");
   EXPECT_EQ(renamed->maybe_description, std::nullopt);
 
   must(delete_character(db, token));
   must(Transactor(db).execute("UPDATE characters SET deleted_at = '2024-05-01 12:00:00' WHERE token = ?", token));
   must(delete_character(db, token));
-  must(update_character_name_and_description(db, token, "Mia", "", std::nullopt));
+  must(update_character_name_and_description(db, token, {.maybe_new_name = "Mia"}));
   EXPECT_EQ(must(Transactor(db).fetch_one<std::string>(
                 "SELECT CONCAT(character_name, ' ', deleted_at) FROM characters WHERE token = ?", token)),
             "Mio 2024-05-01 12:00:00");

@@ -2,6 +2,9 @@
 
 namespace mysql_queries {
 
+static constexpr auto kept_when_absent =
+    words("maybe_default_pretrained_vocoder", "title", "description_markdown", "description_rendered_html");
+
 // The columns are the record's fields.
 static Result<void, DatabaseError> update(Transactor db, std::string_view token, const reflect::Type& record,
                                           const void* details, std::string_view editor_column,
@@ -9,7 +12,8 @@ static Result<void, DatabaseError> update(Transactor db, std::string_view token,
   std::string columns;
   mysql::Parameters values;
   for (const reflect::Field& field : record.fields) {
-    columns += fmt::format("{} = ?, ", field.name);
+    bool is_kept = std::ranges::count(kept_when_absent, field.name) > 0;
+    columns += fmt::format("{} = {}, ", field.name, is_kept ? fmt::format("COALESCE(?, {})", field.name) : "?");
     values.push_back(mysql::Parameter::of(field.type(), static_cast<const char*>(details) + field.offset));
   }
   values.insert(values.end(), {editor, token});

@@ -43,6 +43,7 @@ Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Trans
         FROM trending_model_analytics AS t
         JOIN tts_models AS m ON m.token = t.model_token
         WHERE t.model_type = 'tts'
+          AND m.creator_set_visibility != 'private'
           AND t.window_name IN ('all_time', 'last_3_hours', 'last_3_days')
           AND m.ietf_primary_language_subtag IN ('en', 'es', 'it', 'fr', 'de')
       ) AS ranked

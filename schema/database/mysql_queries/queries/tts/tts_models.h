@@ -62,12 +62,14 @@ Result<std::optional<TtsModelRecord>, DatabaseError> get_tts_model_by_token(Tran
                                                                             bool can_see_deleted);
 
 struct TtsModelDetails {
+  // Absent: as it is by then.
   std::optional<pretrained::VocoderType> maybe_default_pretrained_vocoder;
+  std::optional<std::string> title;
+  std::optional<std::string> description_markdown;
+  std::optional<std::string> description_rendered_html;
+
   std::optional<std::string> maybe_custom_vocoder_token;
   std::optional<std::string> text_pipeline_type;
-  std::string title;
-  std::string description_markdown;
-  std::string description_rendered_html;
   std::string ietf_language_tag;
   std::string ietf_primary_language_subtag;
   Visibility creator_set_visibility;
@@ -138,7 +140,8 @@ struct TrendingModel {
   WindowName window_name;
   int64_t numeric_value;
 };
-// The best of each window: 20 English voices, then 10 of each other language that has trends; the best first.
+// The best of each window but private ones: 20 English voices, then 10 of each other language that has trends; the best
+// first.
 Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Transactor db);
 
 // The categories of every voice that has any and is neither deleted nor locked from use.

@@ -110,16 +110,19 @@ TEST_F(TtsTest, VoicesAreEditedByTheirCreatorAndByStaff) {
   EXPECT_EQ(edited->maybe_moderator_fields->creator_ip_address_last_update, "10.0.0.2");
 
   details.title = "Newer";
+  details.description_markdown = std::nullopt;
+  details.maybe_default_pretrained_vocoder = std::nullopt;
   must(edit_tts_model_details_as_mod(db, "TM:1", details, UserToken("user_mod")));
   must(edit_tts_model_moderator_details(
       db, "TM:1", {.is_locked_from_use = true, .maybe_mod_comments = "rude", .maybe_custom_mel_multiply_factor = 1.5},
       UserToken("user_admin")));
   auto stored = must(Transactor(db).fetch_all<std::string>(R"(
       SELECT CONCAT_WS(' ', title, COALESCE(maybe_mod_user_token, '-'), COALESCE(maybe_mod_comments, '-'),
-                       is_locked_from_use, version)
+                       is_locked_from_use, version, IF(title = 'Newer', description_markdown, NULL),
+                       maybe_default_pretrained_vocoder)
       FROM tts_models
       ORDER BY token)"));
-  EXPECT_THAT(stored, ElementsAre("Newer user_admin rude 1 3", "TM:2 - - 0 0"));
+  EXPECT_THAT(stored, ElementsAre("Newer user_admin rude 1 3 d waveglow", "TM:2 - - 0 0"));
   EXPECT_EQ(must(get_tts_model_by_token(db, "TM:1", false))->maybe_moderator_fields->maybe_custom_mel_multiply_factor,
             1.5);
 }
@@ -161,6 +164,8 @@ TEST_F(TtsTest, TheBestOfEachLanguageAndWindowAreTrending) {
   score("TM:en3", "last_3_days", 7);
   score("TM:en4", "last_3_days", 8, "w2l");
   score("TM:none", "last_3_days", 9);
+  voice("TM:private", {{"ietf_primary_language_subtag", "en"}, {"creator_set_visibility", "private"}});
+  score("TM:private", "last_3_days", 10);
   std::map<std::string, std::vector<int64_t>> values;
   for (const auto& model : must(list_trending_tts_models(db)))
     values[fmt::format("{} {}", model.ietf_primary_language_subtag, model.window_name)].push_back(model.numeric_value);

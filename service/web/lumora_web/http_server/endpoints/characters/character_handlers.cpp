@@ -139,20 +139,20 @@ static Result<http::Response, CommonWebError> edit_character(Call& call, EditCha
     return fail(CommonWebError(CommonWebError::NotFound));
   }
 
-  auto new_name = trim_or_empty(request.updated_name);
-  auto description = request.updated_description ? trim_or_empty(request.updated_description)  // a blank one clears it
-                                                 : character->maybe_description;
-  if (request.updated_description) TRY(check_description_length(description));
-  if (!new_name && !request.updated_description) return simple_json_success();
+  mysql_queries::CharacterEdit edit{.maybe_new_name = trim_or_empty(request.updated_name),
+                                    .changes_description = request.updated_description.has_value(),
+                                    .maybe_description = trim_or_empty(request.updated_description)};
+  TRY(check_description_length(edit.maybe_description));
+  if (!edit.maybe_new_name && !edit.changes_description) return simple_json_success();
 
-  auto old_name = character->character_name.value_or("");
-  auto name = new_name ? std::string(truncate_bytes(*new_name, longest_name)) : old_name;
-  auto partner_name = new_name ? name : character->vezero_character_name.value_or(old_name);
-  if (new_name && character->vezero_character_id)
-    TRY(rename_at_partner(call.server.vezero.client(VezeroAccount::Regular), *character->vezero_character_id, name,
-                          description.value_or("")));
-  TRY(mysql_queries::update_character_name_and_description(call.server.mysql, request.token, name, partner_name,
-                                                           description));
+  if (auto& name = edit.maybe_new_name) {
+    name = std::string(truncate_bytes(*name, longest_name));
+    const auto& description = edit.changes_description ? edit.maybe_description : character->maybe_description;
+    if (character->vezero_character_id)
+      TRY(rename_at_partner(call.server.vezero.client(VezeroAccount::Regular), *character->vezero_character_id, *name,
+                            description.value_or("")));
+  }
+  TRY(mysql_queries::update_character_name_and_description(call.server.mysql, request.token, edit));
   log_info("Updated character {} in database", request.token);
   return simple_json_success();
 }

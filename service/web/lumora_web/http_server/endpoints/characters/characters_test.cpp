@@ -149,6 +149,17 @@ TEST_F(CharactersTest, EditsChangeWhatTheyName) {
   EXPECT_EQ(row("character_refused"), "Mia|mia_7|NULL");
 }
 
+TEST_F(CharactersTest, ARenameKeepsWhatIsWrittenWhileThePartnerAnswers) {
+  PartnerSite site(server);
+  insert_character("character_1", {{"vezero_character_id", "7"}, {"maybe_description", "old"}});
+  site.answer("POST", "/api/trpc/character.updateCharacter", [&](auto&) {
+    EXPECT_EQ(ask("POST", "character/edit", ann, R"({"token":"character_1","updated_description":"new"})"), success);
+    return PartnerSite::batch(R"({"success":true})");
+  });
+  EXPECT_EQ(ask("POST", "character/edit", ann, R"({"token":"character_1","updated_name":"Eva"})"), success);
+  EXPECT_EQ(row("character_1"), "Eva|Eva|new");
+}
+
 TEST_F(CharactersTest, AreMadeByThePartnerSite) {
   PartnerSite site(server);
   site.make_media("mia", ".JPG");

@@ -67,26 +67,24 @@ static std::string stored_pipeline(TextPipelineType shown) {
   return std::string(to_str(shown == TextPipelineType::LegacyMurmela2 ? TextPipelineType::SpanishV2 : shown));
 }
 
-static Result<mysql_queries::TtsModelDetails, CommonWebError> new_details(const TtsModelRecord& voice,
-                                                                          const EditTtsModelRequest& request) {
+static Result<mysql_queries::TtsModelDetails, CommonWebError> new_details(const EditTtsModelRequest& request) {
   const auto &title = request.title, &description = request.description_markdown;
   if (title && contains_slurs(*title)) return fail(CommonWebError::bad_input("title contains slurs"));
   if (description && contains_slurs(*description)) return fail(CommonWebError::bad_input("description contains slurs"));
   auto language =
       request.ietf_language_tag.and_then(get_canonicalized_language_tag_for_model).value_or(LanguageTag{"en-US", "en"});
   auto visibility = TRY(read_record_visibility(request.creator_set_visibility));
-  const auto& vocoder = request.maybe_default_pretrained_vocoder;
-  return mysql_queries::TtsModelDetails{
-      .maybe_default_pretrained_vocoder = vocoder ? vocoder : voice.maybe_default_pretrained_vocoder,
-      .maybe_custom_vocoder_token = request.maybe_custom_vocoder_token,
-      .text_pipeline_type = request.text_pipeline_type.transform(stored_pipeline),
-      .title = title ? std::string(trim(*title)) : voice.title,
-      .description_markdown = description ? std::string(trim(*description)) : voice.description_markdown,
-      .description_rendered_html =
-          description ? simple_markdown_to_html(trim(*description)) : voice.description_rendered_html,
-      .ietf_language_tag = language.text,
-      .ietf_primary_language_subtag = language.primary_language,
-      .creator_set_visibility = visibility};
+  auto trimmed = [](const std::string& text) { return std::string(trim(text)); };
+  auto rendered = [](const std::string& text) { return simple_markdown_to_html(trim(text)); };
+  return mysql_queries::TtsModelDetails{.maybe_default_pretrained_vocoder = request.maybe_default_pretrained_vocoder,
+                                        .title = title.transform(trimmed),
+                                        .description_markdown = description.transform(trimmed),
+                                        .description_rendered_html = description.transform(rendered),
+                                        .maybe_custom_vocoder_token = request.maybe_custom_vocoder_token,
+                                        .text_pipeline_type = request.text_pipeline_type.transform(stored_pipeline),
+                                        .ietf_language_tag = language.text,
+                                        .ietf_primary_language_subtag = language.primary_language,
+                                        .creator_set_visibility = visibility};
 }
 
 // What people type in a chat to hear the voice: one word, or none.
@@ -121,7 +119,7 @@ static SimpleResult edit_tts_model(Call& call, PathValue<std::string> token, Edi
   }
   auto user = TRY(require_user_session_even_if_banned(call));
   auto voice = TRY(find_voice_to_edit(call, user, *token));
-  auto details = TRY(new_details(voice, request));
+  auto details = TRY(new_details(request));
   auto save = [&](mysql::Transaction& db) -> Result<void, DatabaseError> {
     TRY(is_creator(user, voice)
             ? mysql_queries::edit_tts_model_details(db, *token, details, get_request_ip(call.request))
