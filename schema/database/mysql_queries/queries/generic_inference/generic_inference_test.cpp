@@ -230,6 +230,24 @@ TEST_F(GenericInferenceTest, DismissesOnlyRecentEndedJobsOfTheUser) {
   EXPECT_EQ(dismissed, "[1][0][0][0]");
 }
 
+TEST_F(GenericInferenceTest, DismissesTheNewestOfThousandsOfJobs) {
+  db.insert_many("generic_inference_jobs", 2200,
+                 {{"maybe_creator_user_token", fmt::format("'{}'", ann)},
+                  {"status", "'complete_success'"},
+                  {"created_at", "NOW() - INTERVAL 2200 - seq SECOND"}});
+  // How many, and whether they are the oldest.
+  auto left = [&] {
+    return must(Transactor(db).fetch_one<std::string>(R"(
+        SELECT CONCAT_WS(' ', COUNT(*), MAX(id) < (SELECT MIN(id) FROM generic_inference_jobs WHERE is_dismissed_by_user))
+        FROM generic_inference_jobs
+        WHERE NOT is_dismissed_by_user)"));
+  };
+  for (auto expected : {"1200 1", "200 1", "0"}) {
+    must(dismiss_finished_jobs_for_user(db, ann));
+    EXPECT_EQ(left(), expected);
+  }
+}
+
 TEST_F(GenericInferenceTest, StaffCancelJobsByStatusPriorityAndKind) {
   using enum KillableStatus;
   const std::tuple<std::set<KillableStatus>, KillJobsTarget, std::optional<uint8_t>, std::string> cases[] = {

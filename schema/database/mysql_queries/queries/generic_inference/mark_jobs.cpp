@@ -130,6 +130,7 @@ Result<void, DatabaseError> mark_generic_inference_job_cancelled_by_user(Transac
       is_dismissed_by_user = TRUE)");
 }
 
+// Only the newest are listed, so they go first.
 Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const UserToken& user) {
   TRY(db.execute(R"(
       UPDATE generic_inference_jobs
@@ -137,6 +138,8 @@ Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const 
       WHERE maybe_creator_user_token = ?
         AND status IN ('dead', 'cancelled_by_system', 'cancelled_by_user', 'complete_failure', 'complete_success')
         AND created_at > DATE_SUB(NOW(), INTERVAL 36 HOUR)
+        AND NOT is_dismissed_by_user
+      ORDER BY created_at DESC
       LIMIT 1000)",
                  user));
   return {};
