@@ -33,6 +33,8 @@ Result<std::vector<StoredPromptContextItem>, DatabaseError> batch_list_prompt_co
         m.maybe_public_bucket_prefix,
         m.maybe_public_bucket_extension,
         m.maybe_thumbnail_version,
+        m.maybe_creator_user_token,
+        m.creator_set_visibility,
         m.created_at
       FROM prompt_context_items AS pci
       JOIN media_files AS m ON pci.media_token = m.token

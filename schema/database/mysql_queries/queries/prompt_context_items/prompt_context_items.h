@@ -21,7 +21,9 @@ struct StoredPromptContextItem {
   MediaFileToken media_token;
   PromptContextSemanticType context_semantic_type;
   MediaFileLocation location;
-  DateTime created_at;  // of the file
+  std::optional<UserToken> maybe_creator_user_token;  // this and the rest of the file
+  Visibility creator_set_visibility;
+  DateTime created_at;
 };
 Result<std::vector<StoredPromptContextItem>, DatabaseError> list_prompt_context_items(Transactor db,
                                                                                       const PromptToken& prompt);

@@ -24,11 +24,14 @@ Result<std::vector<EventRecord>, DatabaseError> list_public_event_feed_items(Tra
         users.username AS maybe_target_username,
         users.display_name AS maybe_target_display_name,
         users.email_gravatar_hash AS maybe_target_user_gravatar_hash,
-        events.maybe_target_entity_token,
+        IF('private' IN (COALESCE(job.creator_set_visibility, ''), COALESCE(voice.creator_set_visibility, '')),
+          NULL, events.maybe_target_entity_token) AS maybe_target_entity_token,
         events.created_at,
         events.updated_at
       FROM firehose_entries AS events
       LEFT OUTER JOIN users ON events.maybe_target_user_token = users.token
+      LEFT OUTER JOIN generic_inference_jobs AS job ON job.token = events.maybe_target_entity_token
+      LEFT OUTER JOIN tts_models AS voice ON voice.token = events.maybe_target_entity_token
       ORDER BY events.id DESC
       LIMIT 25)");
 }

@@ -26,7 +26,7 @@ struct EventRecord {
   DateTime created_at;
   DateTime updated_at;
 };
-// The 25 newest.
+// The 25 newest. What is private stays unnamed, since whoever knows its token may look at it.
 Result<std::vector<EventRecord>, DatabaseError> list_public_event_feed_items(Transactor db);
 
 }  // namespace mysql_queries

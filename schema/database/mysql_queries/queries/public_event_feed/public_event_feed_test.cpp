@@ -30,5 +30,20 @@ TEST(PublicEventFeed, ShowsTheNewestEventsWithTheirUsers) {
   EXPECT_EQ(must(list_public_event_feed_items(db)).back().event_type, "media_uploaded");
 }
 
+TEST(PublicEventFeed, DoesNotNameWhatIsPrivate) {
+  TestDatabase db;
+  for (auto table : {"generic_inference_jobs", "tts_models"})
+    for (std::string visibility : {"public", "private"}) {
+      auto token = visibility + table[0];
+      db.insert(table, {{"token", token}, {"creator_set_visibility", visibility}});
+      must(publish_firehose_event(
+          db, {.event_type = FirehoseEventType::TtsInferenceCompleted, .maybe_target_entity_token = token}));
+    }
+  std::vector<std::string> named;
+  for (const auto& event : must(list_public_event_feed_items(db)))
+    named.push_back(event.maybe_target_entity_token.value_or("-"));
+  EXPECT_EQ(named, (std::vector<std::string>{"-", "publict", "-", "publicg"}));
+}
+
 }  // namespace
 }  // namespace mysql_queries

@@ -81,6 +81,28 @@ static constexpr RecordSource::Join joins[] = {
 
 static constexpr RecordSource user_bookmarks{"user_bookmarks", fields, joins, "m.deleted_at IS NULL"};
 
+// What can be private, and who made it.
+struct KindWithVisibility {
+  std::string_view table, creator_column;
+};
+static constexpr KindWithVisibility kinds_with_visibility[] = {
+    {"media_files", "maybe_creator_user_token"},
+    {"model_weights", "creator_user_token"},
+    {"tts_models", "creator_user_token"},
+    {"tts_results", "maybe_creator_user_token"},
+};
+
+static std::string leave_out_private(Conditions& conditions, const std::optional<UserToken>& maybe_viewer) {
+  std::string joins;
+  for (const auto& [table, creator_column] : kinds_with_visibility) {
+    joins += fmt::format("LEFT JOIN {0} AS marked_{0} ON marked_{0}.token = m.entity_token ", table);
+    conditions.add(fmt::format("NOT (marked_{0}.creator_set_visibility <=> 'private' AND NOT marked_{0}.{1} <=> ?)",
+                               table, creator_column),
+                   maybe_viewer.value_or(UserToken("")));  // NULL would be whoever was not signed in
+  }
+  return joins;
+}
+
 static std::string_view description_of(MediaFileType type) {
   using enum MediaFileType;
   switch (type) {
@@ -131,8 +153,8 @@ Result<UserBookmarkPage, DatabaseError> list_user_bookmarks_by_maybe_entity_type
   conditions.add_equal("weight.weights_type", filter.maybe_weights_type);
   conditions.add_equal("weight.weights_category", filter.maybe_weights_category);
   conditions.add_equal("file.media_type", filter.maybe_media_file_type);
-  // Without these the bookmarks are counted without a look at what they mark.
   std::string joins;
+  if (!filter.can_see_private) joins += leave_out_private(conditions, filter.maybe_viewer);
   if (filter.maybe_weights_type || filter.maybe_weights_category) joins += fmt::format("JOIN {} ", live_weight);
   if (filter.maybe_media_file_type) joins += fmt::format("JOIN {}", live_file);
 

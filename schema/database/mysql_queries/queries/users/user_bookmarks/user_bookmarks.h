@@ -68,7 +68,9 @@ struct UserBookmarkFilter {
   std::optional<WeightsType> maybe_weights_type;
   std::optional<WeightsCategory> maybe_weights_category;
   std::optional<MediaFileType> maybe_media_file_type;
-  bool sort_ascending = false;  // by the time of the bookmark
+  std::optional<UserToken> maybe_viewer;  // of private things only those that this user made
+  bool can_see_private = false;           // or all of them
+  bool sort_ascending = false;            // by the time of the bookmark
   uint64_t page_size = 25;
   uint64_t page_index = 0;
 };

@@ -151,6 +151,7 @@ TEST_F(CategoriesTest, AVoiceBelongsToThePublicCategoriesAboveItsOwn) {
   voice("a1", {{"title", "ana"}}, {"Hidden", "Loop1"});
   voice("a2", {{"title", "ANA"}}, {"I", "Loop2"});
   voice("locked", {{"is_locked_from_use", true}}, {"A"});
+  voice("private", {{"creator_set_visibility", "private"}}, {"A"});
   server.db.insert("trending_model_analytics",
                    {{"model_token", "locked"}, {"model_type", "tts"}, {"window_name", "last_3_hours"}});
   for (auto token : {"ten", "a1"})

@@ -97,10 +97,20 @@ static Result<CategoryMapRows> read_rows(const SingleItemTtlCache<CategoryList>&
   return rows;
 }
 
+// Everybody gets the map. In the list of voices, creators find their private ones with their categories.
+static void leave_out_private(CategoryMapRows& rows) {
+  std::erase_if(rows.models, [&](const TtsModelRecordForList& model) {
+    bool is_private = model.creator_set_visibility == Visibility::Private;
+    if (is_private) rows.categories_by_model.erase(model.model_token);
+    return is_private;
+  });
+}
+
 Result<ModelTokensByCategoryToken> query_and_construct_payload(const SingleItemTtlCache<CategoryList>& category_cache,
                                                                const mysql::Pool& mysql) {
   auto rows = TRY(read_rows(category_cache, mysql));
   return runtime::offload([&] {
+    leave_out_private(rows);
     auto map = recursive_category_to_model_map(rows.categories, rows.categories_by_model);
     add_recent_models(map, rows.models);
     add_trending_models(map, rows.trends);

@@ -1,4 +1,4 @@
-// What was asked of a model. Whoever knows a prompt's token may read it.
+// What was asked of a model. Whoever knows a prompt's token may read it, and public files tell theirs.
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
@@ -20,10 +20,13 @@ struct GetPromptImageContextItem {
 };
 using ContextImages = std::vector<GetPromptImageContextItem>;
 
-static GetPromptImageContextItem describe(const ServerState& server,
-                                          const mysql_queries::StoredPromptContextItem& item) {
-  return {item.media_token, item.context_semantic_type,
-          media_links_of(server.media_host, item.location, item.created_at)};
+// Private files are left out for all but their creator and staff.
+static void add(ContextImages& images, const ServerState& server, const std::optional<SessionUserRecord>& viewer,
+                const mysql_queries::StoredPromptContextItem& item) {
+  bool sees_private = viewer && (item.maybe_creator_user_token == viewer->user_token || is_moderator(*viewer));
+  if (item.creator_set_visibility == Visibility::Private && !sees_private) return;
+  images.push_back({item.media_token, item.context_semantic_type,
+                    media_links_of(server.media_host, item.location, item.created_at)});
 }
 
 struct PromptSettings {
@@ -122,7 +125,7 @@ static Result<GetPromptSuccessResponse, CommonWebError> get_prompt(Call& call, P
   ContextImages images;
   if (auto items = log_failure(LogLevel::Warn, "Error listing prompt context items",
                                mysql_queries::list_prompt_context_items(server.mysql, token)))
-    for (const auto& item : *items) images.push_back(describe(server, item));
+    for (const auto& item : *items) add(images, server, caller, item);
   bool for_moderator = caller && caller->permissions.can_ban_users;
   return GetPromptSuccessResponse{.prompt = describe(*prompt, std::move(images), for_moderator)};
 }
@@ -165,13 +168,14 @@ static Result<BatchGetPromptsResponse, CommonWebError> batch_get_prompts(Call& c
                                                                          Query<BatchGetPromptsQuery> query) {
   const ServerState& server = call.server;
   auto tokens = TRY(tokens_to_read(*query));
+  auto caller = find_user_session(call).value_or(std::nullopt);  // anybody may ask, with a broken cookie too
   auto prompts = TRY(log_failure(LogLevel::Warn, "Batch get prompts query error",
                                  mysql_queries::batch_get_prompts(server.mysql, tokens)));
   auto items = TRY(log_failure(LogLevel::Warn, "Batch list prompt context items query error",
                                mysql_queries::batch_list_prompt_context_items(server.mysql, tokens)));
   std::unordered_map<PromptToken, ContextImages> images;
   for (const auto& item : items)
-    if (is_shown_in_batch(item.context_semantic_type)) images[item.prompt_token].push_back(describe(server, item));
+    if (is_shown_in_batch(item.context_semantic_type)) add(images[item.prompt_token], server, caller, item);
 
   BatchGetPromptsResponse response;
   for (const auto& prompt : prompts)

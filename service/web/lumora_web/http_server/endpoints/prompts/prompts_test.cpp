@@ -30,6 +30,22 @@ class PromptsTest : public testing::Test {
   TestServer server;
 };
 
+TEST_F(PromptsTest, PrivateImagesShowToTheirCreatorAndStaff) {
+  auto ann = make_user(server.db);
+  make_media_file(server.db, {{"creator_set_visibility", "private"}, {"maybe_creator_user_token", ann}},
+                  MediaFileToken("m_1"));
+  insert_prompt("prompt_1");
+  add_context("prompt_1", {"imgref"});
+  const std::pair<http::Headers, bool> viewers[] = {{{}, false},
+                                                    {{{"Cookie", "session=x"}}, false},
+                                                    {server.signed_in(make_user(server.db)), false},
+                                                    {server.signed_in(ann), true},
+                                                    {server.signed_in(make_user(server.db, {.role = "admin"})), true}};
+  for (const auto& [who, is_shown] : viewers)
+    for (auto path : {"prompts/prompt_1", "prompt/batch?tokens=prompt_1"})
+      EXPECT_EQ(get(path, who).contains("m_1"), is_shown);
+}
+
 TEST_F(PromptsTest, TellWhatAModelWasAsked) {
   make_media_file(server.db, {{"public_bucket_directory_hash", "ab"}}, MediaFileToken("m_1"));
   insert_prompt("prompt_1", {{"maybe_model_type", "sora_2"},

@@ -1,8 +1,8 @@
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user_bookmarks/user_bookmarks.h"
-#include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_info.h"
 #include "service/web/lumora_web/http_server/common_responses/user_details.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/web_utils/list_pages.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -116,12 +116,15 @@ static Result<ListUserBookmarksForUserSuccessResponse, SimpleWebError> list_user
     Call& call, PathValue<std::string> username, Query<ListUserBookmarksQueryData> query) {
   auto sought = TRY(read_numbered_page(query->page));
   const uint64_t page_index = query->page.page_index.value_or(0);
+  auto viewer = find_user_session(call).value_or(std::nullopt);  // anybody may look, with a broken cookie too
   auto found = mysql_queries::list_user_bookmarks_by_maybe_entity_type(
       call.server.mysql, {.maybe_username = *username,
                           .maybe_entity_type = query->maybe_scoped_entity_type,
                           .maybe_weights_type = query->maybe_scoped_weight_type,
                           .maybe_weights_category = query->maybe_scoped_weight_category,
                           .maybe_media_file_type = query->maybe_scoped_media_file_type,
+                          .maybe_viewer = viewer ? std::optional(viewer->user_token) : std::nullopt,
+                          .can_see_private = viewer && is_moderator(*viewer),
                           .sort_ascending = sought.sort_ascending,
                           .page_size = sought.limit,
                           .page_index = page_index});

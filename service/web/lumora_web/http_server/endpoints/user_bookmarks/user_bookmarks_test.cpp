@@ -140,6 +140,32 @@ TEST_F(UserBookmarkHandlersTest, ListOfAUserDescribesWhatThereIs) {
       "maybe_weight_data":{"title":"weight","weight_type":"tt2","weight_category":"text_to_speech",)")));
 }
 
+TEST_F(UserBookmarkHandlersTest, APrivateThingIsListedForItsCreatorAndStaff) {
+  make_media_file(server.db, {{"maybe_creator_user_token", ben}}, MediaFileToken("m_public"));
+  make_media_file(server.db, {{"creator_set_visibility", "private"}}, MediaFileToken("m_nobodys"));
+  const std::tuple<std::string, std::string, std::string, std::string> private_things[] = {
+      {"media_file", "m_1", "media_files", "maybe_creator_user_token"},
+      {"model_weight", "weight_1", "model_weights", "creator_user_token"},
+      {"tts_model", "TM:1", "tts_models", "creator_user_token"},
+      {"tts_result", "TR:1", "tts_results", "maybe_creator_user_token"},
+  };
+  for (const auto& [type, token, table, creator] : private_things) {
+    server.db.insert(table, {{"token", token}, {creator, ben}, {"creator_set_visibility", "private"}});
+    bookmark(type, token, as_ann);
+  }
+  bookmark("media_file", "m_public", as_ann);
+  bookmark("media_file", "m_nobodys", as_ann);
+
+  auto as_admin = server.signed_in(make_user(server.db, {.role = "admin"}));
+  const std::pair<http::Headers, std::string> viewers[] = {
+      {signed_out, "1"}, {{{"Cookie", "session=x"}}, "1"}, {as_ann, "1"}, {as_ben, "5"}, {as_admin, "6"}};
+  for (const auto& [who, count] : viewers) {
+    auto page = ask("GET", "user_bookmarks/list/user/ann?page_size=1", who);
+    EXPECT_THAT(page, testing::HasSubstr(R"("entity_token":)"));
+    EXPECT_THAT(page, testing::EndsWith(fmt::format(R"("pagination":{{"current":0,"total_page_count":{}}}}})", count)));
+  }
+}
+
 TEST_F(UserBookmarkHandlersTest, ListsHavePages) {
   for (int i = 0; i < 30; ++i) bookmark("media_file", fmt::format("m_{}", i), as_ann);
   struct Listed {
