@@ -6,6 +6,7 @@
 
 #include "api_clients/bucket_client/bucket_client.h"
 #include "lib/files/filesys/filesys.h"
+#include "lib/files/scoped_temp_dir.h"
 #include "lib/files/temporary_file.h"
 #include "tests/testing/test_database.h"
 
@@ -53,9 +54,10 @@ TEST(LegacyBucketClient, ReportsRefusals) {
       stranger.upload_file_with_content_type("a", "x", "text/plain").error().display().starts_with("upload failed: "));
   EXPECT_FALSE(stranger.upload_filename("a", file.path()));
   EXPECT_FALSE(known.upload_filename("a", "/none"));
-  std::filesystem::remove(file.path());
-  EXPECT_EQ(known.download_file_to_disk("no/such", file.path()).error().display(), "File not found in bucket: no/such");
-  EXPECT_FALSE(std::filesystem::exists(file.path()));
+  auto folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("bucket"));
+  EXPECT_EQ(known.download_file_to_disk("no/such", folder.path() / "file").error().display(),
+            "File not found in bucket: no/such");
+  EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
 }
 
 TEST(BucketClient, NeedsItsSettings) {

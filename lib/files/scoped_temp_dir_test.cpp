@@ -32,7 +32,7 @@ TEST(ScopedTempDir, LiesWhereTheEnvironmentSays) {
   auto base = *ScopedTempDirCreator("/tmp").new_tempdir("base");
   SetEnvironment second_choice("TMPDIR", "/nowhere"), first_choice("TEMP_DIR", base.path());
   EXPECT_EQ(ScopedTempDirCreator::auto_setup().new_tempdir("x")->path().parent_path(), base.path());
-  EXPECT_EQ(TemporaryFile::create()->path().parent_path(), base.path());
+  EXPECT_EQ(fs::read_symlink(TemporaryFile::create()->path()).parent_path(), base.path());
   for (const auto& nothing : {std::optional<std::string>(), std::optional<std::string>("")}) {
     SetEnvironment unset("TEMP_DIR", nothing);
     EXPECT_FALSE(ScopedTempDirCreator::auto_setup().new_tempdir("x")) << "the folder does not exist";

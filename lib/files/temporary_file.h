@@ -3,17 +3,26 @@
 
 #include "lib/result/result.h"
 
-// A file with a name that nobody else has, removed with this object.
+// A file without a name of its own, so that nothing of it stays behind however this program ends.
 class TemporaryFile {
  public:
   static Result<TemporaryFile> create(std::string_view content = {});
-  TemporaryFile(TemporaryFile&& other) noexcept : path_(std::exchange(other.path_, {})) {}
-  TemporaryFile& operator=(TemporaryFile&& other) noexcept { return std::swap(path_, other.path_), *this; }
+  TemporaryFile(TemporaryFile&& other) noexcept
+      : descriptor_(std::exchange(other.descriptor_, -1)), path_(std::exchange(other.path_, {})) {}
+  TemporaryFile& operator=(TemporaryFile&& other) noexcept {
+    std::swap(descriptor_, other.descriptor_);
+    std::swap(path_, other.path_);
+    return *this;
+  }
   ~TemporaryFile();
 
+  Result<void> append(std::string_view content);
+
+  // Under which this program and those that it starts can open it while this object lives. It can't be renamed.
   const std::filesystem::path& path() const { return path_; }
 
  private:
-  explicit TemporaryFile(std::filesystem::path path) : path_(std::move(path)) {}
+  explicit TemporaryFile(int descriptor);
+  int descriptor_;
   std::filesystem::path path_;
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "lib/files/scoped_temp_dir.h"
 #include "lib/files/temporary_file.h"
 
 TEST(Files, ReadsWhatWasWritten) {
@@ -23,8 +24,9 @@ TEST(Files, ReadsWhatWasWritten) {
 }
 
 TEST(Files, AreWrittenCheckedAndDeleted) {
-  auto file = TemporaryFile::create("something longer").value();
-  const auto& path = file.path();
+  auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("files").value();
+  auto path = folder.path() / "file";
+  ASSERT_TRUE(filesys::file_write_bytes(path, "something longer"));
   ASSERT_TRUE(filesys::file_write_bytes(path, "short"));
   EXPECT_EQ(filesys::file_read_bytes(path), "short");
   EXPECT_TRUE(filesys::file_write_bytes("/dev/full", "x").error().display().ends_with("No space left on device"));
