@@ -6,6 +6,7 @@
 #include "lib/files/images/image_info.h"
 #include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
+#include "lib/runtime/runtime.h"
 
 using bucket_paths::MediaFileBucketPath;
 using mysql_queries::InsertMediaFileGenericArgs;
@@ -78,13 +79,15 @@ Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& b
 
 void request_thumbnails(const LegacyBucketClient& bucket, const StoredObject& video, const MediaFileToken& token) {
   auto type = find_str<ThumbnailTaskInputMimeType>(video.row.maybe_mime_type.value_or(""));
-  auto sent = ThumbnailTaskBuilder{.source_mimetype = type.value_or(ThumbnailTaskInputMimeType::MP4),
-                                   .bucket = bucket.bucket_name(),
-                                   .path = video.path.full_object_path(),
-                                   .output_suffix = "thumb",
-                                   .event_id = token.text}
-                  .send_all();
-  if (!sent) log_error("Failed to create some/all thumbnail tasks: {}", variant_name(sent.error()));
+  ThumbnailTaskBuilder task{.source_mimetype = type.value_or(ThumbnailTaskInputMimeType::MP4),
+                            .bucket = bucket.bucket_name(),
+                            .path = video.path.full_object_path(),
+                            .output_suffix = "thumb",
+                            .event_id = token.text};
+  runtime::spawn([task = std::move(task)] {
+    if (auto sent = task.send_all(); !sent)
+      log_error("Failed to create some/all thumbnail tasks: {}", variant_name(sent.error()));
+  });
 }
 
 Result<MediaFileToken, MediaStorageError> store_media_file(const mysql::Pool& mysql, const LegacyBucketClient& bucket,

@@ -54,5 +54,5 @@ struct StoredObject {
   mysql_queries::InsertMediaFileGenericArgs row;  // now with size, checksum and measures
 };
 Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& bucket, const MediaFileToStore& file);
-// Failures are only logged.
+// Nobody waits for them, and failures are only logged.
 void request_thumbnails(const LegacyBucketClient& bucket, const StoredObject& video, const MediaFileToken& token);

@@ -124,16 +124,24 @@ TEST_F(FalWebhook, StoresPicturesAndCompletesTheJob) {
             fmt::format(R"(["debug_log_1", "fal_webhook", "info", "{}", true])", ann));
 }
 
-TEST_F(FalWebhook, MeasuresVideosAndAsksForThumbnails) {
+TEST_F(FalWebhook, MeasuresVideosAndAsksForThumbnailsWithoutWaitingForThem) {
   auto token = insert_job("fal_1");
-  provider.answer("POST", "/thumbnails", {.status = 200});
+  auto may_answer = std::make_shared<std::atomic<bool>>(false);
+  provider.answer("POST", "/thumbnails", [=](auto&) {
+    eventually([&] { return may_answer->load(); });
+    return http::Response{};
+  });
   provider.answer("GET", "/film", {.body = "too early"});
   auto url = file("/film", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2"}, "mp4"));
   EXPECT_EQ(deliver_result("fal_1", fmt::format(R"({{"video":{{"url":"{}"}}}})", url)).status, 200);
+  constexpr size_t all_requests = 5;  // the keys, two downloads, and two thumbnails one after the other
+  EXPECT_LT(provider.requests().size(), all_requests);
+  EXPECT_THAT(job(token, "status"), HasSubstr("complete_success"));
+
+  *may_answer = true;
+  EXPECT_EQ(provider.wait_for_requests(all_requests).back().path, "/thumbnails");
   EXPECT_THAT(media_files("media_class, media_type, maybe_duration_millis, maybe_frame_width, maybe_frame_height"),
               testing::ElementsAre(R"(["video", "mp4", 2000, 64, 48])"));
-  EXPECT_EQ(provider.requests().back().path, "/thumbnails");
-  EXPECT_THAT(job(token, "status"), HasSubstr("complete_success"));
 }
 
 TEST_F(FalWebhook, StoresEveryFormOfAModelWithItsCover) {

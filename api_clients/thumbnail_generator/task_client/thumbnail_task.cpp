@@ -17,6 +17,9 @@ Result<ThumbnailTask> ThumbnailTaskBuilder::build(const ThumbnailFormat& format)
                        .output = {*bucket, output_path, std::string(format.mime_type)}};
 }
 
+// The service only takes the task over.
+static constexpr std::chrono::seconds request_timeout(5);
+
 static Result<void> send(const ThumbnailTask& task) {
   auto url = get_env_string_or_default("THUMBNAIL_GENERATOR_API_URL", "http://thumbnail-generator/tasks");
   auto credentials = get_env_string_or_default("THUMBNAIL_GENERATOR_API_BASIC_AUTH", "");  // encoded already
@@ -24,7 +27,8 @@ static Result<void> send(const ThumbnailTask& task) {
       TRY(http::fetch({.method = "POST",
                        .url = url,
                        .headers = {{"Content-Type", "application/json"}, {"Authorization", "Basic " + credentials}},
-                       .body = task.request_json()}));
+                       .body = task.request_json(),
+                       .timeout = request_timeout}));
   if (!answer.is_success()) return fail(fmt::format("HTTP status {}", answer.status));
   return {};
 }
