@@ -6,6 +6,7 @@
 #include "lib/files/scoped_temp_dir.h"
 #include "schema/database/mysql_queries/queries/mail_dispatch_jobs/dispatching.h"
 #include "tests/testing/eventually.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/rows.h"
 #include "tests/testing/running_program.h"
 #include "tests/testing/smtp_stand_in.h"
@@ -143,6 +144,20 @@ TEST_F(MailDispatchJob, SendsNothingThroughARelayThatItCannotTrustOrLogInTo) {
     EXPECT_TRUE(job.wait_for_log("consecutive_failure_count: 1"));
   }
   EXPECT_TRUE(relay.mails().empty());
+}
+
+TEST_F(MailDispatchJob, SendsTheMailInHandWhenAskedToStopAndLeavesTheRestOfItsBatch) {
+  auto first = add_job(), second = add_job();
+  auto holder = must(db.pool().begin());
+  must(Transactor(holder).execute("UPDATE mail_dispatch_jobs SET priority_level = 1 WHERE id = ?", first));
+  RunningProgram job("mail_dispatch_job", settings());
+  wait_until_somebody_waits_for_a_lock(db);
+  job.ask_to_stop();
+  EXPECT_TRUE(job.wait_for_log("Shutting down")) << job.log();
+  must(holder.commit());
+  EXPECT_EQ(job.wait(), 0);
+  EXPECT_EQ(row(first).status, "complete_success");
+  EXPECT_EQ(row(second).status, "pending");
 }
 
 TEST_F(MailDispatchJob, PicksNothingWhileThePauseFileExists) {

@@ -38,7 +38,10 @@ void main_loop(const JobDependencies& dependencies) {
                                              dependencies.common_env.job_batch_size);
   };
   auto process = [&](const auto& jobs) -> Result<void> {
-    for (const auto& job : jobs) process_and_record(dependencies, job);
+    for (const auto& job : jobs) {
+      if (dependencies.worker.stop_flag.is_set()) break;  // whoever stops it may not wait for the whole batch
+      process_and_record(dependencies, job);
+    }
     return {};
   };
   JobLoop loop(dependencies.common_env, {.idle_line = "No jobs picked up from database!",
