@@ -1,3 +1,4 @@
+#include "lib/http_client/http_client.h"
 #include "service/job/provider_poller/poller_fixture.h"
 
 namespace {
@@ -33,6 +34,47 @@ TEST_F(GmiPollJob, DoesWhatEachAnswerCallsFor) {
                                    "video mp4 video/mp4 3 video_gen jinf_done covered"));
   EXPECT_THAT(log, HasSubstr("for job jinf_refused: ApiSpecific(Unauthorized)"));
   EXPECT_THAT(log, HasSubstr("GmiCloud poll error: status=500 Internal Server Error, body=oops"));
+}
+
+TEST_F(GmiPollJob, FailsJobsOfMoreThanADayAgoThatGmiCloudHasNoVideoOfAnyMore) {
+  provider.answer("GET", "/deleted", {.status = 410});
+  provider.answer("GET", "/forbidden", {.status = 403});
+  auto video_at = [&](std::string_view path) {
+    return answer("success", fmt::format(R"({{"video_url":"@{}","thumbnail_image_url":"@/cover.jpeg"}})", path));
+  };
+  const std::tuple<std::string, int, std::string, bool> cases[] = {
+      {"unknown", 404, "", true},
+      {"gone", 200, video_at("/gone"), true},
+      {"deleted", 200, video_at("/deleted"), true},
+      {"forbidden", 200, video_at("/forbidden"), false},
+      {"broken", 500, "", false},
+  };
+  for (const auto& [id, status, body, is_lost] : cases) {
+    add_job(id, status, body, {{"created_at", "2001-01-01 00:00:00"}});
+    add_job("new_" + id, status, body);
+  }
+  run_a_pass(2 * std::size(cases));
+  for (const auto& [id, status, body, is_lost] : cases) {
+    EXPECT_EQ(outcome_of(id), is_lost ? "complete_failure Result not found (likely expired)" : "pending") << id;
+    EXPECT_EQ(outcome_of("new_" + id), "pending") << id;
+  }
+  EXPECT_THAT(files(), testing::IsEmpty());
+}
+
+TEST_F(GmiPollJob, IsUnhealthyWhileGmiCloudRefusesAllItsQuestions) {
+  add_job("fox", 401, "");
+  add_job("owl", 401, "");
+  auto address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // free again at once
+  auto worker = start("10", {{"HTTP_BIND_ADDRESS", address}, {"GMICLOUD_POLL_INTERVAL_FAILURE_MILLIS", "10"}});
+  auto comes_to = [&](int status) {
+    return eventually([&] {
+      auto health = http::fetch({.url = "http://" + address + "/_status"});
+      return health && health->status == status;
+    });
+  };
+  EXPECT_TRUE(comes_to(500)) << worker->log();
+  provider.answer("GET", "/api/v1/ie/requestqueue/apikey/requests/fox", {.body = answer("processing")});
+  EXPECT_TRUE(comes_to(200)) << worker->log();
 }
 
 TEST_F(GmiPollJob, GoesOnAfterAPassThatFails) {

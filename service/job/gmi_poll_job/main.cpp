@@ -19,6 +19,7 @@ static Result<void> run() {
   main_loop({worker, bucket, {gmi_cloud_url(), api_key.text}},
             {.provider = InferenceJobExternalThirdParty::Gmicloud,
              .poll_one_job = poll_one_job,
+             .process_failed_job = process_failed_job,
              .pause_after_success = after_success,
              .pause_after_failure = after_failure,
              .texts = {.jobs = "GmiPoll",

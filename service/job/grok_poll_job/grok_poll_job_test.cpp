@@ -49,6 +49,12 @@ TEST_F(GrokPollJob, RaisesAnAlertAndKeepsTheJobWhenTheVideoCannotBeStored) {
   EXPECT_THAT(files(), IsEmpty());
 }
 
+TEST_F(GrokPollJob, FailsAJobOfMoreThanADayAgoWhoseVideoIsGone) {
+  add_job("fox", 200, R"({"status":"done","video":{"url":"@/gone"}})", {{"created_at", "2001-01-01 00:00:00"}});
+  run_a_pass(1);
+  EXPECT_EQ(outcome_of("fox"), "complete_failure generation_failed Result not found (likely expired)");
+}
+
 TEST_F(GrokPollJob, PutsOneCopyIntoTheLibraryEvenIfTheJobCannotBeMarkedAtFirst) {
   add_job("fox", 200, done);
   must(Transactor(db).execute("ALTER TABLE generic_inference_jobs ADD CONSTRAINT stuck CHECK (status = 'pending')"));

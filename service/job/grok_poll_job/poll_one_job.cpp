@@ -13,6 +13,10 @@ static void mark_job_failed_with_category(const Worker& worker, const PendingPro
   worker.job_stats.increment_failure_count();
 }
 
+void process_failed_job(const Worker& worker, const PendingProviderJob& job, const std::string& reason) {
+  mark_job_failed_with_category(worker, job, reason, FrontendFailureCategory::GenerationFailed);
+}
+
 static void process_failed_status(const Worker& worker, const PendingProviderJob& job,
                                   const grok::VideoFailed& failed) {
   auto details = failed.message.value_or("no details");
@@ -23,34 +27,42 @@ static void process_failed_status(const Worker& worker, const PendingProviderJob
   mark_job_failed_with_category(worker, job, reason, failed.moderated ? ModelRulesViolation : GenerationFailed);
 }
 
-static void process_video_status_error(const Worker& worker, const PendingProviderJob& job, const GrokError& error) {
-  if (error.kind != GrokError::Kind::NotFound)
-    return log_warn("Transient error polling Grok request {} for job {}: {}", job.request_id, job.job_token,
-                    error.debug());
+static PollOutcome process_video_status_error(const Worker& worker, const PendingProviderJob& job,
+                                              const GrokError& error) {
+  if (error.kind != GrokError::Kind::NotFound) {
+    log_warn("Transient error polling Grok request {} for job {}: {}", job.request_id, job.job_token, error.debug());
+    return PollOutcome::NotAnswered;
+  }
   log_info("Grok request {} for job {} not found. Marking job failed.", job.request_id, job.job_token);
-  mark_job_failed_with_category(worker, job, "Grok video job not found (likely expired)",
-                                FrontendFailureCategory::GenerationFailed);
+  process_failed_job(worker, job, "Grok video job not found (likely expired)");
+  return PollOutcome::Answered;
 }
 
-static void process_complete_response(const JobDependencies& with, const PendingProviderJob& job,
-                                      const grok::VideoDone& done) {
-  if (!done.video || !done.video->url)
-    return log_warn("Grok request {} reported Complete with no video.url for job {}. Skipping.", job.request_id,
-                    job.job_token);
+static PollOutcome process_complete_response(const JobDependencies& with, const PendingProviderJob& job,
+                                             const grok::VideoDone& done) {
+  if (!done.video || !done.video->url) {
+    log_warn("Grok request {} reported Complete with no video.url for job {}. Skipping.", job.request_id,
+             job.job_token);
+    return PollOutcome::Answered;
+  }
   log_info("Grok request {} completed, processing job {}.", job.request_id, job.job_token);
-  count_completion(with.worker, job, "Grok request",
-                   complete_video_job(with, job, {*done.video->url}, {"Grok API", "Grok poll"}));
+  return count_completion(with.worker, job, "Grok request",
+                          complete_video_job(with, job, {*done.video->url}, {"Grok API", "Grok poll"}));
 }
 
-void poll_one_job(const JobDependencies& with, const PendingProviderJob& job) {
+PollOutcome poll_one_job(const JobDependencies& with, const PendingProviderJob& job) {
   auto outcome = grok::video_status(with.provider, job.request_id, status_request_timeout);
   if (!outcome) return process_video_status_error(with.worker, job, outcome.error());
-  match(
+  return match(
       *outcome,
       [&](const grok::VideoPending& pending) {
         log_info("Grok request {} for job {} still pending ({} progress).", job.request_id, job.job_token,
                  pending.progress ? fmt::format("{}%", *pending.progress) : "?");
+        return PollOutcome::Answered;
       },
-      [&](const grok::VideoDone& done) { process_complete_response(with, job, done); },
-      [&](const grok::VideoFailed& failed) { process_failed_status(with.worker, job, failed); });
+      [&](const grok::VideoDone& done) { return process_complete_response(with, job, done); },
+      [&](const grok::VideoFailed& failed) {
+        process_failed_status(with.worker, job, failed);
+        return PollOutcome::Answered;
+      });
 }

@@ -2,4 +2,5 @@
 #include "service/job/provider_poller/poller.h"
 
 // Asks Grok about the job's video. One that has failed, or that Grok has forgotten, keeps its charge.
-void poll_one_job(const JobDependencies& with, const PendingProviderJob& job);
+PollOutcome poll_one_job(const JobDependencies& with, const PendingProviderJob& job);
+void process_failed_job(const Worker& worker, const PendingProviderJob& job, const std::string& reason);

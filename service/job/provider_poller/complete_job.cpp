@@ -22,7 +22,10 @@ struct Completion {
   Result<StoredObject, StoringError> take_into_bucket(const std::string& url, const FileFormat& format) const {
     log_info("Downloading {} for {} from: {}", format.called, subject, url);
     auto file = http_download_url_to_file(url, UrlFrom::OurselvesOrProvider);
-    if (!file) return fail(StoringError{Step::Download, format.called, file.error()});
+    if (!file) {
+      auto status = file.error().status_code;
+      return fail(StoringError{Step::Download, format.called, file.error(), status == 404 || status == 410});
+    }
     log_info("Downloaded {} {}bytes for {}", filesys::file_size(file->path()).value_or(0),
              format.called == cover ? "thumbnail " : "", subject);
 
@@ -43,39 +46,42 @@ struct Completion {
     return fail(StoringError{step, format.called, object.error().cause});
   }
 
-  Result<MediaFileToken, StoringError> download_and_upload_thumbnail(const std::string& url) const {
-    auto [path, row] = TRY(take_into_bucket(url, guess_image_format_from_url(url)));
-    row.is_intermediate_system_file = true;
-    row.maybe_source_job_token.reset();
-    row.maybe_generation_provider.reset();
-    auto inserted = mysql_queries::insert_media_file_generic(with.worker.mysql, path, std::move(row));
-    if (!inserted) return fail(StoringError{Step::Insert, cover, inserted.error()});
-    log_info("Created thumbnail media file {} for {}.", inserted->token, subject);
-    return inserted->token;
-  }
-
-  std::optional<MediaFileToken> store_cover() const {
+  std::optional<StoredObject> take_cover_into_bucket() const {
     if (!result.cover_url) return std::nullopt;
-    auto token = download_and_upload_thumbnail(*result.cover_url);
-    if (token) return *std::move(token);
-    log_warn("Failed to create {} for {}: {}. Continuing without cover.",
-             result.is_of_operation ? "thumbnail cover image" : "thumbnail", subject, token.error().display());
-    return std::nullopt;
+    auto object = take_into_bucket(*result.cover_url, guess_image_format_from_url(*result.cover_url));
+    if (!object) {
+      log_warn("Failed to create {} for {}: {}. Continuing without cover.",
+               result.is_of_operation ? "thumbnail cover image" : "thumbnail", subject, object.error().display());
+      return std::nullopt;
+    }
+    object->row.is_intermediate_system_file = true;
+    object->row.maybe_source_job_token.reset();
+    object->row.maybe_generation_provider.reset();
+    return *std::move(object);
   }
 
-  Result<void, StoringError> enter_and_mark_done(const StoredObject& object) const {
+  // False when another process has ended the job meanwhile: a turn can be lost during a long download.
+  Result<bool, StoringError> enter_and_mark_done(const StoredObject& object,
+                                                 const std::optional<StoredObject>& cover_object) const {
     auto step = Step::Insert;
-    auto ended = with.worker.mysql.transaction([&](mysql::Transaction& transaction) -> Result<void> {
+    auto ended = with.worker.mysql.transaction([&](mysql::Transaction& transaction) -> Result<bool> {
       step = Step::Insert;
-      auto file = TRY(mysql_queries::insert_media_file_generic(transaction, object.path, object.row)).token;
+      if (!TRY(mysql_queries::lock_pending_job(transaction, job.job_token))) return false;
+      auto row = object.row;
+      if (cover_object) {
+        auto inserted = TRY(insert_media_file_generic(transaction, cover_object->path, cover_object->row));
+        log_info("Created thumbnail media file {} for {}.", inserted.token, subject);
+        row.maybe_cover_image_media_file_token = inserted.token;
+      }
+      auto file = TRY(insert_media_file_generic(transaction, object.path, row)).token;
       log_info("Created media file {} for {}. Marking job {}complete.", file, subject,
                result.is_of_operation ? job.job_token.text + " " : "");
       step = Step::MarkDone;
       TRY(mysql_queries::mark_generic_inference_job_successfully_done_by_token(
           transaction, job.job_token, {InferenceResultType::MediaFile, file.text}));
-      return {};
+      return true;
     });
-    if (ended) return {};
+    if (ended) return *ended;
     if (step == Step::MarkDone) log_error("Error marking job {} done: {}", job.job_token, ended.error().debug());
     return fail(StoringError{step, result.format.called, ended.error()});
   }
@@ -89,7 +95,7 @@ std::string StoringError::display() const {
       case Step::Download: return fmt::format("downloading {}", called);
       case Step::Hash: return fmt::format("hashing {}", called);
       case Step::Upload: return fmt::format("uploading {} to bucket", called);
-      case Step::Insert: return fmt::format("inserting {}media file record", called == cover ? "thumbnail " : "");
+      case Step::Insert: return "inserting media file record";
       case Step::MarkDone: break;
     }
     return "marking job done";
@@ -98,26 +104,30 @@ std::string StoringError::display() const {
 }
 
 // The cover comes second: a result that can't be had is tried in every pass, and would leave a cover behind in each.
-Result<void, StoringError> complete_job(const JobDependencies& with, const PendingProviderJob& job,
-                                        const ProviderResult& result) {
+Result<PollOutcome, StoringError> complete_job(const JobDependencies& with, const PendingProviderJob& job,
+                                               const ProviderResult& result) {
   Completion completion{with, job, result};
-  auto object = TRY(completion.take_into_bucket(result.url, result.format));
-  object.row.maybe_cover_image_media_file_token = completion.store_cover();
+  auto object = completion.take_into_bucket(result.url, result.format);
+  if (!object && object.error().is_gone && job.is_older_than_a_day) return PollOutcome::Gone;
+  if (!object) return fail(object.error());
+  auto cover_object = completion.take_cover_into_bucket();
   log_info("Uploaded {} for {}. Creating media file record.", result.format.called, completion.subject);
-  TRY(completion.enter_and_mark_done(object));
-  log_info("Job {} completed successfully.", job.job_token);
-  return {};
+  if (TRY(completion.enter_and_mark_done(*object, cover_object)))
+    log_info("Job {} completed successfully.", job.job_token);
+  else log_warn("Job {} has been ended by another process.", job.job_token);
+  return PollOutcome::Answered;
 }
 
-void count_completion(const Worker& worker, const PendingProviderJob& job, std::string_view providers_word,
-                      const Result<void>& completed) {
-  if (completed) {
-    worker.job_stats.increment_success_count();
-    return;
+PollOutcome count_completion(const Worker& worker, const PendingProviderJob& job, std::string_view providers_word,
+                             const Result<PollOutcome>& completed) {
+  if (!completed) {
+    log_warn("Error processing completed {} {} for job {}: {}", providers_word, job.request_id, job.job_token,
+             completed.error().debug());
+    worker.job_stats.increment_failure_count();
+    return PollOutcome::Answered;
   }
-  log_warn("Error processing completed {} {} for job {}: {}", providers_word, job.request_id, job.job_token,
-           completed.error().debug());
-  worker.job_stats.increment_failure_count();
+  if (*completed == PollOutcome::Answered) worker.job_stats.increment_success_count();
+  return *completed;
 }
 
 FileFormat guess_image_format_from_url(std::string_view url) {

@@ -23,16 +23,17 @@ struct StoringError {
   enum class Step : uint8_t { Download, Hash, Upload, Insert, MarkDone } step;
   std::string_view called;
   Error cause;
+  bool is_gone = false;  // what was to be downloaded
   std::string display() const;
 };
 
-// The file enters the library together with the job's end or not at all, so a later pass may simply try again.
-Result<void, StoringError> complete_job(const JobDependencies& with, const PendingProviderJob& job,
-                                        const ProviderResult& result);
+// The files enter the library together with the job's end or not at all, so a later pass may simply try again.
+Result<PollOutcome, StoringError> complete_job(const JobDependencies& with, const PendingProviderJob& job,
+                                               const ProviderResult& result);
 
 // Tells the health endpoint how it went, and the log of a failure. The provider's word is "operation" or the like.
-void count_completion(const Worker& worker, const PendingProviderJob& job, std::string_view providers_word,
-                      const Result<void>& completed);
+PollOutcome count_completion(const Worker& worker, const PendingProviderJob& job, std::string_view providers_word,
+                             const Result<PollOutcome>& completed);
 
 // JPEG where the path ends so, else PNG.
 FileFormat guess_image_format_from_url(std::string_view url);

@@ -5,12 +5,12 @@
 
 static constexpr FileFormat mp4{"video", ".mp4", "video/mp4", MediaFileClass::Video, MediaFileType::Mp4};
 
-Result<void> complete_video_job(const JobDependencies& with, const PendingProviderJob& job, const ProviderVideo& video,
-                                VideoAlertNames names) {
+Result<PollOutcome> complete_video_job(const JobDependencies& with, const PendingProviderJob& job,
+                                       const ProviderVideo& video, VideoAlertNames names) {
   auto completed = complete_job(
       with, job,
       {video.url, video.cover_url, mp4, MediaFileOriginProductCategory::VideoGen, video.names_generation_provider});
-  if (completed) return {};
+  if (completed) return *completed;
 
   const Error& cause = completed.error().cause;
   auto alert = [&](std::string_view name, std::string_view what) {

@@ -14,5 +14,5 @@ struct ProviderVideo {
 };
 
 // Completes a job with an MP4. A step that fails is logged and raises an alert.
-Result<void> complete_video_job(const JobDependencies& with, const PendingProviderJob& job, const ProviderVideo& video,
-                                VideoAlertNames names);
+Result<PollOutcome> complete_video_job(const JobDependencies& with, const PendingProviderJob& job,
+                                       const ProviderVideo& video, VideoAlertNames names);

@@ -24,6 +24,11 @@ class Turn {
   bool stands_by_ = false;
 };
 
+void fail_job_without_result(const JobDependencies& with, const Poller& poller, const PendingProviderJob& job) {
+  log_warn("Giving up job {}: {} no longer has a result of {}.", job.job_token, poller.provider, job.request_id);
+  poller.process_failed_job(with.worker, job, "Result not found (likely expired)");
+}
+
 Result<void> run_poll_iteration(const JobDependencies& with, const Poller& poller, Turn& turn) {
   if (!TRY(turn.is_ours())) return {};
   auto jobs = mysql_queries::list_pending_provider_jobs(with.worker.mysql, poller.provider);
@@ -31,28 +36,41 @@ Result<void> run_poll_iteration(const JobDependencies& with, const Poller& polle
   if (!jobs->empty()) log_info("Found {} pending {} job(s).", jobs->size(), poller.texts.jobs);
   else if (poller.texts.tells_of_no_jobs) log_info("No pending {} jobs.", poller.texts.jobs);
 
+  size_t questions = 0, answers = 0;
   for (const PendingProviderJob& job : *jobs) {
     if (poller.stops_between_jobs && with.worker.stop_flag.is_set()) {
       log_info("Shutdown requested during {} iteration. Stopping early.", poller.texts.jobs);
       break;
     }
     if (!TRY(turn.is_ours())) break;
-    poller.poll_one_job(with, job);
+    auto outcome = poller.poll_one_job(with, job);
+    ++questions;
+    if (outcome != PollOutcome::NotAnswered) ++answers;
+    if (outcome == PollOutcome::Gone) fail_job_without_result(with, poller, job);
   }
+  if (questions > 0 && answers == 0) return fail(fmt::format("all {} status requests failed", questions));
   return {};
 }
 
 }  // namespace
 
+PollOutcome outcome_of_failure(const PendingProviderJob& job, int status) {
+  return status == 404 && job.is_older_than_a_day ? PollOutcome::Gone : PollOutcome::NotAnswered;
+}
+
 void main_loop(const JobDependencies& with, const Poller& poller) {
   const Worker& worker = with.worker;
   Turn turn(poller.provider);
+  bool has_failed = false;
   while (!worker.stop_flag.is_set()) {
     auto pass = run_poll_iteration(with, poller, turn);
     if (!pass) {
       log_error("{}: {}", poller.texts.failed_pass, pass.error().debug());
       worker.job_stats.increment_failure_count();
+    } else if (has_failed) {
+      worker.job_stats.increment_success_count();  // or the worker would look ill until it completes a job
     }
+    has_failed = !pass;
     worker.stop_flag.pause(pass ? poller.pause_after_success : poller.pause_after_failure);
   }
   log_warn("{}", poller.texts.stopped);

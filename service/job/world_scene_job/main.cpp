@@ -16,6 +16,7 @@ static Result<void> run() {
   main_loop({worker, bucket, {world_labs_url(), api_key}},
             {.provider = InferenceJobExternalThirdParty::WorldLabs,
              .poll_one_job = poll_one_job,
+             .process_failed_job = process_failed_job,
              .pause_after_success = interval,
              .pause_after_failure = interval,
              .texts = {.jobs = "WorldScene",

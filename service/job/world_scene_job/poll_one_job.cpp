@@ -9,8 +9,8 @@
 // Viewers know splats by this ending and this type.
 static constexpr FileFormat spz{"splat", ".ceramic.spz", "application/gzip", MediaFileClass::Splat, MediaFileType::Spz};
 
-static Result<void> process_successful_job(const JobDependencies& with, const PendingProviderJob& job,
-                                           const std::optional<World>& world) {
+static Result<PollOutcome> process_successful_job(const JobDependencies& with, const PendingProviderJob& job,
+                                                  const std::optional<World>& world) {
   if (!world) return fail(fmt::format("Completed operation {} has no world object", job.request_id));
   auto assets = world->assets.value_or(WorldAssets{});
   auto url = assets.spz_url_full_res();
@@ -48,7 +48,7 @@ static Result<void> refund(const mysql::Pool& mysql, const InferenceJobToken& jo
 }
 
 // A job that has ended is never looked at again, so it stays pending until its refund is through.
-static void process_failed_job(const Worker& worker, const PendingProviderJob& job, const std::string& reason) {
+void process_failed_job(const Worker& worker, const PendingProviderJob& job, const std::string& reason) {
   if (!job.maybe_wallet_ledger_entry_token) {
     log_warn("Job {} has no wallet ledger entry token; skipping refund.", job.job_token);
   } else if (auto refunded = refund(worker.mysql, job.job_token, *job.maybe_wallet_ledger_entry_token); !refunded) {
@@ -59,19 +59,22 @@ static void process_failed_job(const Worker& worker, const PendingProviderJob& j
   mark_job_failed(worker, job, reason, failure_category_of(reason));
 }
 
-void poll_one_job(const JobDependencies& with, const PendingProviderJob& job) {
+PollOutcome poll_one_job(const JobDependencies& with, const PendingProviderJob& job) {
   auto operation = get_operation(with.provider, job.request_id, status_request_timeout);
   if (!operation) {
     log_warn("Error polling WorldLabs operation {} for job {}: {}", job.request_id, job.job_token,
              operation.error().debug());
-  } else if (operation->error) {
+    return outcome_of_failure(job, operation.error().status);
+  }
+  if (operation->error) {
     auto reason = operation->error->message.value_or("unknown error");
     log_info("Operation {} failed: {}. Processing job {} as failed.", job.request_id, reason, job.job_token);
     process_failed_job(with.worker, job, reason);
   } else if (operation->done.value_or(false)) {
     log_info("Operation {} completed, processing job {}.", job.request_id, job.job_token);
-    count_completion(with.worker, job, "operation", process_successful_job(with, job, operation->world));
+    return count_completion(with.worker, job, "operation", process_successful_job(with, job, operation->world));
   } else {
     log_info("Operation {} for job {} is still in progress.", job.request_id, job.job_token);
   }
+  return PollOutcome::Answered;
 }

@@ -3,4 +3,5 @@
 
 // Asks World Labs about the job's operation. A finished world is stored; a failed one is refunded, and only then
 // marked.
-void poll_one_job(const JobDependencies& with, const PendingProviderJob& job);
+PollOutcome poll_one_job(const JobDependencies& with, const PendingProviderJob& job);
+void process_failed_job(const Worker& worker, const PendingProviderJob& job, const std::string& reason);

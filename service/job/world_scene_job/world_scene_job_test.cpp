@@ -76,12 +76,16 @@ TEST_F(WorldSceneJob, MarksAJobFailedOnlyWhenItsChargeIsBack) {
   add_job("again", 200, failed(R"({"message":"timed out"})"), charged("wle_2", "wallet_ann", true));
   add_job("stuck", 200, failed("{}"), charged("wle_3", "wallet_gone", false));
   add_job("free", 200, failed("{}"));
-  EXPECT_THAT(run_a_pass(4), HasSubstr("for job jinf_stuck: WalletNotFound. Job will NOT be marked failed yet"));
+  auto long_ago = charged("wle_4", "wallet_ann", false);
+  long_ago.emplace_back("created_at", "2001-01-01 00:00:00");
+  add_job("lost", 404, "{}", long_ago);
+  EXPECT_THAT(run_a_pass(5), HasSubstr("for job jinf_stuck: WalletNotFound. Job will NOT be marked failed yet"));
   EXPECT_EQ(outcome_of("rude"), "complete_failure model_rules_violation It VIOLATES our terms");
   EXPECT_EQ(outcome_of("again"), "complete_failure timed out");
   EXPECT_EQ(outcome_of("stuck"), "pending");
   EXPECT_EQ(outcome_of("free"), "complete_failure unknown error");
-  EXPECT_EQ(must(Transactor(db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")), 130u);
+  EXPECT_EQ(outcome_of("lost"), "complete_failure Result not found (likely expired)");
+  EXPECT_EQ(must(Transactor(db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")), 160u);
 }
 
 TEST_F(WorldSceneJob, StandsByWhileAnotherProcessPolls) {
@@ -93,6 +97,16 @@ TEST_F(WorldSceneJob, StandsByWhileAnotherProcessPolls) {
   EXPECT_EQ(status_requests(), 0u);
   EXPECT_EQ(old_one->stop(), 0);
   EXPECT_TRUE(new_one->wait_for_log("Job jinf_next completed successfully.")) << new_one->log();
+}
+
+TEST_F(WorldSceneJob, StoresNothingWhenAnotherProcessHasEndedTheJobDuringTheDownload) {
+  add_job("fox", 200, done(splat + R"(,"thumbnail_url":"@/late.jpeg")"));
+  provider.answer("GET", "/late.jpeg", [&](auto&) {
+    must(Transactor(db).execute("UPDATE generic_inference_jobs SET status = 'complete_success'"));
+    return http::Response{.body = "cover"};
+  });
+  run_a_pass(1);
+  EXPECT_THAT(files(), IsEmpty());
 }
 
 TEST_F(WorldSceneJob, StopsPollingWhenItsTurnIsLostWithItsConnection) {

@@ -29,6 +29,7 @@ Result<std::vector<PendingProviderJob>, DatabaseError> list_pending_provider_job
         maybe_wallet_ledger_entry_token,
         creator_set_visibility,
         platform_type AS maybe_platform_type,
+        created_at < NOW() - INTERVAL 1 DAY AS is_older_than_a_day,
         platform_type IS NOT NULL AS has_platform_type
       FROM generic_inference_jobs FORCE INDEX (maybe_external_third_party_status)
       WHERE maybe_external_third_party = ?
@@ -42,6 +43,16 @@ Result<std::vector<PendingProviderJob>, DatabaseError> list_pending_provider_job
     else log_warn("Pending job {} can't be read (unknown visibility or platform type), skipping", row.job.job_token);
   }
   return jobs;
+}
+
+Result<bool, DatabaseError> lock_pending_job(Transactor transaction, const InferenceJobToken& job) {
+  auto is_pending = TRY(transaction.fetch_optional<bool>(R"(
+      SELECT status NOT IN ('complete_success', 'complete_failure')
+      FROM generic_inference_jobs
+      WHERE token = ?
+      FOR UPDATE)",
+                                                         job));
+  return is_pending.value_or(false);
 }
 
 Result<bool, DatabaseError> try_to_lock_provider_jobs(Transactor connection, InferenceJobExternalThirdParty provider) {

@@ -17,11 +17,15 @@ struct PendingProviderJob {
   std::optional<PromptToken> maybe_prompt_token;
   std::optional<WalletLedgerEntryToken> maybe_wallet_ledger_entry_token;
   reflect::IfReadable<PlatformType> maybe_platform_type;
+  bool is_older_than_a_day;
 };
 // Cancelled ones too: the provider works on, and nothing else settles them. A row that can't be read is left out with
 // a warning, so that it doesn't hold up the others.
 Result<std::vector<PendingProviderJob>, DatabaseError> list_pending_provider_jobs(
     Transactor db, InferenceJobExternalThirdParty provider);
+
+// Until the transaction ends nobody else can end the job. False: somebody has done so already.
+Result<bool, DatabaseError> lock_pending_job(Transactor transaction, const InferenceJobToken& job);
 
 // Whether this connection alone may work on the provider's jobs. It keeps the right until it ends or has been silent
 // for a quarter of an hour, as it is when its machine has vanished.
