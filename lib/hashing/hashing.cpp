@@ -52,7 +52,7 @@ static std::string hash(const EVP_MD* kind, std::string_view bytes, Encode encod
     return encode(digest.finish());
   };
   constexpr size_t about_a_millisecond = 512 * 1024;
-  return bytes.size() < about_a_millisecond ? work() : runtime::offload(work);
+  return bytes.size() < about_a_millisecond ? work() : runtime::offload(runtime::Effort::Long, work);
 }
 
 std::string sha256_hash_bytes(std::string_view bytes) { return hash(EVP_sha256(), bytes, hexadecimal); }
@@ -82,7 +82,7 @@ static Result<std::string> hash_file(const std::string& path) {
 }
 
 Result<std::string> sha256_hash_file(const std::string& path) {
-  return runtime::offload([&] { return hash_file(path); });
+  return runtime::offload(runtime::Effort::Long, [&] { return hash_file(path); });
 }
 
 std::string hmac_sha256(std::string_view key, std::string_view bytes) {

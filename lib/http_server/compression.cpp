@@ -96,7 +96,8 @@ bool is_compressible(std::string_view type) {
 
 Middleware compression() {
   return [](Request& request, const Handler& next) {
-    constexpr size_t smallest = 860, quickly_done = 16 * 1024;  // a smaller one fits one packet anyway
+    constexpr size_t smallest = 860;  // it fits one packet anyway
+    constexpr size_t quickly_done = 16 * 1024, done_in_milliseconds = 1 << 20;
     auto response = next(request);
     if (response.file || response.body.size() < smallest || response.headers.get("Content-Encoding")) return response;
     if (!is_compressible(response.headers.get("Content-Type").value_or(""))) return response;
@@ -104,7 +105,8 @@ Middleware compression() {
     auto* encoding = best_encoding(request.header("Accept-Encoding").value_or(""));
     if (!encoding || request.method == "HEAD") return response;
     auto encode = [&] { return encoding->encode(response.body); };
-    auto encoded = response.body.size() <= quickly_done ? encode() : runtime::offload(encode);
+    auto effort = response.body.size() <= done_in_milliseconds ? runtime::Effort::Short : runtime::Effort::Long;
+    auto encoded = response.body.size() <= quickly_done ? encode() : runtime::offload(effort, encode);
     if (!encoded || encoded->size() >= response.body.size()) return response;
     response.body = std::move(*encoded);
     response.headers.set("Content-Encoding", std::string(encoding->name));

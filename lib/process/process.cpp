@@ -12,6 +12,8 @@ extern "C" {  // the header of glibc 2.36 doesn't say so itself
 
 #include <filesystem>
 #include <fstream>
+#include <iterator>
+#include <sstream>
 
 #include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
@@ -91,17 +93,12 @@ Result<pid_t> start(const Command& command, const Output& output, const Output& 
   return child;
 }
 
-// Looked at from outside: a limit of the kernel would also count what libraries reserve and never use.
-bool holds_too_much(pid_t child, const Command& command) {
-  if (!command.largest_memory) return false;
+bool must_end(pid_t child, const Command& command) {
+  if (!command.may_go_on) return false;
   // A child that is just beginning is still this program, with all its memory.
   std::error_code ignored;
   if (std::filesystem::equivalent(fmt::format("/proc/{}/exe", child), "/proc/self/exe", ignored)) return false;
-  size_t reserved_pages = 0, held_pages = 0;
-  std::ifstream(fmt::format("/proc/{}/statm", child)) >> reserved_pages >> held_pages;
-  if (held_pages * getpagesize() <= *command.largest_memory) return false;
-  log_warn("{} holds more than {} MiB of memory and is killed", command.arguments[0], *command.largest_memory >> 20);
-  return true;
+  return !command.may_go_on(usage_of(child));
 }
 
 // Collects what the program writes until it ends. Programs that it has started itself may keep its outputs open longer.
@@ -116,10 +113,10 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, c
 
   auto deadline = runtime::after(command.timeout);
   for (bool has_ended = false, is_killed = false; !has_ended;) {
-    auto next_look = command.largest_memory ? std::min(deadline, runtime::after(between_looks)) : deadline;
+    auto next_look = command.may_go_on ? std::min(deadline, runtime::after(between_looks)) : deadline;
     bool has_news = runtime::wait_for(all, runtime::Event::Readable, is_killed ? runtime::never : next_look);
     ended.timed_out |= !has_news && next_look == deadline;
-    if (!is_killed && (ended.timed_out || holds_too_much(child, command))) {
+    if (!is_killed && (ended.timed_out || must_end(child, command))) {
       is_killed = true;
       pidfd_send_signal(process, SIGKILL, nullptr, 0);
     }
@@ -133,6 +130,22 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, c
 }
 
 }  // namespace
+
+// Looked at from outside: a limit of the kernel would also count what libraries reserve and never use.
+Usage usage_of(pid_t process) {
+  constexpr size_t name_ends = 2, user_time = 14, system_time = 15, held_pages = 24;  // fields of proc(5), from 1
+  std::string text;
+  std::getline(std::ifstream(fmt::format("/proc/{}/stat", process)), text, '\0');
+  std::istringstream rest(text.substr(std::min(text.rfind(')') + 1, text.size())));
+  std::vector<std::string> fields(std::istream_iterator<std::string>(rest), {});
+  auto field = [&](size_t number) -> size_t {
+    size_t at = number - name_ends - 1;
+    return at < fields.size() ? strtoull(fields[at].c_str(), nullptr, 10) : 0;
+  };
+  static const size_t ticks_a_second = sysconf(_SC_CLK_TCK), page = getpagesize();
+  return {field(held_pages) * page,
+          std::chrono::milliseconds((field(user_time) + field(system_time)) * 1000 / ticks_a_second)};
+}
 
 Result<Ended> run(const Command& command) {
   Output output = make_output(command.largest_output), error_output = make_output(command.largest_output);

@@ -3,7 +3,7 @@
 //
 // No shell takes part: every argument reaches the program as it is. The program has no input and inherits no open file.
 #include <chrono>
-#include <optional>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -11,11 +11,18 @@
 
 namespace process {
 
+struct Usage {
+  size_t memory = 0;  // held now
+  std::chrono::milliseconds cpu_time{};
+};
+Usage usage_of(pid_t process);
+
 struct Command {
   std::vector<std::string> arguments;  // the first is the program, looked up on the search path
   std::chrono::milliseconds timeout = std::chrono::minutes(5);  // then it is killed
   size_t largest_output = 16 << 20;                             // of a longer one the end is kept
-  std::optional<size_t> largest_memory = {};                    // it is killed soon after it holds more
+  // Asked forty times a second while the program runs; at a "no" it is killed.
+  std::function<bool(const Usage&)> may_go_on = {};
 };
 
 struct Ended {

@@ -22,12 +22,16 @@ TEST(Process, GivesTheProgramItsArgumentsAndCollectsWhatItWrites) {
   EXPECT_FALSE(process::run({.arguments = {"no-such-program"}}));
 }
 
-TEST(Process, KillsAProgramThatHoldsTooMuchMemory) {
-  auto greedy = process::run({.arguments = {"sh", "-c", "x=$(seq 3000000); sleep 60"}, .largest_memory = 16 << 20});
+TEST(Process, KillsAProgramThatMayNotGoOn) {
+  auto holds_little = [](const process::Usage& usage) { return usage.memory < 16 << 20; };
+  auto greedy = process::run({.arguments = {"sh", "-c", "x=$(seq 3000000); sleep 60"}, .may_go_on = holds_little});
   EXPECT_EQ(greedy->status(), "signal: 9 (SIGKILL)");
   EXPECT_FALSE(greedy->timed_out);
-  EXPECT_TRUE(process::run({.arguments = {"sleep", "0.1"}, .largest_memory = 16 << 20})->is_success());
-  EXPECT_TRUE(process::run({.arguments = {"sleep", "60"}, .timeout = 100ms, .largest_memory = 16 << 20})->timed_out);
+  auto works_little = [](const process::Usage& usage) { return usage.cpu_time < 200ms; };
+  auto busy = process::run({.arguments = {"sh", "-c", "while :; do :; done"}, .may_go_on = works_little});
+  EXPECT_EQ(busy->status(), "signal: 9 (SIGKILL)");
+  EXPECT_TRUE(process::run({.arguments = {"sleep", "0.1"}, .may_go_on = works_little})->is_success());
+  EXPECT_TRUE(process::run({.arguments = {"sleep", "60"}, .timeout = 100ms, .may_go_on = works_little})->timed_out);
 }
 
 TEST(Process, EndsWithTheProgramOrAtItsTimeLimit) {

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "lib/runtime/loop.h"
+#include "lib/runtime/places.h"
 #include "lib/runtime/sharing.h"
 
 namespace runtime {
@@ -115,9 +116,8 @@ namespace {
 
 class Workers {
  public:
-  Workers() {
-    for (unsigned i = 0, count = std::max(4u, std::thread::hardware_concurrency()); i < count; ++i)
-      std::thread([this] { run(); }).detach();
+  explicit Workers(size_t threads) {
+    for (size_t i = 0; i < threads; ++i) std::thread([this] { run(); }).detach();
   }
 
   void add(std::function<void()> work) {
@@ -145,13 +145,27 @@ class Workers {
   std::deque<std::function<void()>> queue_;
 };
 
+// Short work has a thread for each core. The other kinds bring one more for each of their places, and so take none
+// away.
+struct Pool {
+  size_t cores = std::max(4u, std::thread::hardware_concurrency());
+  Places passwords{cores / 2}, long_work{cores / 2};
+  Workers workers{cores + cores / 2 + cores / 2};
+
+  std::optional<Places::Place> take_place(Effort effort) {
+    if (effort == Effort::Short) return std::nullopt;
+    return (effort == Effort::Password ? passwords : long_work).take();
+  }
+};
+
 }  // namespace
 
-void offload_work(const std::function<void()>& work) {
+void offload_work(Effort effort, const std::function<void()>& work) {
   if (!this_task()) return work();
-  static auto& workers = *new Workers;  // lives as long as the process, whatever ends first
+  static auto& pool = *new Pool;  // lives as long as the process, whatever ends first
+  auto place = pool.take_place(effort);
   Parker done;
-  workers.add([&work, done, values = task_values()]() mutable {
+  pool.workers.add([&work, done, values = task_values()]() mutable {
     task_values() = std::move(values);
     work();
     done.unpark();

@@ -55,18 +55,27 @@ class Parker {
 // What belongs to the work under way and travels with it, across waits and into offload().
 struct TaskValues {
   std::string trace_id;
+  std::string caller;  // who has asked for it: others get their turn in between. Empty: nobody but ourselves
 };
 TaskValues& task_values();
 
+// What keeps a thread busy, by the time that it takes: one kind never waits for another.
+enum class Effort : uint8_t {
+  Short,     // some milliseconds: files, look-ups, small texts
+  Password,  // hashing one
+  Long,      // more, such as going through all of a large file
+};
+
 // Runs what computes or blocks for more than about a millisecond on a thread of its own pool, so that the event loop
-// stays free. Libraries that hash, decode or compress call it themselves.
-void offload_work(const std::function<void()>& work);
+// stays free. Libraries that hash or compress call it themselves. What takes a stranger's file apart goes to
+// lib/decoders, unless it costs no more than reading that file.
+void offload_work(Effort effort, const std::function<void()>& work);
 template <class Work>
-auto offload(Work&& work) {
+auto offload(Effort effort, Work&& work) {
   using Value = decltype(work());
   std::exception_ptr exception;
   auto guarded = [&](auto&& step) {
-    offload_work([&] {
+    offload_work(effort, [&] {
       try {
         step();
       } catch (...) { exception = std::current_exception(); }
@@ -80,6 +89,10 @@ auto offload(Work&& work) {
     guarded([&] { value.emplace(work()); });
     return std::move(*value);
   }
+}
+template <class Work>
+auto offload(Work&& work) {
+  return offload(Effort::Short, std::forward<Work>(work));
 }
 
 // A new task beside this one: on the same event loop, or on a thread of its own where there is none.

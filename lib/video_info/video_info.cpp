@@ -1,6 +1,5 @@
 #include "lib/video_info/video_info.h"
 
-#include "lib/pool/turns.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/hex.h"
 #include "lib/time/time.h"
@@ -267,9 +266,7 @@ static Result<void, VideoInfoError> try_service(std::string_view bytes, std::opt
 }
 
 Result<VideoInfo, VideoInfoError> VideoInfo::from_bytes(std::string_view bytes) {
-  static Turns scans(2);  // a large file takes a second, and passwords and uploads need threads too
-  auto turn = scans.wait_for_turn();
-  return runtime::offload([&]() -> Result<VideoInfo, VideoInfoError> {
+  return runtime::offload(runtime::Effort::Long, [&]() -> Result<VideoInfo, VideoInfoError> {
     std::optional<VideoInfo> found;
     TRY(try_service<SeedanceInfo>(bytes, found));
     TRY(try_service<VeoInfo>(bytes, found));

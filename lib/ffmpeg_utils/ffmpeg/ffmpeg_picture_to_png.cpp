@@ -1,5 +1,6 @@
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_picture_to_png.h"
 
+#include "lib/decoders/decoders.h"
 #include "lib/text/text.h"
 #include "lib/text/utf8.h"
 
@@ -9,10 +10,8 @@ Result<void> ffmpeg_picture_to_png(const Input& picture, const std::filesystem::
   auto command = command_reading("ffmpeg", picture,
                                  {"-v", "error", "-xerror", "-frames:v", "1", "-c:v", "png", "-compression_level", "1",
                                   "-f", "image2pipe", "-y", file_argument(png)});
-  command.timeout = std::chrono::seconds(60);
   command.largest_output = 1024;
-  command.largest_memory = largest_memory;
-  auto ended = TRY(process::run(command));
+  auto ended = TRY(decoders::run(decoders::Kind::Look, std::move(command), {largest_memory, std::chrono::seconds(60)}));
   if (ended.is_success()) return {};
   return fail(fmt::format("ffmpeg, {}: {}", ended.status(), trim(to_valid_utf8(ended.error_output))));
 }

@@ -1,5 +1,6 @@
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_previews.h"
 
+#include "lib/decoders/decoders.h"
 #include "lib/ffmpeg_utils/ffmpeg/webp_ffmpeg_binary.h"
 #include "lib/ffmpeg_utils/input.h"
 #include "lib/files/filesys/filesys.h"
@@ -24,9 +25,8 @@ static Result<void> run_thumbnail_ffmpeg(std::string program, Options input_opti
       command_reading(std::move(program), {input, video_containers, std::move(input_options)}, output_options);
   command.timeout = timeout;
   command.largest_output = shown_of_error_output;
-  command.largest_memory = largest_memory;
 
-  auto ended = TRY(process::run(command));
+  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), {largest_memory, timeout}));
   if (ended.is_success()) return {};
   auto outcome = ended.timed_out ? fmt::format("thumbnail FFmpeg exceeded timeout of {} seconds", timeout.count())
                                  : ended.status();

@@ -1,13 +1,13 @@
 #include "lib/ffmpeg_utils/ffmpeg/run_ffmpeg.h"
 
+#include "lib/decoders/decoders.h"
 #include "lib/log/log.h"
-#include "lib/pool/turns.h"
 #include "lib/reflect/words.h"
 
 namespace ffmpeg_utils {
 
 static constexpr std::chrono::minutes encoding_timeout(10);
-static constexpr size_t most_encodings = 3;  // each takes all cores, and gigabytes for large frames
+static constexpr decoders::Bounds bounds{size_t{3} << 30, std::chrono::hours(1)};
 
 // Indented: ffmpeg repeats texts from the file, and none of them may pass for a record of the log.
 static void pass_on(FILE* stream, const std::string& output) {
@@ -21,12 +21,10 @@ static void pass_on(FILE* stream, const std::string& output) {
 }
 
 Result<void> run_ffmpeg(const Input& input, std::vector<std::string> options, const std::filesystem::path& output) {
-  static Turns encodings(most_encodings);
   options.push_back(file_argument(output));
   auto command = command_reading("ffmpeg", input, options);
   command.timeout = encoding_timeout;
-  auto turn = encodings.wait_for_turn();
-  auto ended = TRY(process::run(command));
+  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds));
   if (ended.is_success()) return {};
   log_error("bad exit status: {}", ended.status());
   pass_on(stdout, ended.output);

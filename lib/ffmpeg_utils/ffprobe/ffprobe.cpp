@@ -4,6 +4,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "lib/decoders/decoders.h"
 #include "lib/files/temporary_file.h"
 #include "lib/json/json.h"
 #include "lib/runtime/runtime.h"
@@ -19,8 +20,7 @@ Result<process::Ended> run_ffprobe(const std::vector<std::string>& options, cons
   auto command = command_reading("ffprobe", input, options);
   command.timeout = probe_timeout;
   command.largest_output = largest_probe_output;
-  command.largest_memory = largest_probe_memory;
-  auto ended = TRY(process::run(command));
+  auto ended = TRY(decoders::run(decoders::Kind::Look, std::move(command), {largest_probe_memory, probe_timeout}));
   if (ended.timed_out) return fail(fmt::format("ffprobe exceeded timeout of {} seconds", probe_timeout.count()));
   if (ended.is_success()) return ended;
   return fail(fmt::format("ffprobe exited with status code {}: {}",

@@ -107,7 +107,7 @@ Result<void, ZipError> unpack(const PackedZipEntry& entry, const std::filesystem
 }  // namespace
 
 Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::path& archive, size_t most_entries) {
-  return runtime::offload([&]() -> Result<std::vector<ZipEntry>, ZipError> {
+  return runtime::offload(runtime::Effort::Long, [&]() -> Result<std::vector<ZipEntry>, ZipError> {
     auto mapped = TRY(open_zip_archive(archive));
     auto files = TRY(files_of(mapped, most_entries));
     std::vector<ZipEntry> entries;
@@ -119,7 +119,7 @@ Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::
 
 Result<void, ZipError> unpack_zip_archive(const std::filesystem::path& archive, const ZipTarget& target,
                                           uint64_t most_bytes) {
-  return runtime::offload([&]() -> Result<void, ZipError> {
+  return runtime::offload(runtime::Effort::Long, [&]() -> Result<void, ZipError> {
     auto mapped = TRY(open_zip_archive(archive));
     auto files = TRY(files_of(mapped, SIZE_MAX));
     for (size_t number = 0; number < files.size(); ++number)

@@ -3,7 +3,7 @@
 #include <vips/vips.h>
 
 #include "lib/files/images/converted_image.h"
-#include "lib/pool/turns.h"
+#include "lib/runtime/places.h"
 
 using Image = std::unique_ptr<VipsImage, decltype(&g_object_unref)>;
 using Use = std::function<Result<void>(VipsImage*)>;
@@ -13,7 +13,7 @@ static constexpr uint64_t large_image = 32 << 20;
 static constexpr uint64_t cost_of_a_conversion = 4 << 20;  // however small the image, a program is started
 
 // Few at once, so that they leave memory, and threads for passwords and uploads.
-static Turns costly_images(2);
+static runtime::Places costly_images(2);
 
 static bool is_vips_ready() {
   static const bool is_ready = [] {
@@ -69,7 +69,7 @@ static Result<void> decode(Image image, const Use& use) {
 static Result<void> convert_and_decode(std::string_view bytes, DecodingBudget& budget, const Use& use) {
   constexpr uint64_t cost_of_a_pixel = 4 * copies_of_a_whole_image;
   TRY(spend(budget, cost_of_a_conversion));
-  auto turn = costly_images.wait_for_turn();
+  auto turn = costly_images.take();
   auto png = TRY(convert_to_png(bytes, budget.bytes_left / cost_of_a_pixel));
   auto image = TRY(open([&] { return vips_source_new_from_file(png.path().c_str()); }));
   TRY(spend(budget, VIPS_IMAGE_N_PELS(image.get()) * cost_of_a_pixel));
@@ -83,6 +83,6 @@ Result<void> with_decoded_image(std::string_view bytes, DecodingBudget& budget, 
   uint64_t cost = is_streamed(image.get()) ? size : size * copies_of_a_whole_image;
   TRY(spend(budget, cost));
   if (cost < large_image) return decode(std::move(image), use);
-  auto turn = costly_images.wait_for_turn();
+  auto turn = costly_images.take();
   return decode(std::move(image), use);
 }

@@ -40,7 +40,7 @@ static Result<VoiceListCache::Voices, DatabaseError> build_list(Transactor db, b
   auto voices = TRY(read_voices(db, from_model_weights));
   auto categories = TRY(mysql_queries::fetch_and_build_tts_model_category_map(db));
   auto items = std::make_shared<std::vector<TtsModelRecordForResponse>>();
-  runtime::offload([&] {
+  runtime::offload(runtime::Effort::Long, [&] {
     std::ranges::stable_sort(voices, [](auto& a, auto& b) { return natural_order(a.title(), b.title()) < 0; });
     for (const auto& voice : voices) {
       const auto& its_categories = categories[voice.token()];

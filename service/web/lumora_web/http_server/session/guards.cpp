@@ -2,6 +2,7 @@
 
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
+#include "lib/runtime/runtime.h"
 #include "lib/zentile_api_key/zentile_api_key.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -13,10 +14,14 @@ static std::unexpected<CommonWebError> refuse(std::string_view why, std::string_
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
 
+// What is done from now on counts as this user's, from wherever it was sent.
+static void work_for(const UserToken& user) { runtime::task_values().caller = user.text; }
+
 // --- Signed in on the web site
 
 template <class User>
 static Result<std::optional<User>, CommonWebError> looked_up(Result<std::optional<User>, SessionCheckerError> session) {
+  if (session && *session) work_for((*session)->user_token);
   if (session) return *std::move(session);
   log_warn("Session checker error: {}", session.error().debug());
   return fail(CommonWebError::from_error(session.error()));
@@ -101,6 +106,7 @@ static Result<ApiOrWebSessionUserRecord, CommonWebError> find_user(const Call& c
     return fail(user.error());
   }
   if (!*user) return refuse(lookup.found_nobody, shown);
+  work_for((*user)->user_token);
   return **std::move(user);
 }
 

@@ -109,7 +109,7 @@ static void leave_out_private(CategoryMapRows& rows) {
 Result<ModelTokensByCategoryToken> query_and_construct_payload(const SingleItemTtlCache<CategoryList>& category_cache,
                                                                const mysql::Pool& mysql) {
   auto rows = TRY(read_rows(category_cache, mysql));
-  return runtime::offload([&] {
+  return runtime::offload(runtime::Effort::Long, [&] {
     leave_out_private(rows);
     auto map = recursive_category_to_model_map(rows.categories, rows.categories_by_model);
     add_recent_models(map, rows.models);

@@ -26,7 +26,7 @@ static Result<http::Response, CommonWebError> list_tts_models(Call& call) {
   auto voices = TRY(server.voice_list->get(server.mysql, server.feature_flags.switch_tts_to_model_weights));
   auto user = TRY(find_user_session(call));
   // There are thousands.
-  return json_response(runtime::offload([&] {
+  return json_response(runtime::offload(runtime::Effort::Long, [&] {
     for (const auto& voice : *voices)
       if (is_listed_for(user, voice.creator_set_visibility, voice.creator_user_token)) response.models.push_back(voice);
     return json::write(response);

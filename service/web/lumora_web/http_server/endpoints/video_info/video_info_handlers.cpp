@@ -33,8 +33,9 @@ static Result<InspectedVideo, CommonWebError> inspect(http::FormPart& part, std:
   }
   InspectedVideo video{*path, *std::move(file)};
   if (auto finding = video_info::VideoInfo::from_bytes(video.file.bytes())) video.finding = *std::move(finding);
-  video.provenance =
-      to_provenance(video.finding, runtime::offload([&] { return video_info::encoder_tag(video.file.bytes()); }));
+  video.provenance = to_provenance(video.finding, runtime::offload(runtime::Effort::Long, [&] {
+                                     return video_info::encoder_tag(video.file.bytes());
+                                   }));
   return video;
 }
 
