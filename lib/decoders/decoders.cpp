@@ -1,5 +1,6 @@
 #include "lib/decoders/decoders.h"
 
+#include "lib/decoders/within_bounds.h"
 #include "lib/log/log.h"
 #include "lib/runtime/places.h"
 
@@ -10,15 +11,22 @@ using runtime::Places;
 
 namespace {
 
-struct Queues {
-  Bounds quick_bounds;
-  Places quick, slow;
+// Places for those who need no more than this.
+struct Rank {
+  Bounds most;
+  Places places;
 };
 
-Queues& queues_of(Kind kind) {
-  static auto& looks = *new Queues{{64 << 20, 1s}, Places(3), Places(2)};
-  static auto& encodings = *new Queues{{400 << 20, 20s}, Places(3), Places(2)};
-  return kind == Kind::Look ? looks : encodings;
+constexpr size_t any_memory = SIZE_MAX;
+constexpr std::chrono::milliseconds any_time = 24h;
+
+// All places together, each filled to its bounds, must leave the machine room for the rest.
+std::span<Rank> ranks_of(Kind kind) {
+  static auto& looks = *new std::array{Rank{{64 << 20, 1s}, Places(3)}, Rank{{64 << 20, any_time}, Places(2)},
+                                       Rank{{any_memory, any_time}, Places(1)}};
+  static auto& encodings = *new std::array{Rank{{400 << 20, 20s}, Places(3)}, Rank{{any_memory, any_time}, Places(2)}};
+  if (kind == Kind::Look) return looks;
+  return encodings;
 }
 
 bool exceeds(const process::Usage& usage, const Bounds& bounds) {
@@ -28,26 +36,28 @@ bool exceeds(const process::Usage& usage, const Bounds& bounds) {
 }  // namespace
 
 void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn&)>& attempt) {
-  Queues& queues = queues_of(kind);
-  std::optional place = queues.quick.take();
-  bool is_slow = false, must_begin_again = false;
+  auto rank = ranks_of(kind).begin();
+  std::optional place = rank->places.take();
+  bool must_wait;
   auto may_go_on = [&](const process::Usage& usage) {
     if (exceeds(usage, bounds)) {
       log_warn("A decoder is ended: {} MiB, {} ms", usage.memory >> 20, usage.cpu_time.count());
       return false;
     }
-    if (is_slow || !exceeds(usage, queues.quick_bounds)) return true;
-    auto slow_place = queues.slow.take_if_free();
-    must_begin_again = !slow_place;
-    if (slow_place) place = std::move(slow_place), is_slow = true;
-    return is_slow;
+    if (!exceeds(usage, rank->most)) return true;
+    while (exceeds(usage, rank->most)) ++rank;
+    auto next_place = rank->places.take_if_free();
+    must_wait = !next_place;
+    if (next_place) place = std::move(next_place);
+    return !must_wait;
   };
-  attempt(may_go_on);
-  if (!must_begin_again) return;
-  place.reset();
-  place = queues.slow.take();
-  is_slow = true;
-  attempt(may_go_on);
+  for (;;) {
+    must_wait = false;
+    attempt(may_go_on);
+    if (!must_wait) return;
+    place.reset();
+    place = rank->places.take();
+  }
 }
 
 Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bounds) {

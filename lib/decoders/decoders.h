@@ -3,9 +3,10 @@
 // all start here: few at once, and each within bounds that its caller derives from the size of the input.
 //
 //   auto ended = TRY(decoders::run(decoders::Kind::Look, {.arguments = {"ffprobe", path}}, bounds));
+//   auto answer = TRY(decoders::ask({"look", path}, bounds));
 //
-// Nobody knows beforehand who will need long. So everybody begins among the quick ones, and who turns out to be slow
-// must find a place among the slow ones, or begin again when it is his turn there.
+// Nobody knows beforehand who will need much. So everybody begins among those who need little, and who turns out to
+// need more must find a place among his like, or begin again when it is his turn there.
 #include "lib/process/process.h"
 
 namespace decoders {
@@ -20,12 +21,12 @@ enum class Kind : uint8_t {
   Encoding,  // makes a film or a preview
 };
 
-// The program may be started twice, so it must not mind what its first attempt has left.
+// The program may be started several times, so it must not mind what an earlier attempt has left.
 Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bounds);
 
-// The same for a program that is not started anew each time. `attempt` asks `may_go_on` now and then, as process::run
-// does, and ends early at a "no".
-using MayGoOn = std::function<bool(const process::Usage&)>;
-void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn& may_go_on)>& attempt);
+// Asks our own program `decoder`, which alone has the libraries for pictures and archives; its main.cpp lists the
+// questions. It stands beside the running program and is kept for further questions, since it takes long to start. Its
+// memory and time count from the question on, which may be asked several times.
+Result<std::string> ask(const std::vector<std::string>& question, const Bounds& bounds);
 
 }  // namespace decoders

@@ -23,7 +23,7 @@ TEST(Decoders, QuickWorkDoesNotWaitForSlowWork) {
   for (int i = 0; i < 12; ++i)
     loop.spawn([&, i] {
       runtime::task_values().caller = std::to_string(i);
-      EXPECT_FALSE(decoders::run(Kind::Look, busy, {1 << 30, 3s})->is_success());
+      EXPECT_FALSE(decoders::run(Kind::Look, busy, {1 << 30, 1500ms})->is_success());
       --slow_left;
     });
   loop.spawn([&] {

@@ -11,6 +11,8 @@
 #include "lib/files/videos/get_mp4_info.h"
 #include "tests/testing/media.h"
 
+using namespace std::string_literals;
+
 static std::string make_audio(std::vector<std::string> options, std::string_view ending) {
   std::vector<std::string> arguments = {"-f", "lavfi", "-i", "sine=duration=3.3"};
   arguments.insert(arguments.end(), options.begin(), options.end());
@@ -160,10 +162,11 @@ TEST(ImageInfo, CountsWhatALoaderHoldsAgainstTheBudget) {
       {make_picture("png"), size},      {make_picture("jpg"), size},     {interlaced, 3 * size},
       {make_picture("webp"), 3 * size}, {make_picture("gif"), 3 * size}, {make_picture("bmp"), (4 << 20) + 4 * size}};
   for (const auto& [bytes, cost] : costs) {
+    auto file = TemporaryFile::create(bytes).value();
     DecodingBudget scarce{cost - 1}, enough{2 * cost - 1};
-    EXPECT_FALSE(ImageInfo::decode_image_from_bytes(bytes, scarce)) << bytes.substr(0, 4);
-    EXPECT_TRUE(ImageInfo::decode_image_from_bytes(bytes, enough)) << bytes.substr(0, 4);
-    EXPECT_FALSE(ImageInfo::decode_image_from_bytes(bytes, enough)) << bytes.substr(0, 4);
+    EXPECT_FALSE(ImageInfo::decode_image_from_file(file.path(), scarce)) << bytes.substr(0, 4);
+    EXPECT_TRUE(ImageInfo::decode_image_from_file(file.path(), enough)) << bytes.substr(0, 4);
+    EXPECT_FALSE(ImageInfo::decode_image_from_file(file.path(), enough)) << bytes.substr(0, 4);
   }
 }
 
@@ -176,4 +179,44 @@ TEST(ImageInfo, RefusesHugePicturesBeforeDecodingThem) {
   auto info = ImageInfo::decode_image_from_bytes(png);
   ASSERT_FALSE(info);
   EXPECT_EQ(info.error().display(), "ImageInfoError::ImageError: the image is too large");
+}
+
+// Small files that take gigabytes or minutes when they are believed.
+TEST(ImageInfo, TakesNoMoreThanAnImageAnnounces) {
+  auto number = [](uint32_t value) {  // big-endian
+    value = htonl(value);
+    return std::string(reinterpret_cast<const char*>(&value), sizeof value);
+  };
+
+  auto png = make_picture("png");
+  std::string text(8 << 20, 'a'), packed(20'000, '\0');
+  uLongf size = packed.size();
+  compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(text.data()), text.size());
+  std::string texts;
+  for (int i = 0; i < 50; ++i) {
+    auto chunk = fmt::format("zTXt{}", i) + std::string(2, '\0') + packed.substr(0, size);
+    texts += number(chunk.size() - 4) + chunk +
+             number(crc32_z(0, reinterpret_cast<const Bytef*>(chunk.data()), chunk.size()));
+  }
+  constexpr size_t behind_header = 33;
+  png.insert(behind_header, texts);
+
+  auto avif = make_media({"-f", "lavfi", "-i", "color=size=4096x4096:rate=1:duration=1", "-frames:v", "1",
+                          "-still-picture", "1", "-cpu-used", "8"},
+                         "avif");
+  avif.replace(avif.find("ispe") + 8, 8, number(64) + number(64));
+
+  // 4096 by 4096 of grey. Of 16384 blocks without detail a scan says so with 15 zeros.
+  auto jpeg = "\xff\xd8\xff\xdb\0\x43\0"s + std::string(64, 1) + "\xff\xc2\0\x0b\x08\x10\0\x10\0\1\1\x11\0"s;
+  for (auto codes : {"\0\1"s, "\x10\1"s})
+    jpeg += "\xff\xc4\0\x14"s + codes + std::string(15, '\0') + (codes[0] ? '\xe0' : '\0');
+  jpeg += "\xff\xda\0\x08\1\1\0\0\0\0"s + std::string(32768, '\0');
+  for (int i = 0; i < 10'000; ++i) jpeg += "\xff\xda\0\x08\1\1\0\1\x3f\0"s + std::string(30, '\0');
+
+  for (const auto& image : {png, avif, jpeg}) {
+    auto info = ImageInfo::decode_image_from_bytes(image);
+    ASSERT_FALSE(info);
+    EXPECT_EQ(info.error().message, "decoding takes too much memory or time");
+  }
+  EXPECT_TRUE(ImageInfo::decode_image_from_bytes(make_picture("avif")));
 }

@@ -4,6 +4,7 @@
 #include <spawn.h>
 #include <string.h>
 #include <sys/epoll.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 extern "C" {  // the header of glibc 2.36 doesn't say so itself
@@ -64,12 +65,14 @@ Output make_output(size_t largest) {
   return {Descriptor(ends[0]), Descriptor(ends[1]), largest};
 }
 
-Result<pid_t> start(const Command& command, const Output& output, const Output& error_output) {
+// A stream that is -1 leads to nowhere.
+Result<pid_t> start(const std::vector<std::string>& command, std::array<int, 3> streams) {
   posix_spawn_file_actions_t actions;
   posix_spawn_file_actions_init(&actions);
-  posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
-  posix_spawn_file_actions_adddup2(&actions, output.theirs, STDOUT_FILENO);
-  posix_spawn_file_actions_adddup2(&actions, error_output.theirs, STDERR_FILENO);
+  for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
+    if (streams[stream] < 0) posix_spawn_file_actions_addopen(&actions, stream, "/dev/null", O_RDWR, 0);
+    else posix_spawn_file_actions_adddup2(&actions, streams[stream], stream);
+  }
   posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
 
   // Servers ignore some signals and block others; the program begins afresh.
@@ -83,13 +86,13 @@ Result<pid_t> start(const Command& command, const Output& output, const Output& 
   posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
 
   std::vector<char*> arguments;
-  for (const std::string& argument : command.arguments) arguments.push_back(const_cast<char*>(argument.c_str()));
+  for (const std::string& argument : command) arguments.push_back(const_cast<char*>(argument.c_str()));
   arguments.push_back(nullptr);
   pid_t child = 0;
   int error = posix_spawnp(&child, arguments[0], &actions, &attributes, arguments.data(), environ);
   posix_spawnattr_destroy(&attributes);
   posix_spawn_file_actions_destroy(&actions);
-  if (error) return fail(fmt::format("{}: {}", command.arguments[0], strerror(error)));
+  if (error) return fail(fmt::format("{}: {}", command[0], strerror(error)));
   return child;
 }
 
@@ -131,9 +134,10 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, c
 
 }  // namespace
 
-// Looked at from outside: a limit of the kernel would also count what libraries reserve and never use.
+// Looked at from outside: a limit of the kernel would also count what libraries reserve and never use. Pages of mapped
+// files are left out, for nobody lacks them.
 Usage usage_of(pid_t process) {
-  constexpr size_t name_ends = 2, user_time = 14, system_time = 15, held_pages = 24;  // fields of proc(5), from 1
+  constexpr size_t name_ends = 2, user_time = 14, system_time = 15;  // fields of proc(5), from 1
   std::string text;
   std::getline(std::ifstream(fmt::format("/proc/{}/stat", process)), text, '\0');
   std::istringstream rest(text.substr(std::min(text.rfind(')') + 1, text.size())));
@@ -142,15 +146,17 @@ Usage usage_of(pid_t process) {
     size_t at = number - name_ends - 1;
     return at < fields.size() ? strtoull(fields[at].c_str(), nullptr, 10) : 0;
   };
+  size_t reserved_pages = 0, held_pages = 0, pages_of_files = 0;
+  std::ifstream(fmt::format("/proc/{}/statm", process)) >> reserved_pages >> held_pages >> pages_of_files;
   static const size_t ticks_a_second = sysconf(_SC_CLK_TCK), page = getpagesize();
-  return {field(held_pages) * page,
+  return {(held_pages - pages_of_files) * page,
           std::chrono::milliseconds((field(user_time) + field(system_time)) * 1000 / ticks_a_second)};
 }
 
 Result<Ended> run(const Command& command) {
   Output output = make_output(command.largest_output), error_output = make_output(command.largest_output);
   if (output.theirs < 0 || error_output.theirs < 0) return fail(fmt::format("pipe: {}", strerror(errno)));
-  pid_t child = TRY(start(command, output, error_output));
+  pid_t child = TRY(start(command.arguments, {-1, output.theirs, error_output.theirs}));
   output.theirs.reset();
   error_output.theirs.reset();
 
@@ -167,6 +173,26 @@ Result<Ended> run(const Command& command) {
   ended.output = std::move(output.text);
   ended.error_output = std::move(error_output.text);
   return ended;
+}
+
+Result<Companion> Companion::start(std::vector<std::string> arguments) {
+  int ends[2];
+  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) < 0)
+    return fail(fmt::format("socket: {}", strerror(errno)));
+  Companion companion(0, ends[0]);
+  Descriptor theirs(ends[1]);
+  fcntl(ends[0], F_SETFL, O_NONBLOCK);
+  companion.process_ = TRY(process::start(arguments, {theirs, theirs, -1}));
+  return companion;
+}
+
+Companion::~Companion() {
+  if (socket_ >= 0) close(socket_);
+  if (process_ <= 0) return;
+  kill(process_, SIGKILL);
+  // Much memory takes a while to give back.
+  if (Descriptor process(pidfd_open(process_, 0)); process >= 0) runtime::wait_for(process, runtime::Event::Readable);
+  waitpid(process_, nullptr, 0);
 }
 
 std::string Ended::status() const {

@@ -12,7 +12,7 @@
 namespace process {
 
 struct Usage {
-  size_t memory = 0;  // held now
+  size_t memory = 0;  // held now, without what is mapped from files
   std::chrono::milliseconds cpu_time{};
 };
 Usage usage_of(pid_t process);
@@ -37,5 +37,23 @@ struct Ended {
 
 // Fails only when the program can't be started or watched.
 Result<Ended> run(const Command& command);
+
+// A program that stays at our side, with one end of a socket as its standard input and output. It is killed at the end
+// of this object, and should end by itself when the socket does.
+class Companion {
+ public:
+  static Result<Companion> start(std::vector<std::string> arguments);
+  Companion(Companion&& other) noexcept
+      : process_(std::exchange(other.process_, 0)), socket_(std::exchange(other.socket_, -1)) {}
+  ~Companion();
+
+  int socket() const { return socket_; }  // our end; it doesn't block
+  Usage usage() const { return usage_of(process_); }
+
+ private:
+  Companion(pid_t process, int socket) : process_(process), socket_(socket) {}
+  pid_t process_;
+  int socket_;
+};
 
 }  // namespace process

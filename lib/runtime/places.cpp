@@ -43,6 +43,8 @@ void Places::give_back(const std::string& caller) {
   std::lock_guard lock(mutex_);
   ++free_;
   if (auto held = held_.find(caller); --held->second == 0) held_.erase(held);
+  // Where there is only one place, nobody else holds any.
+  std::ranges::stable_partition(queue_, [&](const Waiting* waiting) { return waiting->caller != caller; });
   auto allowed = [&](const Waiting* waiting) { return may_have_one(waiting->caller) ? 0 : 1; };
   auto next = std::ranges::min_element(
       queue_, {}, [&](const Waiting* waiting) { return std::pair(allowed(waiting), held_by(waiting->caller)); });

@@ -4,6 +4,8 @@
 
 #include "tests/testing/eventually.h"
 
+using namespace std::string_literals;
+
 TEST(Places, LetOnlySoManyWorkAtOnceAndEverybodyInTheEnd) {
   runtime::Places places(2);
   std::atomic<int> begun = 0, working = 0, done = 0;  // under the sanitizers each task is a thread
@@ -55,4 +57,29 @@ TEST(Places, OneCallerLeavesRoomForOthersWhoComeNext) {
   loop.stop();
   loop.run();
   EXPECT_EQ(order, "third greedy greedy ");
+}
+
+TEST(Places, CallersTakeTurnsAtAnOnlyPlace) {
+  runtime::Places places(1);
+  runtime::task_values().caller = "greedy";
+  std::optional first = places.take_if_free();
+  runtime::task_values().caller.clear();
+  std::string order;
+  std::mutex mutex;  // under the sanitizers each task is a thread
+  runtime::Loop loop;
+  for (auto [name, delay] : {std::pair("greedy", 0), std::pair("greedy", 0), std::pair("other", 50)})
+    loop.spawn([&, name, delay] {
+      runtime::task_values().caller = name;
+      runtime::sleep_for(std::chrono::milliseconds(delay));
+      auto place = places.take();
+      std::lock_guard lock(mutex);
+      order += name + " "s;
+    });
+  loop.spawn([&] {
+    runtime::sleep_for(std::chrono::milliseconds(100));
+    first.reset();
+  });
+  loop.stop();
+  loop.run();
+  EXPECT_EQ(order, "other greedy greedy ");
 }

@@ -1,16 +1,16 @@
 #include "lib/files/archives/zip_archive.h"
 
-#include <archive.h>
-#include <archive_entry.h>
-
-#include <fstream>
-
+#include "lib/decoders/decoders.h"
+#include "lib/encoding/unpacked_size.h"
 #include "lib/file_types/sniff.h"
 #include "lib/files/archives/zip_directory.h"
 #include "lib/files/mapped_file.h"
 #include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/text.h"
+
+using namespace std::chrono_literals;
+using namespace std::string_literals;
 
 namespace {
 
@@ -51,59 +51,6 @@ Result<std::vector<PackedZipEntry>, ZipError> files_of(const MappedFile& archive
   return files;
 }
 
-// What libarchive gets to read.
-struct Input {
-  std::string_view header, data;
-
-  static la_ssize_t read(archive*, void* self, const void** bytes) {
-    constexpr size_t piece = 1 << 20;
-    auto& input = *static_cast<Input*>(self);
-    auto& rest = input.header.empty() ? input.data : input.header;
-    size_t count = std::min(rest.size(), piece);
-    *bytes = rest.data();
-    rest.remove_prefix(count);
-    return static_cast<la_ssize_t>(count);
-  }
-};
-
-std::unexpected<ZipError> not_extracted(archive* reader) {
-  const char* reason = archive_error_string(reader);
-  log_error("Problem copying file bytes: {}", reason ? reason : "they are damaged");
-  return fail(ZipError::ExtractionError);
-}
-
-Result<void, ZipError> copy_bytes(archive* reader, const std::filesystem::path& path, uint64_t& bytes_left) {
-  std::ofstream file(path, std::ios::binary | std::ios::trunc);
-  std::array<char, 64 * 1024> piece;
-  for (;;) {
-    auto count = archive_read_data(reader, piece.data(), piece.size());
-    if (count < 0) return not_extracted(reader);
-    if (count == 0) break;
-    if (static_cast<uint64_t>(count) > bytes_left) {
-      log_warn("Archive unpacks to too much");
-      return fail(ZipError::ExtractionError);
-    }
-    bytes_left -= static_cast<uint64_t>(count);
-    file.write(piece.data(), count);
-  }
-  file.close();
-  if (file) return {};
-  log_error("Problem creating file {}", quoted_text(path.string()));
-  return fail(ZipError::ExtractionError);
-}
-
-Result<void, ZipError> unpack(const PackedZipEntry& entry, const std::filesystem::path& path, uint64_t& bytes_left) {
-  auto header = entry.header();
-  Input input{header, entry.data};
-  std::unique_ptr<archive, decltype(&archive_read_free)> reader(archive_read_new(), archive_read_free);
-  archive_read_support_format_zip_streamable(reader.get());
-  archive_entry* only;
-  if (archive_read_open(reader.get(), &input, nullptr, Input::read, nullptr) != ARCHIVE_OK ||
-      archive_read_next_header(reader.get(), &only) != ARCHIVE_OK)
-    return not_extracted(reader.get());
-  return copy_bytes(reader.get(), path, bytes_left);
-}
-
 }  // namespace
 
 Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::path& archive, size_t most_entries) {
@@ -117,13 +64,32 @@ Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::
   });
 }
 
-Result<void, ZipError> unpack_zip_archive(const std::filesystem::path& archive, const ZipTarget& target,
-                                          uint64_t most_bytes) {
-  return runtime::offload(runtime::Effort::Long, [&]() -> Result<void, ZipError> {
-    auto mapped = TRY(open_zip_archive(archive));
-    auto files = TRY(files_of(mapped, SIZE_MAX));
-    for (size_t number = 0; number < files.size(); ++number)
-      if (auto path = target(number)) TRY(unpack(files[number], *path, most_bytes));
-    return {};
-  });
+// For unpack_archive of the decoder.
+static Result<std::vector<std::string>, ZipError> order_of(const std::filesystem::path& archive,
+                                                           const ZipTarget& target, decoders::Bounds& bounds) {
+  constexpr uint64_t always_most = 4ull << 30;
+  auto mapped = TRY(open_zip_archive(archive));
+  auto files = TRY(files_of(mapped, SIZE_MAX));
+  auto most_bytes = std::min(always_most, largest_unpacked_size(mapped.bytes().size()));
+  std::vector order = {"unpack"s, archive.string(), std::to_string(most_bytes)};
+  for (size_t number = 0; number < files.size(); ++number) {
+    auto path = target(number);
+    if (!path) continue;
+    const auto& file = files[number];
+    order.push_back(fmt::format("{} {} {} {} {}", file.method, file.checksum, file.size,
+                                file.data.data() - mapped.bytes().data(), file.data.size()));
+    order.push_back(path->string());
+  }
+  // bzip2, the slowest method, takes a second for some 10 MB.
+  bounds.cpu_time = 5s + std::chrono::milliseconds(mapped.bytes().size() / 5000);
+  return order;
+}
+
+Result<void, ZipError> unpack_zip_archive(const std::filesystem::path& archive, const ZipTarget& target) {
+  decoders::Bounds bounds{.memory = 192 << 20};  // zstd may look back 128 MiB
+  auto order = TRY(runtime::offload(runtime::Effort::Long, [&] { return order_of(archive, target, bounds); }));
+  auto unpacked = decoders::ask(order, bounds);
+  if (unpacked) return {};
+  log_error("Problem copying file bytes: {}", unpacked.error().display());
+  return fail(ZipError::ExtractionError);
 }

@@ -21,7 +21,7 @@ struct ZipEntry {
 // The entries in their order. `most_entries` counts folders, too.
 Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::path& archive, size_t most_entries);
 
-// Writes the entry of that number in the list to the file that `target` names, if it names one.
+// Writes the entry of that number in the list to the file that `target` names, if it names one. All together may be no
+// larger than the archive's size allows.
 using ZipTarget = std::function<std::optional<std::filesystem::path>(size_t number)>;
-Result<void, ZipError> unpack_zip_archive(const std::filesystem::path& archive, const ZipTarget& target,
-                                          uint64_t most_bytes = 4ull << 30);
+Result<void, ZipError> unpack_zip_archive(const std::filesystem::path& archive, const ZipTarget& target);

@@ -1,6 +1,7 @@
 #include "lib/files/archives/zip_archive.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/scoped_temp_dir.h"
@@ -73,16 +74,30 @@ TEST(ZipArchive, ReadsEveryMethodAndZip64ButNothingThatIsCutShort) {
   }
 }
 
-TEST(ZipArchive, UnpacksWhatIsAskedForAndNotTooMuch) {
+TEST(ZipArchive, UnpacksWhatIsAskedFor) {
   auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("zip").value();
   auto bytes = make_zip({{"a", std::string(200'000, 'a')}, {"b/", ""}, {"b/c", "second"}});
   auto file = TemporaryFile::create(bytes).value();
   auto second = [&](size_t number) { return number == 1 ? std::optional(folder.path() / "c") : std::nullopt; };
-  EXPECT_TRUE(unpack_zip_archive(file.path(), second, 6));
+  EXPECT_TRUE(unpack_zip_archive(file.path(), second));
   EXPECT_EQ(filesys::file_read_bytes(folder.path() / "c"), "second");
-  auto all = [&](size_t number) { return std::optional(folder.path() / std::to_string(number)); };
-  EXPECT_EQ(unpack_zip_archive(file.path(), all, 200'005).error(), ZipError::ExtractionError);
+  EXPECT_FALSE(std::filesystem::exists(folder.path() / "a"));
   bytes[bytes.find("second")] = 'S';
   auto damaged = TemporaryFile::create(bytes).value();
   EXPECT_EQ(unpack_zip_archive(damaged.path(), second).error(), ZipError::ExtractionError);
+}
+
+TEST(ZipArchive, UnpacksNoMoreThanItsSizeAllows) {
+  const std::string content(200'000, 'a');
+  std::string packed(1000, '\0');
+  uLongf size = packed.size();
+  compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(content.data()),
+           content.size());
+  const ZippedFile file{"a", content, 8, packed.substr(2, size - 6)};  // without the frame that zip has no use for
+  auto unpacked = TemporaryFile::create().value();
+  for (size_t files : {1, 4}) {
+    auto archive = TemporaryFile::create(make_zip(std::vector(files, file))).value();
+    auto done = unpack_zip_archive(archive.path(), [&](size_t) { return unpacked.path(); });
+    EXPECT_EQ(done.has_value(), files == 1);
+  }
 }

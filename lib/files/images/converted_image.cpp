@@ -4,7 +4,9 @@
 
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_picture_to_png.h"
 #include "lib/file_types/sniff.h"
+#include "lib/files/filesys/filesys.h"
 #include "lib/files/images/decoding_budget.h"
+#include "lib/files/mapped_file.h"
 #include "lib/runtime/runtime.h"
 
 using namespace std::string_view_literals;
@@ -60,17 +62,24 @@ const Format* format_of(std::string_view bytes) {
 
 }  // namespace
 
-bool needs_conversion(std::string_view bytes) { return format_of(bytes) != nullptr; }
+Result<bool> needs_conversion(const std::filesystem::path& file) {
+  return format_of(TRY(filesys::file_read_start(file, bytes_to_sniff))) != nullptr;
+}
 
-Result<TemporaryFile> convert_to_png(std::string_view bytes, uint64_t most_pixels) {
-  const Format* format = format_of(bytes);
+static Result<bool> is_whole(const Format& format, const std::filesystem::path& file) {
+  return runtime::offload(runtime::Effort::Long,
+                          [&]() -> Result<bool> { return format.is_whole(TRY(MappedFile::open(file)).bytes()); });
+}
+
+Result<TemporaryFile> convert_to_png(const std::filesystem::path& file, uint64_t most_pixels) {
+  constexpr uint64_t packed_bytes_a_millisecond = 1000;
+  const Format* format = format_of(TRY(filesys::file_read_start(file, bytes_to_sniff)));
   if (!format) return fail("the image is of no format that is converted");
-  if (format->is_whole && !runtime::offload([&] { return format->is_whole(bytes); }))
-    return fail("the image is cut off");
-  auto file = TRY(TemporaryFile::create(bytes));
+  if (format->is_whole && !TRY(is_whole(*format, file))) return fail("the image is cut off");
   auto png = TRY(TemporaryFile::create());
-  ffmpeg_utils::Input picture(file.path(), format->demuxer, {"-f", std::string(format->demuxer), "-threads", "1"});
+  ffmpeg_utils::Input picture(file, format->demuxer, {"-f", std::string(format->demuxer), "-threads", "1"});
   picture.most_pixels = most_pixels;
-  TRY(ffmpeg_utils::ffmpeg_picture_to_png(picture, png.path(), DecodingBudget().bytes_left));
+  auto time = std::chrono::milliseconds(10'000 + TRY(filesys::file_size(file)) / packed_bytes_a_millisecond);
+  TRY(ffmpeg_utils::ffmpeg_picture_to_png(picture, png.path(), {DecodingBudget().bytes_left, time}));
   return png;
 }

@@ -1,8 +1,6 @@
 #pragma once
 // The formats that libvips lacks, or reads only with loaders that it doesn't trust. ffmpeg makes a PNG of them.
-#include <string_view>
-
 #include "lib/files/temporary_file.h"
 
-bool needs_conversion(std::string_view bytes);
-Result<TemporaryFile> convert_to_png(std::string_view bytes, uint64_t most_pixels);
+Result<bool> needs_conversion(const std::filesystem::path& file);
+Result<TemporaryFile> convert_to_png(const std::filesystem::path& file, uint64_t most_pixels);

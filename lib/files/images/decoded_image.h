@@ -1,16 +1,12 @@
 #pragma once
-// Images that anybody may have sent: a small file can announce a huge picture.
-#include <functional>
-#include <string_view>
-
+// Images that anybody may have sent: a small file can announce a huge picture, or hold one that it doesn't announce.
 #include "lib/files/images/decoding_budget.h"
+#include "lib/files/temporary_file.h"
 #include "lib/result/result.h"
 
-struct _VipsImage;
-
-// Opens the image and gives it to `use`, off the event loop. Its pixels are decoded as they are asked for, once and
-// from the top. Takes PNG, JPEG, GIF, WebP, TIFF, AVIF, BMP, ICO, DDS, OpenEXR, QOI and PNM.
-Result<void> with_decoded_image(std::string_view bytes, DecodingBudget& budget,
-                                const std::function<Result<void>(_VipsImage*)>& use);
-// What libvips said last.
-Error image_error();
+struct ImageSize {
+  uint32_t width = 0, height = 0;
+};
+// Takes PNG, JPEG, GIF, WebP, TIFF, AVIF, BMP, ICO, DDS, OpenEXR, QOI and PNM. Fails for an image that is damaged.
+Result<ImageSize> decode_image(const std::filesystem::path& file, DecodingBudget& budget);
+Result<TemporaryFile> save_image_as_png(const std::filesystem::path& file, DecodingBudget& budget);

@@ -16,8 +16,9 @@ struct ImageInfo {
 
   // Decodes the whole image: one that is cut off or damaged is an error.
   static Result<ImageInfo, ImageInfoError> decode_image_from_bytes(std::string_view bytes);
-  static Result<ImageInfo, ImageInfoError> decode_image_from_bytes(std::string_view bytes, DecodingBudget& budget);
   static Result<ImageInfo, ImageInfoError> decode_image_from_file(const std::filesystem::path& file);
+  static Result<ImageInfo, ImageInfoError> decode_image_from_file(const std::filesystem::path& file,
+                                                                  DecodingBudget& budget);
 };
 
 struct ImagesError {

@@ -25,8 +25,8 @@ static Result<void> store_image(const ServerState& server, const mysql_queries::
                                 std::string_view base64, DecodingBudget& budget) {
   auto bytes = base64_decode(base64);
   if (!bytes) return fail("invalid base64");
-  auto [type, width, height] = TRY(ImageInfo::decode_image_from_bytes(*bytes, budget));
   auto file = TRY(TemporaryFile::create(*bytes));
+  auto [type, width, height] = TRY(ImageInfo::decode_image_from_file(file.path(), budget));
   const auto& creator = job.user_details;
   MediaFileToStore image{.file = file.path(),
                          .prefix = "image_",

@@ -1,0 +1,35 @@
+// Takes pictures and archives apart for the other programs, which ask through lib/decoders/decoders.h. It works on what
+// strangers send, and is killed when it needs too much: so it holds nothing that anybody would miss.
+#include <iostream>
+
+#include "lib/decoders/decoder/answers.h"
+
+using Question = std::vector<std::string>;
+
+static constexpr struct {
+  std::string_view name;
+  Result<std::string> (*answer)(const Question& question);
+} questions[] = {
+    {"look", [](const Question& question) { return look_at_picture(question.at(1)); }},
+    {"decode", [](const Question& question) { return decode_picture(question.at(1)); }},
+    {"write_png", [](const Question& question) { return write_png(question.at(1), question.at(2)); }},
+    {"unpack", [](const Question& question) { return unpack_archive(std::span(question).subspan(1)); }},
+};
+
+static Question read_question() {
+  Question question;
+  for (std::string part; std::getline(std::cin, part, '\0') && !part.empty();) question.push_back(part);
+  return question;
+}
+
+static void say(std::string_view text) { std::cout << text << '\0' << std::flush; }
+
+int main() {
+  if (auto ready = prepare_for_pictures(); !ready) return 1;
+  say("");
+  for (Question question; !(question = read_question()).empty();) {
+    auto known = std::ranges::find(questions, question[0], &std::remove_cvref_t<decltype(questions[0])>::name);
+    auto answer = known->answer(question);
+    say(answer ? *answer : "!" + answer.error().display());
+  }
+}
