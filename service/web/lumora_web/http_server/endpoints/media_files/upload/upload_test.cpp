@@ -234,7 +234,7 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   auto response = upload("/new_video", {}, File{"a", mov}, server.signed_in(ben));
   ASSERT_EQ(response.status, 200) << response.body;
   EXPECT_EQ(newest(columns), R"(["mov", "video/quicktime", ".mov", 2000, 0, null])");
-  EXPECT_THAT(thumbnails.requests().at(0).body, HasSubstr("\"type\":\"video/quicktime\""));
+  EXPECT_THAT(thumbnails.wait_for_requests(2).at(0).body, HasSubstr("\"type\":\"video/quicktime\""));
 
   response =
       upload("/new_video", {{"maybe_trim_end_millis", "500"}, {"maybe_scene_source_media_file_token", "m_scene"}},
@@ -242,8 +242,9 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   ASSERT_EQ(response.status, 200) << response.body;
   EXPECT_EQ(newest(columns), R"(["mp4", "video/mp4", ".mp4", 500, 1, "m_scene"])");
   EXPECT_TRUE(object("_original.mov") == mov);
-  ASSERT_EQ(thumbnails.requests().size(), 4);
-  EXPECT_THAT(thumbnails.requests()[2].body, HasSubstr("\"type\":\"video/mp4\""));
+  auto tasks = thumbnails.wait_for_requests(4);
+  ASSERT_EQ(tasks.size(), 4);
+  EXPECT_THAT(tasks[2].body, HasSubstr("\"type\":\"video/mp4\""));
 }
 
 TEST_F(Uploads, KnowTheirSender) {
