@@ -22,7 +22,7 @@ constexpr std::chrono::milliseconds any_time = 24h;
 
 // All places together, each filled to its bounds, must leave the machine room for the rest.
 std::span<Rank> ranks_of(Kind kind) {
-  static auto& looks = *new std::array{Rank{{64 << 20, 1s}, Places(3)}, Rank{{64 << 20, any_time}, Places(2)},
+  static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places(3)}, Rank{{64 << 20, any_time}, Places(2)},
                                        Rank{{any_memory, any_time}, Places(1)}};
   static auto& encodings = *new std::array{Rank{{400 << 20, 20s}, Places(3)}, Rank{{any_memory, any_time}, Places(2)}};
   if (kind == Kind::Look) return looks;

@@ -80,8 +80,8 @@ static Result<std::vector<std::string>, ZipError> order_of(const std::filesystem
                                 file.data.data() - mapped.bytes().data(), file.data.size()));
     order.push_back(path->string());
   }
-  // bzip2, the slowest method, takes a second for some 10 MB.
-  bounds.cpu_time = 5s + std::chrono::milliseconds(mapped.bytes().size() / 5000);
+  // Several times what bzip2, the slowest method, takes.
+  bounds.cpu_time = 2s + std::chrono::milliseconds(mapped.bytes().size() / 2000);
   return order;
 }
 
