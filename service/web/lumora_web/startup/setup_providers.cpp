@@ -9,11 +9,21 @@
 // Without its key a provider refuses what it is asked; the rest of the server works.
 static std::string optional_key(const char* name) { return get_env_string_optional(name).value_or(""); }
 
-Result<void> setup_providers(ServerState& state) {
+static Result<void> setup_fal(ServerState& state) {
   state.fal.base_url = base_url_from_env("FAL_API_URL", "https://queue.fal.run");
   state.fal.api_key = TRY(get_env_string_required("FAL_API_KEY"));
   state.fal.webhook_url = TRY(get_env_string_required("FAL_WEBHOOK_URL"));
-  state.fal_webhook_keys = FalWebhookKeys(get_env_string_optional("FAL_WEBHOOK_KEYS_URL"));
+  constexpr auto keys_setting = "FAL_WEBHOOK_KEYS_URL";
+  auto keys_url = get_env_string_optional(keys_setting);
+  if (state.server_environment == ServerEnvironment::Production) keys_url = TRY(get_env_string_required(keys_setting));
+  // Every result would be refused after it has been paid, so nothing is ordered.
+  if (keys_url == "") state.fal.webhook_url = "";
+  state.fal_webhook_keys = FalWebhookKeys(keys_url);
+  return {};
+}
+
+Result<void> setup_providers(ServerState& state) {
+  TRY(setup_fal(state));
   state.beeble.base_url = base_url_from_env("BEEBLE_API_URL", "https://api.beeble.ai");
   state.beeble.api_key = TRY(get_env_string_required("BEEBLE_API_KEY"));
   state.beeble.webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"));
