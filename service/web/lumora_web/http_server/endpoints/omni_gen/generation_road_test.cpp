@@ -422,12 +422,12 @@ TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresT
 
 TEST_F(UnifiedGenerationTest, FetchesNoneOfTooManyReferenceVideos) {
   Texts tokens;
-  for (int i = 0; i < 101; ++i) {
+  for (int i = 0; i < 11; ++i) {
     add_media(fmt::format("film{}", i), "mp4");
     tokens.push_back(fmt::format("m_film{}", i));
   }
   auto fields = R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":)" + json::write(tokens);
-  EXPECT_EQ(generate("video", fields), "400 there must not be more than 100 reference videos");
+  EXPECT_EQ(generate("video", fields), "400 there must not be more than 10 reference videos");
   quote("video", fields);
   EXPECT_THAT(cdn.requests(), IsEmpty());
 }

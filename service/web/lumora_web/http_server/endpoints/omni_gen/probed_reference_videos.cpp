@@ -6,13 +6,13 @@
 
 static constexpr uint16_t fallback_seconds = 30;
 static constexpr uint64_t largest_video = 500 << 20;  // anybody may ask for a quote
-static constexpr size_t most_videos = 100;
 
 Result<std::vector<ReferenceVideoSource>, CommonWebError> fetch_reference_video_sources(
     Transactor db, const MediaHost& host, const MediaFileTokens& tokens,
     const std::optional<std::string>& cdn_override) {
-  if (tokens.size() > most_videos)
-    return fail(CommonWebError::bad_input(fmt::format("there must not be more than {} reference videos", most_videos)));
+  if (tokens.size() > most_reference_videos)
+    return fail(CommonWebError::bad_input(
+        fmt::format("there must not be more than {} reference videos", most_reference_videos)));
   auto urls = lookup_media_files_as_cdn_url_list_and_map(db, host, tokens, cdn_override);
   if (!urls && urls.error().status_code() == 400)
     return fail(CommonWebError::bad_input("not all reference video media files could be found"));

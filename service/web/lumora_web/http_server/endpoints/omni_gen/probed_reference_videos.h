@@ -4,6 +4,8 @@
 #include "lib/files/temporary_file.h"
 #include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 
+inline constexpr size_t most_reference_videos = 10;  // that any model takes
+
 struct ReferenceVideoSource {
   MediaFileToken token;
   std::string url;

@@ -10,8 +10,6 @@ using mysql_queries::FirstPartyMinimaxH3Model;
 using Request = OmniGenVideoCostAndGenerateRequest;
 using Builder = GenerateVideoRequestBuilder;
 
-static constexpr size_t most_reference_videos = 10;  // that any model takes
-
 static bool is_seedance_2p5(CommonVideoModel model) { return model == Seedance2p5 || model == Seedance2p5Ultra; }
 
 // Front ends send empty lists for what wasn't chosen, and some models refuse any list.
