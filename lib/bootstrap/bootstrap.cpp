@@ -1,5 +1,6 @@
 #include "lib/bootstrap/bootstrap.h"
 
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <climits>
@@ -53,6 +54,14 @@ static Result<ServerEnvironment> load_configuration(const BootstrapSettings& set
   return fail("invalid server environment");
 }
 
+// The usual limit is 1,024, and each connection and each file takes one.
+static void allow_all_descriptors() {
+  rlimit descriptors;
+  getrlimit(RLIMIT_NOFILE, &descriptors);
+  descriptors.rlim_cur = descriptors.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &descriptors);
+}
+
 Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings) {
   if (settings.with_dotenv) load_plain_dotenv();
   auto environment = load_configuration(settings);
@@ -68,6 +77,7 @@ Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings) {
   log_info("Cluster name: {}", container.cluster_name);
   log_info("Is on premises? {}", container.is_on_prem);
 
+  allow_all_descriptors();
   // Libraries and child programs know only TMPDIR.
   if (read_variable("TEMP_DIR")) setenv("TMPDIR", temporary_folder().c_str(), 1);
   return container;

@@ -1,6 +1,7 @@
 #include "lib/bootstrap/bootstrap.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <fstream>
 
@@ -94,4 +95,15 @@ TEST_F(BootstrapFiles, FailsOnABadFileOrEnvironment) {
   EXPECT_EQ(run().error().message(), "invalid server environment");
   SetEnvironment misspelled("SERVER_ENVIRONMENT", "Prod");
   EXPECT_EQ(run().error().message(), "couldn't parse environment: \"Prod\"");
+}
+
+TEST_F(BootstrapFiles, AllowsAsManyDescriptorsAsTheMachineDoes) {
+  rlimit before, after;
+  getrlimit(RLIMIT_NOFILE, &before);
+  rlimit usual{.rlim_cur = before.rlim_max / 2, .rlim_max = before.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &usual);
+  EXPECT_TRUE(run());
+  getrlimit(RLIMIT_NOFILE, &after);
+  EXPECT_EQ(after.rlim_cur, before.rlim_max);
+  setrlimit(RLIMIT_NOFILE, &before);
 }

@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <unistd.h>
 #include <zlib.h>
 
@@ -340,4 +341,18 @@ TEST(HttpClient, KnowsPublicAddresses) {
         "::1",        "::ffff:10.0.0.1", "::7f00:1",      "fe80::1",         "fd00::1",         "fec0::1",
         "ff02::1",    "64:ff9b::a00:1",  "2002:7f00:1::", "2001:db8::1"})
     EXPECT_FALSE(is_public(text)) << text;
+}
+
+TEST(HttpClient, RecoversWhenThereAreDescriptorsAgain) {
+  Server server([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n"; });
+  std::thread without_requests_yet([&] {
+    rlimit before;
+    getrlimit(RLIMIT_NOFILE, &before);
+    rlimit none{.rlim_cur = 3, .rlim_max = before.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(http::fetch({.url = server.url("/")}));
+    setrlimit(RLIMIT_NOFILE, &before);
+    EXPECT_TRUE(http::fetch({.url = server.url("/")}));
+  });
+  without_requests_yet.join();
 }

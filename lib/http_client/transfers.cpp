@@ -4,7 +4,7 @@
 #include <sys/timerfd.h>
 #include <unistd.h>
 
-#include <system_error>
+#include "lib/log/log.h"
 
 namespace http {
 
@@ -13,23 +13,29 @@ Transfers& Transfers::of_this_thread() {
   return transfers;
 }
 
-Transfers::Transfers()
-    : epoll_(epoll_create1(EPOLL_CLOEXEC)), timer_(timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC)) {
+bool Transfers::set_up() {
+  if (multi_) return true;
   static const CURLcode prepared = curl_global_init(CURL_GLOBAL_DEFAULT);
-  multi_ = prepared == CURLE_OK ? curl_multi_init() : nullptr;
+  epoll_ = epoll_create1(EPOLL_CLOEXEC);
+  timer_ = timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC);
   epoll_event event{.events = EPOLLIN, .data = {.fd = timer_}};
-  if (!multi_ || epoll_ < 0 || timer_ < 0 || epoll_ctl(epoll_, EPOLL_CTL_ADD, timer_, &event) < 0)
-    throw std::system_error(errno, std::system_category(), "HTTP client");
+  if (prepared == CURLE_OK && epoll_ctl(epoll_, EPOLL_CTL_ADD, timer_, &event) == 0) multi_ = curl_multi_init();
+  if (!multi_) {
+    log_error("No request can be sent now: {}", strerror(errno));
+    tear_down();
+    return false;
+  }
   curl_multi_setopt(multi_, CURLMOPT_SOCKETFUNCTION, watch_socket);
   curl_multi_setopt(multi_, CURLMOPT_SOCKETDATA, this);
   curl_multi_setopt(multi_, CURLMOPT_TIMERFUNCTION, set_timer);
   curl_multi_setopt(multi_, CURLMOPT_TIMERDATA, this);
+  return true;
 }
 
-Transfers::~Transfers() {
-  curl_multi_cleanup(multi_);
-  close(timer_);
-  close(epoll_);
+void Transfers::tear_down() {
+  curl_multi_cleanup(std::exchange(multi_, nullptr));
+  close(std::exchange(timer_, -1));
+  close(std::exchange(epoll_, -1));
 }
 
 int Transfers::watch_socket(CURL*, curl_socket_t socket, int what, void* self, void* is_known) {
@@ -58,7 +64,7 @@ int Transfers::set_timer(CURLM*, long milliseconds, void* self) {
 
 void Transfers::perform(Transfer& transfer) {
   curl_easy_setopt(transfer.easy, CURLOPT_PRIVATE, &transfer);
-  if (curl_multi_add_handle(multi_, transfer.easy) != CURLM_OK) {
+  if (!set_up() || curl_multi_add_handle(multi_, transfer.easy) != CURLM_OK) {
     transfer.result = CURLE_FAILED_INIT;
     return;
   }

@@ -25,13 +25,15 @@ struct Transfer {
 class Transfers {
  public:
   static Transfers& of_this_thread();
-  // Returns when the transfer has ended, with its result, or has been idle for too long.
+  // Returns when the transfer has ended, with its result, or has been idle for too long. Without descriptors for the
+  // multi handle it fails at once, and the next one tries to get them again.
   void perform(Transfer& transfer);
 
-  Transfers();
-  ~Transfers();
+  ~Transfers() { tear_down(); }
 
  private:
+  bool set_up();
+  void tear_down();
   void wait(Transfer& transfer);
   void drive_until_done(Transfer& transfer);
   void handle_events();
@@ -39,8 +41,8 @@ class Transfers {
   static int watch_socket(CURL*, curl_socket_t socket, int what, void* self, void* is_known);
   static int set_timer(CURLM*, long milliseconds, void* self);
 
-  CURLM* multi_;
-  int epoll_, timer_;
+  CURLM* multi_ = nullptr;
+  int epoll_ = -1, timer_ = -1;
   bool is_driven_ = false;
   std::vector<Transfer*> under_way_;
 };
