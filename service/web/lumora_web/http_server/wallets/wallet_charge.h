@@ -16,6 +16,17 @@ using WalletDeduction = mysql_queries::WalletSpend;
 Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web_error(
     const ServerState& server, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost);
 
+// What is done for a charge, up to where a job's row names it. An exception becomes an error too: it would pass by the
+// refund that follows.
+template <class Work>
+std::invoke_result_t<Work> do_paid_work(Work&& work) {
+  try {
+    return work();
+  } catch (const std::exception& error) {
+    return fail(CommonWebError::from_error_with_message("exception in paid work", Error(error.what())));
+  }
+}
+
 // Gives the charge back once, however often it is called, unless the job that it names was recorded after all. When the
 // database fails, so does this, but the refund stays owed and is tried again beside the requests.
 Result<void, CommonWebError> refund_wallet_after_api_failure(const ServerState& server,

@@ -71,8 +71,7 @@ static Result<std::optional<WalletDeduction>, CommonWebError> charge(const Gener
                                                             job.text, *order.credits));
 }
 
-// Gives fal's id of the job.
-static Result<std::string, CommonWebError> submit(const Generation& generation, const FalMode& mode,
+static Result<ProviderIds, CommonWebError> submit(const Generation& generation, const FalMode& mode,
                                                   const FalInput& input) {
   auto submission = submit_to_fal(generation.call.server.fal, input);
   if (!submission) {
@@ -88,7 +87,7 @@ static Result<std::string, CommonWebError> submit(const Generation& generation, 
     return fail(CommonWebError::server_error_with_message("Fal request_id is None"));
   }
   generation.log(LogLevel::Info, "Fal request_id: {}", *submission->request_id);
-  return *std::move(submission->request_id);
+  return ProviderIds{*std::move(submission->request_id)};
 }
 
 // ---- the rows ----
@@ -107,7 +106,7 @@ static mysql_queries::InsertPromptArgs prompt_row(const Generation& generation,
   if (generation.user) row.maybe_creator_user_token = generation.user->user_token;
   // What the client chose; nobody's defaults.
   if (request.num_images) row.maybe_batch_count = request.num_images->number;
-  if (request.duration) row.maybe_duration_seconds = request.duration->number;
+  row.maybe_duration_seconds = request.duration ? std::optional(request.duration->number) : request.seconds;
   row.maybe_aspect_ratio = generation.model.aspect_ratio_when_absent;
   for (const RequestField& field : generation.model.fields) {
     if (field.choices.empty()) continue;
@@ -145,7 +144,7 @@ static GenerationRows rows_of(const Generation& generation, const GenerationOrde
   if (generation.debug_log) rows.job.maybe_debug_log_event_token = generation.debug_log->event_token;
   rows.insert_job = [&](Transactor db, JobRow row) {
     auto job = order.insert_job(db, std::move(row));
-    if (!job)
+    if (!job && !order.queue.empty())
       generation.log(LogLevel::Error, "Error inserting generic inference job for {} queue: {}", order.queue,
                      job.error().debug());
     return job;
@@ -153,19 +152,18 @@ static GenerationRows rows_of(const Generation& generation, const GenerationOrde
   return rows;
 }
 
-static Result<InferenceJobToken, CommonWebError> submit_and_record(const Generation& generation,
-                                                                   const GenerationOrder& order,
-                                                                   const InferenceJobToken& token,
-                                                                   const std::optional<WalletDeduction>& paid) {
+static Result<JobTokens, CommonWebError> submit_and_record(const Generation& generation, const GenerationOrder& order,
+                                                           const InferenceJobToken& token,
+                                                           const std::optional<WalletDeduction>& paid) {
   GenerationRows rows = rows_of(generation, order);
-  rows.provider_ids.push_back(TRY(order.submit()));
+  rows.provider_ids = TRY(order.submit());
   rows.job.token = token;
   if (paid) rows.job.maybe_wallet_ledger_entry_token = paid->ledger_entry_token;
-  return TRY(record_generation(generation.call.server.mysql, rows)).front();
+  return record_generation(generation.call.server.mysql, rows);
 }
 
-static Result<InferenceJobToken, CommonWebError> record_failure(const Generation& generation, const FalMode& mode,
-                                                                const SyntheticFailure& failure) {
+static Result<JobTokens, CommonWebError> record_failure(const Generation& generation, const FalMode& mode,
+                                                        const SyntheticFailure& failure) {
   GenerationOrder order{.recorded_as = mode.recorded_as, .queue = "FAL"};
   order.insert_job = [&](Transactor db, JobRow row) {
     return mysql_queries::insert_generic_inference_job_for_fal_queue_mock_failure(
@@ -175,21 +173,21 @@ static Result<InferenceJobToken, CommonWebError> record_failure(const Generation
   rows.prompt->maybe_aspect_ratio.reset();  // no image was ordered
   rows.prompt->maybe_batch_count.reset();
   rows.transaction_called = "mock failure transaction";
-  return TRY(record_generation(generation.call.server.mysql, rows)).front();
+  return record_generation(generation.call.server.mysql, rows);
 }
 
-static Result<InferenceJobToken, CommonWebError> carry_out(const Generation& generation, const GenerationOrder& order) {
+static Result<JobTokens, CommonWebError> carry_out(const Generation& generation, const GenerationOrder& order) {
   auto token = InferenceJobToken::generate();
   auto paid = TRY(charge(generation, order, token));
-  auto job = submit_and_record(generation, order, token, paid);
+  auto jobs = do_paid_work([&] { return submit_and_record(generation, order, token, paid); });
   // Without a row by which the job is found again nobody gets a result.
-  if (!job && paid) TRY(refund_wallet_after_api_failure(generation.call.server, paid->ledger_entry_token));
-  return job;
+  if (!jobs && paid) TRY(refund_wallet_after_api_failure(generation.call.server, paid->ledger_entry_token));
+  return jobs;
 }
 
 // ---- the road ----
 
-static Result<InferenceJobToken, CommonWebError> take_road(Generation& generation) {
+static Result<JobTokens, CommonWebError> take_road(Generation& generation) {
   const GenerationModel& model = generation.model;
   for (GenerationStep step : model.first_steps) TRY(step(generation));
   if (model.order) return carry_out(generation, model.order(generation));
@@ -218,6 +216,7 @@ static Result<InferenceJobToken, CommonWebError> take_road(Generation& generatio
 struct GenerationReply {
   bool success = true;
   InferenceJobToken inference_job_token;
+  reflect::OmitEmpty<JobTokens> all_inference_job_tokens;
 };
 
 uint64_t price_of_fal_model(const FalInput& input) {
@@ -231,7 +230,9 @@ http::Response generate(Call& call, const GenerationModel& model) {
   RequestType type(model.request_name, model.fields);
   Arguments arguments(call);
   if (!arguments.json_body(type, &generation.request)) return *std::move(arguments.refusal);
-  auto job = take_road(generation);
-  return job ? json_response(json::write(GenerationReply{.inference_job_token = *std::move(job)}))
-             : job.error().error_response();
+  auto jobs = take_road(generation);
+  if (!jobs) return jobs.error().error_response();
+  GenerationReply reply{.inference_job_token = jobs->front()};
+  if (model.lists_all_jobs) reply.all_inference_job_tokens = *std::move(jobs);
+  return json_response(json::write(reply));
 }

@@ -34,13 +34,16 @@ struct FalMode {
   } substitutes[2] = {};
 };
 
+// What a provider calls the jobs that it has taken, at least one.
+using ProviderIds = std::vector<std::string>;
+
 // What is left of a request when it has been checked: it is paid, given to a provider and recorded.
 struct GenerationOrder {
-  std::optional<uint64_t> credits;    // free without
-  std::string_view charged_for = {};  // for the log, after the credits
+  std::optional<uint64_t> credits;  // free without
+  std::string charged_for = {};     // for the log, after the credits
   std::optional<CommonGenerationMode> recorded_as;
-  std::string_view queue;                                       // for the log
-  std::function<Result<std::string, CommonWebError>()> submit;  // gives the provider's id of the job
+  std::string_view queue = {};  // for the log, unless insert_job tells of its failure itself
+  std::function<Result<ProviderIds, CommonWebError>()> submit;
   InsertJob insert_job;
 };
 
@@ -57,6 +60,7 @@ struct GenerationModel {
   std::optional<CommonAspectRatio> aspect_ratio_when_absent = {};    // recorded, not sent
   GenerationOrder (*order)(const Generation& generation) = nullptr;  // where another than fal makes it
   bool simulates_failures = false;                                   // when the prompt asks for it
+  bool lists_all_jobs = false;                                       // in the reply, beside the first
   std::string_view display_name = {};                                // in the debug log, for models that write it
   const char* file = __builtin_FILE();                               // whose module the log names
 };
@@ -76,6 +80,7 @@ struct Generation {
   std::optional<AnonymousVisitorTrackingToken> visitor;
   MediaFileUrls media;
   std::vector<mysql_queries::PromptContextItem> context_items;
+  std::vector<std::string> character_ids;  // the partner site's
   std::optional<GenerationDebugLog> debug_log;
 
   std::optional<std::string> url_of(const std::optional<MediaFileToken>& token) const {

@@ -4,6 +4,7 @@
 
 #include "lib/random/random.h"
 #include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 #include "service/web/lumora_web/testing/test_server.h"
 #include "tests/testing/rows_as_text.h"
 #include "tests/testing/stand_in.h"
@@ -603,6 +604,22 @@ TEST_F(GenerateTest, ManyAtOnceNeitherGetLostNorPayTwice) {
                 "SELECT COUNT(DISTINCT maybe_external_third_party_id) FROM generic_inference_jobs "
                 "JOIN wallet_ledger_entries ON maybe_entity_ref = generic_inference_jobs.token")),
             count);
+}
+
+TEST_F(GenerateTest, AnExceptionAfterTheChargeCostsNothing) {
+  static constexpr GenerationStep steps[] = {generation_steps::find_caller};
+  static const GenerationModel model{
+      .request_name = "Request", .first_steps = steps, .order = [](const Generation&) {
+        return GenerationOrder{.credits = 10,
+                               .submit = []() -> Result<ProviderIds, CommonWebError> { throw std::bad_alloc(); }};
+      }};
+  http::Request request;
+  request.headers = signed_in;
+  request.headers.add("Content-Type", "application/json");
+  request.given_body = R"({"uuid_idempotency_token":""})";
+  Call call{request, *server.state};
+  EXPECT_EQ(generate(call, model).status, 500);
+  EXPECT_EQ(balance(), 10'000);
 }
 
 }  // namespace

@@ -44,11 +44,14 @@ struct PerModelRequest {
   std::optional<std::vector<MediaFileToken>> images;
   std::optional<MediaFileToken> image, end_image, mask, back_image, left_image, right_image;  // a video's frames, too
   std::optional<MediaFileToken> video;
+  std::optional<std::vector<MediaFileToken>> reference_videos, reference_audio;
+  std::optional<std::vector<CharacterToken>> characters;
   Chosen num_images, image_size, aspect_ratio, resolution, duration, quality, background, input_fidelity, acceleration,
       generate_type, polygon_type;
   std::optional<bool> generate_audio, enable_pbr;
   std::optional<double> horizontal_angle, vertical_angle, zoom;
   std::optional<uint32_t> face_count;
+  std::optional<uint8_t> seconds;  // where they are no choice
   // What clients may send although it changes nothing.
   Chosen unused_choice;
   std::optional<bool> unused_switch;

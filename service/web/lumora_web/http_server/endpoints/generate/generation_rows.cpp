@@ -3,8 +3,6 @@
 #include "lib/log/log.h"
 #include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
 
-using JobTokens = std::vector<InferenceJobToken>;
-
 template <class... A>
 static void log(const GenerationRows& rows, LogLevel level, fmt::format_string<const A&...> format,
                 const A&... values) {

@@ -9,6 +9,8 @@ using JobRow = mysql_queries::InsertProviderJobArgs;
 using InsertJob =
     std::function<Result<mysql_queries::InsertedJob, mysql_queries::DatabaseQueryError>(Transactor db, JobRow job)>;
 
+using JobTokens = std::vector<InferenceJobToken>;
+
 struct GenerationRows {
   std::optional<mysql_queries::InsertPromptArgs> prompt;
   std::vector<mysql_queries::PromptContextItem> context_items;
@@ -27,5 +29,4 @@ struct GenerationRows {
 
 // In one transaction. Gives the jobs in their order; a further one that can't be written is left out. After a failure
 // nobody will get a result: give the charge back.
-Result<std::vector<InferenceJobToken>, CommonWebError> record_generation(const mysql::Pool& mysql,
-                                                                         const GenerationRows& rows);
+Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const GenerationRows& rows);

@@ -14,8 +14,6 @@
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_rows.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
 
-using JobTokens = std::vector<InferenceJobToken>;
-
 // How a kind is ordered and recorded.
 struct OrderRules {
   mysql_queries::FalJobCategory fal_category;

@@ -396,6 +396,19 @@ TEST_F(UnifiedGenerationTest, PricesWhatIsReallyOrdered) {
   }
 }
 
+TEST_F(UnifiedGenerationTest, AnExceptionAfterTheChargeCostsNothing) {
+  struct Broken : zentile_router::Order {
+    std::string debug() const override { return {}; }
+    RouterResult<GenerationResponse> send(const RouterClient&) const override { throw std::bad_alloc(); }
+  };
+  http::Request request;
+  auto generation =
+      must(begin_generation({request, *server.state}, image_kind.rules, {ann}, generate_random_uuid(), {}, "{}"));
+  GenerationRequest order(RouterProvider::Fal, GenerationCostEstimate::of_cents(10), std::make_shared<Broken>());
+  EXPECT_EQ(run_pipeline_v2(generation, order, order).error().status_code(), 500);
+  EXPECT_EQ(charged(), "0");
+}
+
 // ---- reference videos ----
 
 TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresThem) {

@@ -35,7 +35,7 @@ static void refund(const UnifiedGeneration& generation, RouterProvider provider,
 // Without its rows a job's result reaches nobody.
 static Result<JobTokens, CommonWebError> record_or_refund(const UnifiedGeneration& generation,
                                                           RouterProvider provider) {
-  auto jobs = record_generation(generation.server.mysql, generation.rows);
+  auto jobs = do_paid_work([&] { return record_generation(generation.server.mysql, generation.rows); });
   if (!jobs) refund(generation, provider, jobs.error());
   return jobs;
 }
@@ -101,6 +101,8 @@ static std::optional<DebugLogType> debug_log_type_of(RouterProvider provider) {
 static Result<std::vector<std::string>, CommonWebError> upload_and_generate(const UnifiedGeneration& generation,
                                                                             GenerationRequest& request) {
   const OrderRules& rules = generation.rules;
+  if (auto type = debug_log_type_of(request.get_provider()))
+    generation.debug_log.write(generation.server.mysql, *type, request.debug());
   auto failure = [&](std::string_view step, const ZentileRouterError& error) {
     log_warn("{}: {}", step, error.display());
     return fail(map_router_error_to_web_error(error));
@@ -179,9 +181,7 @@ static Result<void, CommonWebError> place_order(UnifiedGeneration& generation, R
   if (rules.records_costs) generation.rows.job.cost_estimates = estimates;
 
   TRY(bill_wallet(generation, credits));
-  if (auto type = debug_log_type_of(provider))
-    generation.debug_log.write(generation.server.mysql, *type, served->debug());
-  auto ids = upload_and_generate(generation, *served);
+  auto ids = do_paid_work([&] { return upload_and_generate(generation, *served); });
   if (!ids) refund(generation, provider, ids.error());
   generation.rows.provider_ids = TRY(std::move(ids));
   return {};

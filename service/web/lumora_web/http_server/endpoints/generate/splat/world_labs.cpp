@@ -22,7 +22,7 @@ static constexpr GenerationStep steps[] = {test_payment_failure,    require_prom
                                            find_caller_else_refuse, require_login,           use_token_else_repeated,
                                            look_up_reference};
 
-static Result<std::string, CommonWebError> submit(const Generation& generation, WorldLabsModel model) {
+static Result<ProviderIds, CommonWebError> submit(const Generation& generation, WorldLabsModel model) {
   const auto& request = generation.request;
   WorldPrompt prompt;
   prompt.text_prompt = request.prompt;
@@ -31,7 +31,7 @@ static Result<std::string, CommonWebError> submit(const Generation& generation, 
     prompt.image_prompt = ContentReference::of_uri(*image_url);
   }
   auto operation = generate_world(generation.call.server.world_labs, {std::move(prompt), model});
-  if (operation) return std::move(operation->operation_id);
+  if (operation) return ProviderIds{std::move(operation->operation_id)};
   generation.log(LogLevel::Warn, "World Labs generate_world error: {}", operation.error().display());
   return fail(classify_worldlabs_error(operation.error()));
 }

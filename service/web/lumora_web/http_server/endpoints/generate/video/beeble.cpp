@@ -73,7 +73,7 @@ static CommonWebError classify_beeble_error(const BeebleError& error) {
       fmt::format("Video has too many frames: {} (max: {}); {}", detected, most, error.message));
 }
 
-static Result<std::string, CommonWebError> submit(const Generation& generation) {
+static Result<ProviderIds, CommonWebError> submit(const Generation& generation) {
   const auto& request = generation.request;
   const auto& beeble = generation.call.server.beeble;
   auto webhook_url = beeble.webhook_url.value_or("");
@@ -95,7 +95,7 @@ static Result<std::string, CommonWebError> submit(const Generation& generation) 
     return fail(classify_beeble_error(started.error()));
   }
   log_info("Beeble job started: id={}, status={}", started->id, started->status);
-  return std::move(started->id);
+  return ProviderIds{std::move(started->id)};
 }
 
 static GenerationOrder order_edit(const Generation& generation) {

@@ -2,316 +2,209 @@
 // each of its videos.
 #include "api_clients/vezero_web_client/video_tasks.h"
 #include "api_clients/zentile/zentile_router/router.h"
-#include "lib/deprecated/http_server_common/request.h"
-#include "lib/log/log.h"
 #include "schema/database/mysql_queries/as_compared.h"
-#include "service/web/lumora_web/http_server/answer.h"
-#include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/character_ids.h"
-#include "service/web/lumora_web/http_server/endpoints/generate/generation_debug_logs.h"
-#include "service/web/lumora_web/http_server/endpoints/generate/generation_rows.h"
+#include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/provider_errors.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/seedance_limits.h"
-#include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/vezero_uploads.h"
-#include "service/web/lumora_web/http_server/requests/request_attributes.h"
-#include "service/web/lumora_web/http_server/validations/texts.h"
-#include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
-#include "service/web/lumora_web/http_server/web_utils/idempotency.h"
 #include "service/web/lumora_web/state/server_state.h"
 
-using mysql_queries::PromptContextItem;
+using namespace generation_steps;
+using enum PromptContextSemanticType;
 
 // ---- what is asked for ----
 
-enum class Seedance2p0AspectRatio : uint8_t { Landscape16x9, Portrait9x16, Square1x1, Standard4x3, Portrait3x4 };
-constexpr auto words_of(Seedance2p0AspectRatio) {
-  return words("landscape16x9", "portrait9x16", "square1x1", "standard4x3", "portrait3x4");
+static constexpr Choice aspect_ratios[] = {{"landscape16x9", "16:9", CommonAspectRatio::WideSixteenByNine},
+                                           {"portrait9x16", "9:16", CommonAspectRatio::TallNineBySixteen},
+                                           {"square1x1", "1:1", CommonAspectRatio::Square},
+                                           {"standard4x3", "4:3", CommonAspectRatio::WideFourByThree},
+                                           {"portrait3x4", "3:4", CommonAspectRatio::TallThreeByFour}};
+static constexpr Choice resolutions[] = {
+    {"four_eighty_p", "480p"}, {"seven_twenty_p", "720p"}, {"ten_eighty_p", "1080p"}};  // not recorded
+static constexpr Choice batch_counts[] = {{"one", 1}, {"two", 2}, {"four", 4}};
+
+static const Choice& choice_or(const Chosen& chosen, const Choice& when_absent) {
+  return chosen ? chosen.choices[chosen.index] : when_absent;
 }
-enum class Seedance2p0OutputResolution : uint8_t { FourEightyP, SevenTwentyP, TenEightyP };
-constexpr auto words_of(Seedance2p0OutputResolution) {
-  return words("four_eighty_p", "seven_twenty_p", "ten_eighty_p");
+static const Choice& resolution_of(const PerModelRequest& request) {
+  return choice_or(request.resolution, resolutions[1]);
 }
-enum class Seedance2p0BatchCount : uint8_t { One, Two, Four };
-constexpr auto words_of(Seedance2p0BatchCount) { return words("one", "two", "four"); }
-
-struct Seedance2p0MultiFunctionVideoGenRequest {
-  std::string uuid_idempotency_token;
-  std::optional<std::string> prompt;
-  std::optional<MediaFileToken> start_frame_media_token, end_frame_media_token;
-  std::optional<MediaFileTokens> reference_image_media_tokens, reference_video_media_tokens,
-      reference_audio_media_tokens;
-  std::optional<std::vector<CharacterToken>> reference_character_tokens;
-  std::optional<Seedance2p0AspectRatio> aspect_ratio;
-  std::optional<Seedance2p0OutputResolution> output_resolution;
-  std::optional<uint8_t> duration_seconds;
-  std::optional<Seedance2p0BatchCount> batch_count;
-};
-
-struct Seedance2p0MultiFunctionVideoGenResponse {
-  bool success = true;
-  InferenceJobToken inference_job_token;
-  std::vector<InferenceJobToken> all_inference_job_tokens;
-};
-
-namespace {
-
-using Request = Seedance2p0MultiFunctionVideoGenRequest;
-
-// Each in the order of the client's words.
-constexpr struct {
-  VezeroAspectRatio ordered;
-  CommonAspectRatio recorded;
-} aspect_ratios[] = {{VezeroAspectRatio::Landscape16x9, CommonAspectRatio::WideSixteenByNine},
-                     {VezeroAspectRatio::Portrait9x16, CommonAspectRatio::TallNineBySixteen},
-                     {VezeroAspectRatio::Square1x1, CommonAspectRatio::Square},
-                     {VezeroAspectRatio::Landscape4x3, CommonAspectRatio::WideFourByThree},
-                     {VezeroAspectRatio::Portrait3x4, CommonAspectRatio::TallThreeByFour}};
-constexpr struct {
-  VezeroOutputResolution ordered;
-  CommonResolution priced;
-} resolutions[] = {{VezeroOutputResolution::FourEightyP, CommonResolution::FourEightyP},
-                   {VezeroOutputResolution::SevenTwentyP, CommonResolution::SevenTwentyP},
-                   {VezeroOutputResolution::TenEightyP, CommonResolution::TenEightyP}};
-constexpr uint8_t batch_counts[] = {1, 2, 4};
-
-auto resolution_of(const Request& request) {
-  return resolutions[std::to_underlying(request.output_resolution.value_or(Seedance2p0OutputResolution::SevenTwentyP))];
+static uint8_t videos_of(const PerModelRequest& request) {
+  return choice_or(request.num_images, batch_counts[0]).number;
 }
-uint8_t videos_of(const Request& request) {
-  return batch_counts[std::to_underlying(request.batch_count.value_or(Seedance2p0BatchCount::One))];
-}
-uint8_t seconds_of(const Request& request) { return std::clamp<uint8_t>(request.duration_seconds.value_or(5), 4, 15); }
-
-std::vector<PromptContextItem> media_of(const Request& request) {
-  using enum PromptContextSemanticType;
-  std::vector<PromptContextItem> items;
-  if (request.start_frame_media_token) items.push_back({*request.start_frame_media_token, VideoStartFrame});
-  if (request.end_frame_media_token) items.push_back({*request.end_frame_media_token, VideoEndFrame});
-  auto add = [&](const std::optional<MediaFileTokens>& tokens, PromptContextSemanticType role) {
-    for (const auto& token : tokens.value_or(MediaFileTokens{})) items.push_back({token, role});
-  };
-  add(request.reference_image_media_tokens, ImageReference);
-  add(request.reference_video_media_tokens, VideoReference);
-  add(request.reference_audio_media_tokens, AudioReference);
-  return items;
+static uint8_t seconds_of(const PerModelRequest& request) {
+  return std::clamp<uint8_t>(request.seconds.value_or(5), 4, 15);
 }
 
-CommonGenerationMode mode_of(const Request& request) {
-  if (request.start_frame_media_token || request.end_frame_media_token) return CommonGenerationMode::Keyframe;
-  bool has_lists = request.reference_image_media_tokens || request.reference_video_media_tokens ||
-                   request.reference_audio_media_tokens;
+// A list counts also when it is empty.
+static CommonGenerationMode mode_of(const PerModelRequest& request) {
+  if (request.image || request.end_image) return CommonGenerationMode::Keyframe;
+  bool has_lists = request.images || request.reference_videos || request.reference_audio;
   return has_lists ? CommonGenerationMode::Reference : CommonGenerationMode::Text;
 }
 
-Result<uint64_t, CommonWebError> estimate_cost_upfront(const Request& request) {
+static std::optional<uint64_t> price_of(const PerModelRequest& request) {
   GenerateVideoRequestBuilder builder{.model = CommonVideoModel::Seedance2p0,
-                                      .reference_videos = request.reference_video_media_tokens,
-                                      .resolution = resolution_of(request).priced,
+                                      .reference_videos = request.reference_videos,
+                                      .resolution = find_str<CommonResolution>(resolution_of(request).word),
                                       .duration_seconds = seconds_of(request),
                                       .video_batch_count = videos_of(request)};
-  return *TRY(build2(builder)).estimate_cost().cost_in_credits;
+  return build2(builder).value().estimate_cost().cost_in_credits;
 }
 
-// ---- the order ----
+// ---- before the charge ----
 
-// A request that has been checked.
-struct SeedanceGeneration {
-  Call& call;
-  const Request& request;
-  SessionUserRecord user;
-  GenerationDebugLog debug_log;
-  MediaFileUrls media_urls = {};
-  std::vector<std::string> character_ids = {};
-};
-
-struct PlacedOrder {
-  TaskResponseJson task;
-  VezeroAccount account;
-};
-
-Result<WorkflowRunTaskRequest, CommonWebError> upload_media(const SeedanceGeneration& generation,
-                                                            const VezeroWebClient& client) {
-  const Request& request = generation.request;
-  WorkflowRunTaskRequest task{.prompt = request.prompt.value_or(""),
-                              .output_resolution = resolution_of(request).ordered,
-                              .duration_seconds = seconds_of(request),
-                              .batch_count = videos_of(request)};
-  if (request.aspect_ratio) task.aspect_ratio = aspect_ratios[std::to_underlying(*request.aspect_ratio)].ordered;
-  if (!generation.character_ids.empty()) task.character_ids = generation.character_ids;
-  for (const auto& [token, role] : media_of(request)) {
-    auto copy = TRY(copy_to_vezero(client, generation.media_urls.at(token), "vezero_web"));
-    switch (role) {
-      case PromptContextSemanticType::VideoStartFrame: task.start_frame_url = copy; break;
-      case PromptContextSemanticType::VideoEndFrame: task.end_frame_url = copy; break;
-      case PromptContextSemanticType::VideoReference: task.reference_video_urls.push_back(copy); break;
-      case PromptContextSemanticType::AudioReference: task.reference_audio_urls.push_back(copy); break;
-      default: task.reference_image_urls.push_back(copy);
-    }
-  }
-  return task;
+static Result<void, CommonWebError> check_limits(Generation& generation) {
+  const auto& images = generation.request.images;
+  return validate_seedance_2p0_limits(generation.request.prompt, images ? images->size() : 0);
 }
 
-Result<PlacedOrder, CommonWebError> upload_and_generate(const SeedanceGeneration& generation, VezeroAccount account) {
-  const auto& server = generation.call.server;
-  auto client = server.vezero.client(account);
-  auto task = TRY(upload_media(generation, client));
-  generation.debug_log.write(server.mysql, DebugLogType::VezeroRequest, debug(task));
-  auto ordered = generate_video(client, task);
-  if (ordered) return PlacedOrder{*std::move(ordered), account};
-  log_warn("Error calling vezero_web generate_video: {}", ordered.error().debug());
-  return fail(map_vezero_web_error_to_web_error(ordered.error()));
-}
-
-Result<PlacedOrder, CommonWebError> order_regularly(const SeedanceGeneration& generation) {
-  log_info("User {} using regular seedance session", debug(generation.user.user_token));
-  auto order = upload_and_generate(generation, VezeroAccount::Regular);
-  if (!order) log_warn("Error calling vezero_web generate_video: {}", order.error().debug());
-  return order;
-}
-
-Result<PlacedOrder, CommonWebError> order_for_whitelisted(const SeedanceGeneration& generation) {
-  auto user = debug(generation.user.user_token);
-  log_info("User {} is seedance-whitelisted, trying whitelist session first", user);
-  auto order = upload_and_generate(generation, VezeroAccount::Whitelist);
-  if (order) {
-    log_info("Whitelist session succeeded for user {}", user);
-    return order;
-  }
-  log_warn("Whitelist session failed for user {}: {}, falling back to regular session", user, order.error().debug());
-  order = upload_and_generate(generation, VezeroAccount::Regular);
-  if (order) log_info("Regular session fallback succeeded for whitelisted user {}", user);
-  else log_warn("Regular session fallback also failed for user {}: {}", user, order.error().debug());
-  return order;
-}
-
-Result<PlacedOrder, CommonWebError> place_order(const SeedanceGeneration& generation) {
-  auto features = UserSessionFeatureFlags::from_optional_str(generation.user.maybe_feature_flags);
-  bool is_whitelisted = features.has_flag(UserFeatureFlag::SdWl);
-  auto order = is_whitelisted ? order_for_whitelisted(generation) : order_regularly(generation);
-  if (order) return order;
-
-  const auto& server = generation.call.server;
-  std::string failure = "Seedance 2.0 generation failed";
-  if (order.error().status_code() != 400)
-    server.pager.enqueue_page(
-        {.title = failure + (is_whitelisted ? " (whitelist + fallback)" : ""), .error = Error(order.error().debug())});
-  generation.debug_log.write(server.mysql, DebugLogType::BackendFailure, failure + ": " + order.error().debug());
-  return order;
-}
-
-// ---- the rows ----
-
-mysql_queries::InsertPromptArgs prompt_row(const SeedanceGeneration& generation) {
-  const Request& request = generation.request;
-  mysql_queries::InsertPromptArgs row{.maybe_creator_user_token = generation.user.user_token,
-                                      .maybe_model_type = CommonModelType::Seedance2p0,
-                                      .maybe_generation_provider = GenerationProvider::Zentile,
-                                      .maybe_positive_prompt = request.prompt,
-                                      .maybe_generation_mode = mode_of(request),
-                                      .maybe_duration_seconds = request.duration_seconds,
-                                      .creator_ip_address = get_request_ip(generation.call.request)};
-  if (request.aspect_ratio) row.maybe_aspect_ratio = aspect_ratios[std::to_underlying(*request.aspect_ratio)].recorded;
-  if (request.batch_count) row.maybe_batch_count = videos_of(request);
-  return row;
-}
-
-// The worker asks each account only for the orders of its own queue.
-InsertJob insert_into_queue_of(VezeroAccount account) {
-  using mysql_queries::VezeroWebQueue;
-  auto queue = account == VezeroAccount::Whitelist ? VezeroWebQueue::Alt : VezeroWebQueue::Main;
-  return [queue](Transactor db, JobRow row) {
-    auto job = mysql_queries::insert_generic_inference_job_for_vezero_web_queue_with_apriori_job_token(db, queue, row);
-    if (!job)
-      log_warn("Error inserting vezero_web inference job (order_id={}): {}", *row.maybe_external_third_party_id,
-               job.error().debug());
-    return job;
+static Result<void, CommonWebError> look_up_frames_and_references(Generation& generation) {
+  const auto& request = generation.request;
+  std::vector<mysql_queries::PromptContextItem> items;
+  if (request.image) items.push_back({*request.image, VideoStartFrame});
+  if (request.end_image) items.push_back({*request.end_image, VideoEndFrame});
+  auto add = [&](const std::optional<MediaFileTokens>& tokens, PromptContextSemanticType role) {
+    for (const auto& token : tokens.value_or(MediaFileTokens{})) items.push_back({token, role});
   };
+  add(request.images, ImageReference);
+  add(request.reference_videos, VideoReference);
+  add(request.reference_audio, AudioReference);
+  return look_up_media(generation, std::move(items));
 }
 
-Result<std::vector<InferenceJobToken>, CommonWebError> order_and_record(const SeedanceGeneration& generation,
-                                                                        const InferenceJobToken& first_job,
-                                                                        const WalletDeduction& charge) {
-  auto [task, account] = TRY(place_order(generation));
-  log_info("VezeroWeb task_id={}, order_id={}", task.task_id, task.order_id);
-  const Call& call = generation.call;
-  bool is_batch = task.order_ids && !task.order_ids->empty();
-  return record_generation(call.server.mysql,
-                           {.prompt = prompt_row(generation),
-                            .context_items = media_of(generation.request),
-                            .job = {.uuid_idempotency_token = generation.request.uuid_idempotency_token,
-                                    .token = first_job,
-                                    .creator_ip_address = get_request_ip(call.request),
-                                    .maybe_model_type = CommonModelType::Seedance2p0,
-                                    .maybe_wallet_ledger_entry_token = charge.ledger_entry_token,
-                                    .maybe_creator_user_token = generation.user.user_token,
-                                    .maybe_creator_anonymous_visitor_token =
-                                        call.server.visitor_cookies.get_avt_token_from_request(call.request),
-                                    .maybe_debug_log_event_token = generation.debug_log.event_token,
-                                    .platform_type = get_request_platform_type(call.request)},
-                            .provider_ids = is_batch ? *task.order_ids : std::vector{task.order_id},
-                            .insert_job = insert_into_queue_of(account)});
-}
-
-// ---- the road ----
-
-Result<SessionUserRecord, CommonWebError> find_user(const Call& call) {
-  auto user = call.server.session_checker.maybe_get_user_session(call.request);
-  if (!user) {
-    log_warn("Session checker error: {}", user.error().debug());
-    return fail(user.error());
-  }
-  if (!*user) return fail(CommonWebError::NotAuthorized);
-  return **std::move(user);
-}
-
-Result<void, CommonWebError> look_up_inputs(SeedanceGeneration& generation) {
-  const auto& server = generation.call.server;
-  MediaFileTokens tokens;
-  for (const auto& item : media_of(generation.request)) tokens.push_back(item.media_token);
-  if (!tokens.empty()) {
-    log_info("Looking up media file tokens: {}", debug(tokens));
-    generation.media_urls = TRY(lookup_image_urls_as_map(server.mysql, server.media_host, tokens));
-  }
-  const auto& characters = generation.request.reference_character_tokens;
-  auto ids = TRY(resolve_vezero_character_ids(server.mysql, characters));
+static Result<void, CommonWebError> look_up_characters(Generation& generation) {
+  const auto& characters = generation.request.characters;
+  auto ids = TRY(resolve_vezero_character_ids(generation.call.server.mysql, characters));
   for (const auto& character : characters.value_or(std::vector<CharacterToken>{}))
     if (auto id = ids.extract(CharacterToken(mysql_queries::as_compared(character.text))))
       generation.character_ids.push_back(std::move(id.mapped()));
   return {};
 }
 
-Result<Seedance2p0MultiFunctionVideoGenResponse, CommonWebError> generate_seedance_2p0(Call& call, Request request) {
-  const auto& mysql = call.server.mysql;
-  const auto& images = request.reference_image_media_tokens;
-  TRY(validate_seedance_2p0_limits(request.prompt, images ? images->size() : 0));
-  TRY(payments_error_test(request.prompt.value_or("")));
-  auto user = TRY(find_user(call));
-  SeedanceGeneration generation{call,
-                                request,
-                                user,
-                                {.maybe_creator_user_token = user.user_token,
-                                 .maybe_ip_address = get_request_ip(call.request),
-                                 .maybe_url = call.request.target}};
-  generation.debug_log.write(mysql, DebugLogType::HttpRequest, json::write(request));
-  TRY(validate_idempotency_token_format(request.uuid_idempotency_token));
-  TRY(look_up_inputs(generation));
-  if (!spend_idempotency_token(mysql, request.uuid_idempotency_token))
-    return fail(CommonWebError::bad_input("repeated idempotency token"));
+static constexpr GenerationStep steps[] = {
+    check_limits,       test_payment_failure,          find_caller_else_refuse, require_login,          write_debug_log,
+    check_token_format, look_up_frames_and_references, look_up_characters,      use_token_else_repeated};
 
-  auto price = TRY(estimate_cost_upfront(request));
-  auto first_job = InferenceJobToken::generate();
-  log_info("Charging wallet: {} cents ({} credits)", price, price);
-  auto charge =
-      TRY(attempt_wallet_deduction_else_common_web_error(call.server, user.user_token, first_job.text, price));
-  auto jobs = order_and_record(generation, first_job, charge);
-  if (jobs)
-    return Seedance2p0MultiFunctionVideoGenResponse{.inference_job_token = first_job,
-                                                    .all_inference_job_tokens = *jobs};
-  TRY(refund_wallet_after_api_failure(call.server, charge.ledger_entry_token));
-  return fail(jobs.error());
+// ---- the order ----
+
+static Result<WorkflowRunTaskRequest, CommonWebError> upload_media(const Generation& generation,
+                                                                   const VezeroWebClient& client) {
+  const auto& request = generation.request;
+  WorkflowRunTaskRequest task{
+      .prompt = request.prompt.value_or(""),
+      .aspect_ratio = *find_str<VezeroAspectRatio>(choice_or(request.aspect_ratio, aspect_ratios[0]).sent),
+      .output_resolution = *find_str<VezeroOutputResolution>(resolution_of(request).sent),
+      .duration_seconds = seconds_of(request),
+      .batch_count = videos_of(request)};
+  if (!generation.character_ids.empty()) task.character_ids = generation.character_ids;
+  for (const auto& [token, role] : generation.context_items) {
+    auto copy = TRY(copy_to_vezero(client, generation.media.at(token), "vezero_web"));
+    switch (role) {
+      case VideoStartFrame: task.start_frame_url = copy; break;
+      case VideoEndFrame: task.end_frame_url = copy; break;
+      case VideoReference: task.reference_video_urls.push_back(copy); break;
+      case AudioReference: task.reference_audio_urls.push_back(copy); break;
+      default: task.reference_image_urls.push_back(copy);
+    }
+  }
+  return task;
 }
 
-}  // namespace
+static Result<TaskResponseJson, CommonWebError> upload_and_generate(const Generation& generation,
+                                                                    VezeroAccount account) {
+  const auto& server = generation.call.server;
+  auto client = server.vezero.client(account);
+  auto task = TRY(upload_media(generation, client));
+  generation.debug_log->write(server.mysql, DebugLogType::VezeroRequest, debug(task));
+  auto ordered = generate_video(client, task);
+  if (ordered) return *std::move(ordered);
+  log_warn("Error calling vezero_web generate_video: {}", ordered.error().debug());
+  return fail(map_vezero_web_error_to_web_error(ordered.error()));
+}
 
-http::Response seedance_2p0_multi_function_video_gen_handler(Call& call) { return answer(call, generate_seedance_2p0); }
+static Result<TaskResponseJson, CommonWebError> order_regularly(const Generation& generation) {
+  log_info("User {} using regular seedance session", debug(generation.user->user_token));
+  auto order = upload_and_generate(generation, VezeroAccount::Regular);
+  if (!order) log_warn("Error calling vezero_web generate_video: {}", order.error().debug());
+  return order;
+}
+
+// Tells which account has taken the order.
+static Result<TaskResponseJson, CommonWebError> order_for_whitelisted(const Generation& generation,
+                                                                      VezeroAccount& account) {
+  auto user = debug(generation.user->user_token);
+  log_info("User {} is seedance-whitelisted, trying whitelist session first", user);
+  auto order = upload_and_generate(generation, account = VezeroAccount::Whitelist);
+  if (order) {
+    log_info("Whitelist session succeeded for user {}", user);
+    return order;
+  }
+  log_warn("Whitelist session failed for user {}: {}, falling back to regular session", user, order.error().debug());
+  order = upload_and_generate(generation, account = VezeroAccount::Regular);
+  if (order) log_info("Regular session fallback succeeded for whitelisted user {}", user);
+  else log_warn("Regular session fallback also failed for user {}: {}", user, order.error().debug());
+  return order;
+}
+
+static Result<ProviderIds, CommonWebError> submit(const Generation& generation, VezeroAccount& account) {
+  auto features = UserSessionFeatureFlags::from_optional_str(generation.user->maybe_feature_flags);
+  bool is_whitelisted = features.has_flag(UserFeatureFlag::SdWl);
+  auto order = is_whitelisted ? order_for_whitelisted(generation, account) : order_regularly(generation);
+  if (order) {
+    log_info("VezeroWeb task_id={}, order_id={}", order->task_id, order->order_id);
+    bool is_batch = order->order_ids && !order->order_ids->empty();
+    return is_batch ? *order->order_ids : ProviderIds{order->order_id};
+  }
+
+  const auto& server = generation.call.server;
+  std::string failure = "Seedance 2.0 generation failed";
+  if (order.error().status_code() != 400)
+    server.pager.enqueue_page(
+        {.title = failure + (is_whitelisted ? " (whitelist + fallback)" : ""), .error = Error(order.error().debug())});
+  generation.debug_log->write(server.mysql, DebugLogType::BackendFailure, failure + ": " + order.error().debug());
+  return fail(order.error());
+}
+
+// The worker asks each account only for the orders of its own queue.
+static auto insert_into_queue_of(VezeroAccount account, Transactor db, const JobRow& row) {
+  using mysql_queries::VezeroWebQueue;
+  auto queue = account == VezeroAccount::Whitelist ? VezeroWebQueue::Alt : VezeroWebQueue::Main;
+  auto job = mysql_queries::insert_generic_inference_job_for_vezero_web_queue_with_apriori_job_token(db, queue, row);
+  if (!job)
+    log_warn("Error inserting vezero_web inference job (order_id={}): {}", *row.maybe_external_third_party_id,
+             job.error().debug());
+  return job;
+}
+
+static GenerationOrder order_videos(const Generation& generation) {
+  auto price = price_of(generation.request);
+  auto account = std::make_shared<VezeroAccount>(VezeroAccount::Regular);
+  return {
+      .credits = price,
+      .charged_for = fmt::format(" cents ({} credits)", price.value_or(0)),
+      .recorded_as = mode_of(generation.request),
+      .submit = [&generation, account] { return submit(generation, *account); },
+      .insert_job = [account](Transactor db, const JobRow& row) { return insert_into_queue_of(*account, db, row); }};
+}
+
+static const GenerationModel seedance_2p0{
+    .type = CommonModelType::Seedance2p0,
+    .request_name = "Seedance2p0MultiFunctionVideoGenRequest",
+    .fields = {{"prompt"},
+               {"image", "start_frame_media_token"},
+               {"end_image", "end_frame_media_token"},
+               {"images", "reference_image_media_tokens"},
+               {"reference_videos", "reference_video_media_tokens"},
+               {"reference_audio", "reference_audio_media_tokens"},
+               {"characters", "reference_character_tokens"},
+               option<aspect_ratios>("aspect_ratio"),
+               option<resolutions>("resolution", {}, "output_resolution"),
+               {"seconds", "duration_seconds"},
+               option<batch_counts>("num_images", {}, "batch_count")},
+    .first_steps = steps,
+    .order = order_videos,
+    .lists_all_jobs = true,
+};
+http::Response seedance_2p0_multi_function_video_gen_handler(Call& call) { return generate(call, seedance_2p0); }
