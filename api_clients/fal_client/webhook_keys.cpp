@@ -11,11 +11,13 @@
 #include "lib/time/time.h"
 
 static constexpr std::chrono::hours key_lifetime(24);
+static constexpr std::chrono::minutes pause_between_looks_for_new_keys(1);  // anybody can send what no key fits
 static constexpr std::chrono::seconds largest_clock_difference(300);
 
 FalWebhookKeys::FalWebhookKeys(std::optional<std::string> key_set_url)
     : key_set_url_(std::move(key_set_url)),
-      cached_keys_(SingleItemTtlCache<Keys>::create_with_duration(key_lifetime)) {}
+      cached_keys_(SingleItemTtlCache<Keys>::create_with_duration(key_lifetime)),
+      has_looked_for_new_keys_(SingleItemTtlCache<bool>::create_with_duration(pause_between_looks_for_new_keys)) {}
 
 namespace {
 struct KeySet {
@@ -26,8 +28,12 @@ struct KeySet {
 };
 }  // namespace
 
-Result<FalWebhookKeys::Keys> FalWebhookKeys::keys() const {
+Result<FalWebhookKeys::Keys> FalWebhookKeys::kept_keys() const {
   if (auto keys = cached_keys_.grab_copy_without_bump_if_unexpired()) return *std::move(keys);
+  return fetch_keys();
+}
+
+Result<FalWebhookKeys::Keys> FalWebhookKeys::fetch_keys() const {
   auto answer = TRY(http::fetch({.url = *key_set_url_, .timeout = std::chrono::seconds(10)}));
   if (!answer.is_success()) return fail(fmt::format("the key set of fal answers HTTP {}", answer.status));
   Keys keys;
@@ -52,6 +58,8 @@ Result<bool> FalWebhookKeys::have_signed(const http::Headers& headers, std::stri
 
   auto signed_text = fmt::format("{}\n{}\n{}\n{}", header("X-Fal-Webhook-Request-Id"), header("X-Fal-Webhook-User-Id"),
                                  timestamp, sha256_hash_bytes(body));
-  return std::ranges::any_of(TRY(keys()),
-                             [&](const auto& key) { return is_ed25519_signature(*signature, signed_text, key); });
+  auto fits = [&](const std::string& key) { return is_ed25519_signature(*signature, signed_text, key); };
+  if (std::ranges::any_of(TRY(kept_keys()), fits)) return true;
+  if (!has_looked_for_new_keys_.store_if_expired(true)) return false;
+  return std::ranges::any_of(TRY(fetch_keys()), fits);
 }

@@ -1,5 +1,6 @@
 #pragma once
-// The keys with which fal signs its webhooks. It publishes them; they are fetched when needed and kept for a day.
+// The keys with which fal signs its webhooks. It publishes them; they are fetched when needed and kept for a day, or
+// until none of them fits.
 #include "lib/caching/single_item_ttl_cache.h"
 #include "lib/http/headers.h"
 #include "lib/result/result.h"
@@ -14,8 +15,10 @@ class FalWebhookKeys {
 
  private:
   using Keys = std::vector<std::string>;
-  Result<Keys> keys() const;
+  Result<Keys> kept_keys() const;
+  Result<Keys> fetch_keys() const;
 
   std::optional<std::string> key_set_url_;
   SingleItemTtlCache<Keys> cached_keys_;
+  SingleItemTtlCache<bool> has_looked_for_new_keys_;
 };

@@ -44,7 +44,24 @@ TEST(FalWebhookKeys, TellWhetherFalHasSigned) {
                             : "other");
     EXPECT_FALSE(is_signed(headers, "body")) << header;
   }
-  EXPECT_EQ(publisher.requests().size(), 1);  // the keys are kept
+  EXPECT_EQ(publisher.requests().size(), 2);  // kept, and looked for again when none fitted
+}
+
+TEST(FalWebhookKeys, CountAsSoonAsFalSignsWithThem) {
+  const Ed25519KeyPair next, one_after;
+  StandIn publisher;
+  auto publish = [&](const Ed25519KeyPair& key) {
+    publisher.answer("GET", "/keys", {.body = R"({"keys":[{"x":")" + base64url_encode(key.public_key()) + "\"}]}"});
+  };
+  for (const auto* key : {&fal, &next, &one_after}) publish(*key);
+  FalWebhookKeys keys(publisher.url() + "/keys");
+  auto is_signed_by = [&](const Ed25519KeyPair& sender) {
+    return keys.have_signed(signed_by(sender, "body", std::chrono::seconds(0)), "body").value();
+  };
+  EXPECT_TRUE(is_signed_by(fal));
+  EXPECT_TRUE(is_signed_by(next));
+  EXPECT_FALSE(is_signed_by(one_after));  // within the same minute
+  EXPECT_EQ(publisher.requests().size(), 2);
 }
 
 TEST(FalWebhookKeys, WithoutKeysNothingIsSigned) {

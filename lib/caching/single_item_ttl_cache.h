@@ -17,6 +17,14 @@ class SingleItemTtlCache {
     if (Clock::now() - shared_->stored_at >= shared_->lifetime) return std::nullopt;
     return shared_->value;
   }
+  // False where somebody's value is still fresh.
+  bool store_if_expired(Value value) const {
+    std::lock_guard lock(shared_->mutex);
+    if (shared_->value && Clock::now() - shared_->stored_at < shared_->lifetime) return false;
+    shared_->value = std::move(value);
+    shared_->stored_at = Clock::now();
+    return true;
+  }
   // For when a newer value can't be had: the old one counts as fresh again.
   std::optional<Value> grab_even_expired_and_bump() const {
     std::lock_guard lock(shared_->mutex);
