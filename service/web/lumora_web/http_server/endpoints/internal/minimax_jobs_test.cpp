@@ -83,7 +83,7 @@ TEST_F(MinimaxJobs, KeepTheFirstResult) {
             R"(["video", "jinf_1", "user_ann"])");
   EXPECT_EQ(job("jinf_1", "status, success_execution_millis, success_inference_execution_millis"),
             R"(["complete_success", null, 9])");
-  EXPECT_EQ(thumbnails.requests().size(), 2);
+  EXPECT_EQ(thumbnails.wait_for_requests(2).size(), 2);
 
   auto token = first.body.substr(0, first.body.find(R"("maybe_)"));
   EXPECT_EQ(report_success("jinf_1", {}, video).body,
