@@ -24,7 +24,9 @@ constexpr std::chrono::milliseconds any_time = 24h;
 std::span<Rank> ranks_of(Kind kind) {
   static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places(3)}, Rank{{64 << 20, any_time}, Places(2)},
                                        Rank{{any_memory, any_time}, Places(1)}};
-  static auto& encodings = *new std::array{Rank{{400 << 20, 20s}, Places(3)}, Rank{{any_memory, any_time}, Places(2)}};
+  // Films in full HD or 4K fit into the first two. One of 8K takes more than all others together.
+  static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, Places(2)}, Rank{{400 << 20, any_time}, Places(2)},
+                                           Rank{{any_memory, any_time}, Places(1)}};
   if (kind == Kind::Look) return looks;
   return encodings;
 }
@@ -35,8 +37,10 @@ bool exceeds(const process::Usage& usage, const Bounds& bounds) {
 
 }  // namespace
 
-void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn&)>& attempt) {
+void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn&)>& attempt,
+                   const process::Usage& expected) {
   auto rank = ranks_of(kind).begin();
+  while (exceeds(expected, rank->most)) ++rank;
   std::optional place = rank->places.take();
   bool must_wait;
   auto may_go_on = [&](const process::Usage& usage) {
@@ -60,12 +64,13 @@ void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(con
   }
 }
 
-Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bounds) {
+Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bounds, const process::Usage& expected) {
   std::optional<Result<process::Ended>> ended;
-  within_bounds(kind, bounds, [&](const MayGoOn& may_go_on) {
+  auto attempt = [&](const MayGoOn& may_go_on) {
     command.may_go_on = may_go_on;
     ended = process::run(command);
-  });
+  };
+  within_bounds(kind, bounds, attempt, expected);
   return *std::move(ended);
 }
 

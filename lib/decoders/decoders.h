@@ -5,8 +5,8 @@
 //   auto ended = TRY(decoders::run(decoders::Kind::Look, {.arguments = {"ffprobe", path}}, bounds));
 //   auto answer = TRY(decoders::ask({"look", path}, bounds));
 //
-// Nobody knows beforehand who will need much. So everybody begins among those who need little, and who turns out to
-// need more must find a place among his like, or begin again when it is his turn there.
+// Hardly anybody knows beforehand who will need much. So everybody begins among those who need little, unless more is
+// expected, and who turns out to need more must find a place among his like, or begin again when it is his turn there.
 #include "lib/process/process.h"
 
 namespace decoders {
@@ -22,7 +22,8 @@ enum class Kind : uint8_t {
 };
 
 // The program may be started several times, so it must not mind what an earlier attempt has left.
-Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bounds);
+Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bounds,
+                           const process::Usage& expected = {});
 
 // Asks our own program `decoder`, which alone has the libraries for pictures and archives; its main.cpp lists the
 // questions. It stands beside the running program and is kept for further questions, since it takes long to start. Its

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <fstream>
 
@@ -119,7 +120,9 @@ class VideoFiles : public testing::Test {
          {std::pair("jpg", &ffmpeg_video_first_frame_to_jpg_thumbnail), std::pair("gif", &ffmpeg_video_gif_preview),
           std::pair("webp", &ffmpeg_video_webp_preview)}) {
       auto preview = at(fmt::format("preview.{}", name));
-      if (make(video, preview)) made += fmt::format("{}{} ", name, filesys::file_size(preview).value_or(0) ? "" : "?");
+      Patience patience;
+      if (make(video, preview, patience))
+        made += fmt::format("{}{} ", name, filesys::file_size(preview).value_or(0) ? "" : "?");
       std::filesystem::remove(preview);
     }
     return made;
@@ -167,7 +170,8 @@ TEST_F(VideoFiles, HaveFramesOf8KAtMost) {
   };
   auto film = film_of("8192x4320");
   EXPECT_EQ(ffprobe_get_info(film)->dimensions->width, 8192);
-  EXPECT_TRUE(ffmpeg_video_gif_preview(film, at("a.gif")));
+  Patience patience;
+  EXPECT_TRUE(ffmpeg_video_gif_preview(film, at("a.gif"), patience));
 
   film = film_of("8192x8000");
   EXPECT_FALSE(ffprobe_get_info(film)->dimensions);
@@ -176,6 +180,18 @@ TEST_F(VideoFiles, HaveFramesOf8KAtMost) {
 
   put("1.png", make_media({"-f", "lavfi", "-i", "color=size=4096x4098,format=gray", "-frames:v", "1"}, "png"));
   EXPECT_FALSE(ffmpeg_frames_to_mp4(folder.path(), ".png", 12, at("shot.mp4")));
+}
+
+TEST_F(VideoFiles, AreEncodedInLittleMemory) {
+  for (auto size : {"1920x1080", "3840x2160"}) {
+    auto film = put("film.mp4", make_media({"-threads", "1", "-f", "lavfi", "-i", fmt::format("color=size={}", size),
+                                            "-frames:v", "50", "-c:v", "mpeg4", "-threads", "1"},
+                                           "mp4"));
+    ASSERT_TRUE(encode({.start = 0ms, .input_path = film})) << size;
+    rusage largest_child{};
+    getrusage(RUSAGE_CHILDREN, &largest_child);
+    EXPECT_LT(largest_child.ru_maxrss, 600'000) << size;
+  }
 }
 
 TEST_F(VideoFiles, AreNotMadeOfHoursOfOneFrame) {

@@ -60,6 +60,19 @@ TEST(AudioInfo, OpensNoFileThatTheUploadNames) {
   EXPECT_EQ(decode_basic_audio_bytes_info(tag + make_audio({}, "flac"))->duration_millis, 3300);
 }
 
+TEST(AudioInfo, IsNotCountedOutOfMillionsOfPacketsInASmallFile) {
+  auto sound = make_audio({"-c:a", "libopus"}, "mp4");
+  auto write = [&](std::string_view box, std::vector<uint32_t> numbers) {
+    for (uint32_t& number : numbers) number = htonl(number);
+    sound.replace(sound.find(box) + 8, numbers.size() * 4, reinterpret_cast<char*>(numbers.data()), numbers.size() * 4);
+  };
+  constexpr uint32_t packets = 10'000'000;
+  write("stsz", {1, packets});
+  write("stts", {1, packets, 960});
+  write("stsc", {1, 1, packets, 1});
+  EXPECT_FALSE(decode_basic_audio_bytes_info(sound));
+}
+
 TEST(Mp4Info, TakesTheLongestVideoTrack) {
   auto video = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=1", "-f", "lavfi", "-i",
                            "testsrc=size=80x60:rate=30000/1001:duration=3", "-f", "lavfi", "-i", "sine=duration=4",

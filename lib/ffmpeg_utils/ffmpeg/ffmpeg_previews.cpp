@@ -17,7 +17,7 @@ static constexpr size_t shown_of_error_output = 16384;
 static constexpr size_t largest_memory = size_t{3} << 30;  // the frames that a decoder of 8K keeps
 
 static Result<void> run_thumbnail_ffmpeg(std::string program, Options input_options, const fs::path& input,
-                                         Options output_options, const fs::path& output) {
+                                         Options output_options, const fs::path& output, Patience& patience) {
   input_options.insert(input_options.begin(), {"-nostdin", "-y", "-loglevel", "error", "-nostats", "-threads", "1"});
   output_options.insert(output_options.begin(), {"-threads", "1"});
   output_options.push_back(file_argument(output));
@@ -26,7 +26,8 @@ static Result<void> run_thumbnail_ffmpeg(std::string program, Options input_opti
   command.timeout = timeout;
   command.largest_output = shown_of_error_output;
 
-  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), {largest_memory, timeout}));
+  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), {largest_memory, patience.cpu_time}));
+  patience.has_run_out = ended.timed_out || ended.by_signal;
   if (ended.is_success()) return {};
   auto outcome = ended.timed_out ? fmt::format("thumbnail FFmpeg exceeded timeout of {} seconds", timeout.count())
                                  : ended.status();
@@ -40,12 +41,16 @@ static Result<void> check_written(const fs::path& preview) {
   return {};
 }
 
-Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const fs::path& video, const fs::path& jpg) {
+Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const fs::path& video, const fs::path& jpg, Patience& patience) {
   log_info("Calling ffmpeg (jpg thumbnail)...");
   const Options one_frame = {"-vf", "scale=320:320:force_original_aspect_ratio=decrease", "-vframes", "1"};
-  TRY(run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1", "-sseof", "-1"}, video, one_frame, jpg));
-  if (check_written(jpg)) return {};
-  TRY(run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1"}, video, one_frame, jpg));
+  // All frames since the last key frame are decoded for it, and a small file can have thousands.
+  Patience short_patience{std::chrono::seconds(8)};
+  auto last_second =
+      run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1", "-sseof", "-1"}, video, one_frame, jpg, short_patience);
+  if (!last_second && !short_patience.has_run_out) return last_second;
+  if (last_second && check_written(jpg)) return {};
+  TRY(run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1"}, video, one_frame, jpg, patience));
   return check_written(jpg);
 }
 
@@ -55,20 +60,21 @@ static const Options first_seconds = {"-filter_complex_threads", "1", "-ss", "0"
 static constexpr const char* small_and_slow =
     "fps=10:eof_action=pass,trim=end_frame=50,scale=360:360:force_original_aspect_ratio=decrease";
 
-Result<void> ffmpeg_video_gif_preview(const fs::path& video, const fs::path& gif) {
+Result<void> ffmpeg_video_gif_preview(const fs::path& video, const fs::path& gif, Patience& patience) {
   log_info("Calling ffmpeg (gif preview)...");
   auto filter = fmt::format("{}[s]; [s]split[a][b]; [a]palettegen[palette]; [b][palette]paletteuse", small_and_slow);
-  TRY(run_thumbnail_ffmpeg("ffmpeg", first_seconds, video, {"-filter_complex", filter, "-frames:v", "50"}, gif));
+  TRY(run_thumbnail_ffmpeg("ffmpeg", first_seconds, video, {"-filter_complex", filter, "-frames:v", "50"}, gif,
+                           patience));
   return check_written(gif);
 }
 
-Result<void> ffmpeg_video_webp_preview(const fs::path& video, const fs::path& webp) {
+Result<void> ffmpeg_video_webp_preview(const fs::path& video, const fs::path& webp, Patience& patience) {
   auto program = TRY(resolve_webp_ffmpeg());
   log_info("Calling ffmpeg (webp preview)...");
   TRY(run_thumbnail_ffmpeg(std::move(program), first_seconds, video,
                            {"-filter_complex", small_and_slow, "-frames:v", "50", "-an", "-c:v", "libwebp_anim",
                             "-lossless", "0", "-quality", "60", "-loop", "0"},
-                           webp));
+                           webp, patience));
   return check_written(webp);
 }
 

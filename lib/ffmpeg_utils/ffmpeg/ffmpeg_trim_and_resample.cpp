@@ -2,6 +2,7 @@
 
 #include "lib/ffmpeg_utils/ffmpeg/run_ffmpeg.h"
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
+#include "lib/files/filesys/filesys.h"
 #include "lib/log/log.h"
 
 namespace ffmpeg_utils {
@@ -14,7 +15,7 @@ std::string format_clock_text(std::chrono::milliseconds time) {
 
 // The result has a steady rate: ffmpeg repeats each frame until the next is due, however long that is. Slides and
 // recordings of a screen need some of that.
-static Result<void> check_repetitions(const FfmpegTrimAndResampleArgs& arguments) {
+static Result<Workload> measure_work(const FfmpegTrimAndResampleArgs& arguments) {
   constexpr double repetitions_of_a_frame = 120;
   constexpr double further_pixels = 20e9;  // a still picture in full HD for some minutes
   constexpr double fewest_pixels = 1e6;    // smaller frames are not much cheaper
@@ -25,13 +26,13 @@ static Result<void> check_repetitions(const FfmpegTrimAndResampleArgs& arguments
   double start = arguments.start ? Seconds(*arguments.start).count() : 0;
   double rate = arguments.frame_rate ? static_cast<double>(*arguments.frame_rate) : video.frames_per_second;
   double frames = (end - start) * rate;
-  if (frames <= video.frames * repetitions_of_a_frame + further_pixels / std::max(video.pixels, fewest_pixels))
-    return {};
-  return fail(fmt::format("the video's {} frames would become {:.0f}", video.frames, frames));
+  if (frames > video.frames * repetitions_of_a_frame + further_pixels / std::max(video.pixels, fewest_pixels))
+    return fail(fmt::format("the video's {} frames would become {:.0f}", video.frames, frames));
+  return Workload{frames, video.pixels, TRY(filesys::file_size(arguments.input_path))};
 }
 
 Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments) {
-  TRY(check_repetitions(arguments));
+  auto work = TRY(measure_work(arguments));
   std::vector<std::string> options;
   auto add = [&](std::string option, std::string value) {
     options.push_back(std::move(option));
@@ -42,7 +43,7 @@ Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments
   if (arguments.frame_rate) add("-r", std::to_string(*arguments.frame_rate));
 
   log_info("Calling ffmpeg...");
-  return run_ffmpeg({arguments.input_path, video_containers}, std::move(options), arguments.output_path);
+  return run_ffmpeg({arguments.input_path, video_containers}, std::move(options), arguments.output_path, work);
 }
 
 }  // namespace ffmpeg_utils

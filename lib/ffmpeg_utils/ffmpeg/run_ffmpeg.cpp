@@ -1,13 +1,45 @@
 #include "lib/ffmpeg_utils/ffmpeg/run_ffmpeg.h"
 
+#include <cmath>
+
 #include "lib/decoders/decoders.h"
 #include "lib/log/log.h"
 #include "lib/reflect/words.h"
 
 namespace ffmpeg_utils {
 
+using std::chrono::milliseconds;
+
 static constexpr std::chrono::minutes encoding_timeout(10);
-static constexpr decoders::Bounds bounds{size_t{3} << 30, std::chrono::hours(1)};
+
+// By itself x264 holds some sixty frames, which makes 0.8 GB in full HD and more than 7 in 8K. With these options full
+// HD takes as long and looks the same in less than half of that.
+struct Thrift {
+  double most_pixels;
+  std::vector<std::string> options;
+};
+static const std::vector<std::string>& thrifty_options(double pixels) {
+  static const Thrift levels[] = {
+      {720 * 576, {}},
+      {1920 * 1200, {"-threads", "4", "-x264-params", "rc-lookahead=5"}},
+      {INFINITY, {"-threads", "4", "-x264-params", "sliced-threads=1:rc-lookahead=3:bframes=0:ref=1"}}};
+  return std::ranges::find_if(levels, [&](const Thrift& level) { return pixels <= level.most_pixels; })->options;
+}
+
+static milliseconds seconds(double number) { return milliseconds(static_cast<int64_t>(number * 1000)); }
+
+// Frames may turn out larger than the first, and hours of them fit into some bytes.
+static decoders::Bounds bounds_of(const Workload& work) {
+  constexpr double least_memory = 700e6, most_memory = 2.4e9, memory_of_a_pixel = 65;
+  constexpr double least_seconds = 120, seconds_a_byte = 200e-6;
+  return {static_cast<size_t>(std::clamp(work.pixels * memory_of_a_pixel, least_memory, most_memory)),
+          seconds(least_seconds + static_cast<double>(work.input_size) * seconds_a_byte)};
+}
+
+static process::Usage expected_usage(const Workload& work) {
+  constexpr double memory_of_a_pixel = 35, seconds_a_pixel = 25e-9;
+  return {static_cast<size_t>(work.pixels * memory_of_a_pixel), seconds(work.frames * work.pixels * seconds_a_pixel)};
+}
 
 // Indented: ffmpeg repeats texts from the file, and none of them may pass for a record of the log.
 static void pass_on(FILE* stream, const std::string& output) {
@@ -20,11 +52,18 @@ static void pass_on(FILE* stream, const std::string& output) {
   fflush(stream);
 }
 
-Result<void> run_ffmpeg(const Input& input, std::vector<std::string> options, const std::filesystem::path& output) {
-  options.push_back(file_argument(output));
+Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std::filesystem::path& output,
+                        const Workload& work) {
+  input.options.insert(input.options.end(), {"-threads", "2"});  // each holds a frame
+  const auto& thrifty = thrifty_options(work.pixels);
+  options.insert(options.end(), thrifty.begin(), thrifty.end());
+  options.insert(options.end(), {"-y", file_argument(output)});
   auto command = command_reading("ffmpeg", input, options);
   command.timeout = encoding_timeout;
-  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds));
+  auto expected = expected_usage(work);
+  constexpr std::chrono::seconds soon(30);
+  if (expected.cpu_time > soon) command.arguments.insert(command.arguments.begin(), "nice");  // short ones go first
+  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds_of(work), expected));
   if (ended.is_success()) return {};
   log_error("bad exit status: {}", ended.status());
   pass_on(stdout, ended.output);

@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "lib/decoders/decoders.h"
+#include "lib/files/filesys/filesys.h"
 #include "lib/files/temporary_file.h"
 #include "lib/json/json.h"
 #include "lib/runtime/runtime.h"
@@ -14,13 +15,21 @@ namespace ffmpeg_utils {
 
 static constexpr std::chrono::seconds probe_timeout(60);
 static constexpr size_t largest_probe_output = 8 << 20;
-static constexpr size_t largest_probe_memory = 512 << 20;  // it decodes the first frames
+
+// A few bytes can announce millions of packets. The first frames are decoded, and those of 8K are large.
+static decoders::Bounds bounds_of(const std::filesystem::path& file) {
+  constexpr size_t least_memory = 224 << 20;
+  constexpr std::chrono::seconds least_time(10);
+  constexpr std::chrono::microseconds for_a_byte(2);
+  size_t size = filesys::file_size(file).value_or(0);
+  return {least_memory + size, least_time + std::chrono::floor<std::chrono::milliseconds>(size * for_a_byte)};
+}
 
 Result<process::Ended> run_ffprobe(const std::vector<std::string>& options, const Input& input) {
   auto command = command_reading("ffprobe", input, options);
   command.timeout = probe_timeout;
   command.largest_output = largest_probe_output;
-  auto ended = TRY(decoders::run(decoders::Kind::Look, std::move(command), {largest_probe_memory, probe_timeout}));
+  auto ended = TRY(decoders::run(decoders::Kind::Look, std::move(command), bounds_of(input.file)));
   if (ended.timed_out) return fail(fmt::format("ffprobe exceeded timeout of {} seconds", probe_timeout.count()));
   if (ended.is_success()) return ended;
   return fail(fmt::format("ffprobe exited with status code {}: {}",
@@ -28,9 +37,8 @@ Result<process::Ended> run_ffprobe(const std::vector<std::string>& options, cons
                           to_valid_utf8(ended.error_output)));
 }
 
-Result<ProbeDocument> ffprobe(const std::filesystem::path& file) {
-  auto ended = TRY(
-      run_ffprobe({"-v", "quiet", "-show_format", "-show_streams", "-print_format", "json"}, {file, video_containers}));
+Result<ProbeDocument> ffprobe(const Input& input) {
+  auto ended = TRY(run_ffprobe({"-v", "quiet", "-show_format", "-show_streams", "-print_format", "json"}, input));
   return TRY(json::read<ProbeDocument>(ended.output));
 }
 
@@ -84,7 +92,9 @@ VideoInfo info_from_probe(const ProbeDocument& document) {
   return info;
 }
 
-Result<VideoInfo> ffprobe_get_info(const std::filesystem::path& file) { return info_from_probe(TRY(ffprobe(file))); }
+Result<VideoInfo> ffprobe_get_info(const std::filesystem::path& file) {
+  return info_from_probe(TRY(ffprobe({file, video_containers})));
+}
 
 Result<VideoInfo> ffprobe_get_info_from_bytes(std::string_view bytes) {
   auto file = TRY(TemporaryFile::create(bytes));
@@ -94,7 +104,7 @@ Result<VideoInfo> ffprobe_get_info_from_bytes(std::string_view bytes) {
 static uint64_t magnitude(int64_t number) { return number < 0 ? -static_cast<uint64_t>(number) : number; }
 
 Result<std::optional<FfprobeDimensions>> ffprobe_get_dimensions(const std::filesystem::path& file) {
-  auto document = TRY(ffprobe(file));
+  auto document = TRY(ffprobe({file, video_containers}));
   const ProbeStream *sized = nullptr, *timed = nullptr;
   for (const ProbeStream& stream : document.streams) {
     if (stream.codec_type != "video") continue;
@@ -126,7 +136,7 @@ static void count_frames(std::string_view packets, double start, VideoExtent& ex
 }
 
 Result<VideoExtent> ffprobe_get_extent(const std::filesystem::path& file) {
-  auto document = TRY(ffprobe(file));
+  auto document = TRY(ffprobe({file, video_containers}));
   VideoExtent extent;
   for (const ProbeStream& stream : document.streams) {
     if (stream.codec_type != "video" || stream.disposition.attached_pic != 0) continue;

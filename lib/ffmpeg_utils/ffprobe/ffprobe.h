@@ -35,7 +35,7 @@ struct ProbeDocument {
   std::vector<ProbeStream> streams;
   ProbeFormat format;
 };
-Result<ProbeDocument> ffprobe(const std::filesystem::path& file);
+Result<ProbeDocument> ffprobe(const Input& input);
 // With options of one's own; an exit status other than 0 is an error. Of a very long output only the end is kept.
 Result<process::Ended> run_ffprobe(const std::vector<std::string>& options, const Input& input);
 
