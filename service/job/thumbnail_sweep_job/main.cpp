@@ -2,7 +2,17 @@
 #include "lib/ffmpeg_utils/ffmpeg/webp_ffmpeg_binary.h"
 #include "lib/log/log.h"
 #include "service/job/thumbnail_sweep_job/job/main_loop.h"
+#include "service/job/thumbnail_sweep_job/job/process_single_media_file.h"
 #include "service/job/worker/public_bucket.h"
+
+// A worker that is killed leaves its downloads behind.
+static void remove_leftovers(const std::filesystem::path& folder) {
+  std::error_code ignored;
+  auto a_day_ago = std::filesystem::file_time_type::clock::now() - std::chrono::hours(24);
+  for (const auto& entry : std::filesystem::directory_iterator(folder, ignored))
+    if (entry.path().stem() == download_folder && entry.last_write_time(ignored) < a_day_ago)
+      std::filesystem::remove_all(entry, ignored);
+}
 
 static Result<void> run() {
   auto worker = TRY(Worker::start_up({
@@ -18,6 +28,7 @@ static Result<void> run() {
   std::error_code error;
   std::filesystem::create_directories(config.temp_dir, error);
   if (error) return fail(fmt::format("{}: {}", config.temp_dir.string(), error.message()));
+  remove_leftovers(config.temp_dir);
 
   worker.begin();
   main_loop({worker, bucket, config});

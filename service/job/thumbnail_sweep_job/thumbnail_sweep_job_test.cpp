@@ -14,6 +14,7 @@ using bucket_paths::MediaFileBucketPath;
 using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 class ThumbnailSweep : public testing::Test {
  protected:
@@ -92,6 +93,21 @@ TEST_F(ThumbnailSweep, DoesNotMarkAVideoWhosePreviewTheStoreRefuses) {
   EXPECT_THAT(marked(), ElementsAre());
 }
 
+TEST_F(ThumbnailSweep, FindsNothingToPreviewInASoundAndRemovesOldLeftovers) {
+  add_video(1, make_media({"-f", "lavfi", "-i", "sine=duration=1"}, "webm"));
+  auto work = temp.path() / "work", old = work / "video_thumbnail.aB3dE6gH9jK2",
+       recent = work / "video_thumbnail.recent";
+  for (const auto& folder : {old, recent}) std::filesystem::create_directories(folder / "within");
+  std::filesystem::last_write_time(old, std::filesystem::file_time_type::clock::now() - std::chrono::hours(25));
+  RunningProgram job("thumbnail_sweep_job", settings());
+  ASSERT_TRUE(job.wait_for_log("error=no pictures")) << job.log();
+  EXPECT_EQ(job.stop(), 0);
+  EXPECT_THAT(job.log(), Not(HasSubstr("Failed to")));
+  EXPECT_THAT(marked(), ElementsAre());
+  EXPECT_FALSE(exists(old));
+  EXPECT_TRUE(exists(recent));
+}
+
 TEST_F(ThumbnailSweep, KeepsToItsShardThroughAllPages) {
   for (int64_t id = 5; id <= 10; ++id) add_video(id, film());
   RunningProgram job("thumbnail_sweep_job",
@@ -115,7 +131,11 @@ TEST_F(ThumbnailSweep, LooksForLiveVideosOfTheLastHours) {
     return ids;
   };
   add_row(1, {{"created_at", "2020-01-01 00:00:00"}});
-  EXPECT_THAT(waiting(std::nullopt), ElementsAre(1));
+  EXPECT_THAT(waiting(std::nullopt), ElementsAre());
+  add_row(11);
+  must(Transactor(db).execute("UPDATE media_files SET created_at = NOW() - INTERVAL 2 DAY WHERE id = 11"));
+  EXPECT_THAT(waiting(std::nullopt), ElementsAre(11)) << "while there is nothing newer";
+  must(Transactor(db).execute("DELETE FROM media_files WHERE id = 11"));
   add_row(2);
   add_row(3, {{"media_class", "image"}});
   add_row(4, {{"maybe_thumbnail_version", 1}});

@@ -8,12 +8,14 @@
 using mysql_queries::VideoMediaFileWithoutThumbnail;
 using runtime::Clock;
 
-static std::optional<Result<void>> process_item(const JobDependencies& job, const VideoMediaFileWithoutThumbnail& file,
-                                                QueryTimes query) {
+static std::optional<Result<Previews>> process_item(const JobDependencies& job,
+                                                    const VideoMediaFileWithoutThumbnail& file, QueryTimes query,
+                                                    Attempt attempt) {
   if (job.worker.stop_flag.is_set()) return std::nullopt;
   ThumbnailTiming timing{file, query, Clock::now()};
   timing.log_event("started", timing.processing_started_at);
-  auto outcome = process_single_media_file(job, timing);
+  auto outcome = process_single_media_file(job, timing, attempt);
+  if (outcome && *outcome != Previews::Made) return outcome;
   timing.log_event(outcome ? "completed" : "failed", Clock::now());
   if (outcome) job.worker.job_stats.increment_success_count();
   else job.worker.job_stats.increment_failure_count();
@@ -37,8 +39,9 @@ static Result<size_t> run_batch_cycle(const JobDependencies& job, RetryBackoff& 
     bool is_last = std::ssize(page) < config.page_size;
     cursor = page.back().id;
     std::erase_if(page, [&](const auto& file) { return !config.shard.has(file.id); });
-    processed += process_page(std::move(page), config.concurrency, backoff,
-                              [&](const auto& file) { return process_item(job, file, query); });
+    processed += process_page(std::move(page), config.concurrency, backoff, [&](const auto& file, Attempt attempt) {
+      return process_item(job, file, query, attempt);
+    });
     if (is_last) break;
     job.worker.stop_flag.pause(config.query_delay);
   }

@@ -6,18 +6,22 @@
 
 using mysql_queries::VideoMediaFileWithoutThumbnail;
 
-static void record(const VideoMediaFileWithoutThumbnail& file, const Result<void>& outcome, RetryBackoff& backoff) {
-  if (outcome) return backoff.record_success(file.id);
+static constexpr std::chrono::seconds time_for_further_attempts(10);
+
+static void record(const VideoMediaFileWithoutThumbnail& file, const Result<Previews>& outcome, RetryBackoff& backoff) {
+  if (outcome == Previews::Made) return backoff.record_success(file.id);
   auto retry = backoff.record_failure(file.id, runtime::Clock::now());
   log_warn("thumbnail_retry media_file_token={} failed_attempts={} retry_delay_ms={} error={}", file.token,
-           retry.failed_attempts, retry.delay.count(), outcome.error().message());
+           retry.failed_attempts, retry.delay.count(),
+           outcome ? *outcome == Previews::None ? "no pictures" : "takes long" : outcome.error().message());
 }
 
 size_t process_page(std::vector<VideoMediaFileWithoutThumbnail> page, size_t concurrency, RetryBackoff& backoff,
                     const ItemAction& action) {
   auto now = runtime::Clock::now();
   auto skipped = std::erase_if(page, [&](const auto& file) { return !backoff.is_due(file.id, now); });
-  std::ranges::stable_partition(page, [&](const auto& file) { return !backoff.has_failed(file.id); });
+  auto further = std::ranges::stable_partition(page, [&](const auto& file) { return !backoff.has_failed(file.id); });
+  size_t first_attempts = page.size() - further.size();
   log_info("thumbnail_dispatch eligible_count={} backoff_skipped_count={} concurrency={}", page.size(), skipped,
            concurrency);
 
@@ -26,11 +30,13 @@ size_t process_page(std::vector<VideoMediaFileWithoutThumbnail> page, size_t con
   size_t successes = 0;
   auto take_files = [&] {
     for (size_t taken = next++; taken < page.size(); taken = next++) {
-      auto outcome = action(page[taken]);
+      auto attempt = taken < first_attempts ? Attempt::First : Attempt::Further;
+      if (attempt == Attempt::Further && runtime::Clock::now() - now > time_for_further_attempts) break;
+      auto outcome = action(page[taken], attempt);
       if (!outcome) continue;
       std::lock_guard lock(outcomes);
       record(page[taken], *outcome, backoff);
-      if (outcome->has_value()) ++successes;
+      if (*outcome == Previews::Made) ++successes;
     }
   };
   std::vector<std::thread> threads;

@@ -1,6 +1,7 @@
 #include "service/job/thumbnail_sweep_job/job/process_single_media_file.h"
 
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_previews.h"
+#include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/log/log.h"
 #include "lib/time/format_utc.h"
@@ -14,7 +15,7 @@ constexpr uint8_t thumbnail_version = 2;  // the first had no WebP
 
 struct Preview {
   std::string_view ending, called;
-  Result<void> (*generate)(const fs::path& video, const fs::path& preview);
+  Result<void> (*generate)(const fs::path& video, const fs::path& preview, ffmpeg_utils::Patience& patience);
   std::string_view content_type = {};  // pages show the others without one
 };
 constexpr Preview previews[] = {
@@ -37,8 +38,12 @@ struct DownloadedFile {
 struct Stages {
   const JobDependencies& job;
   const ThumbnailTiming& timing;
+  const Attempt attempt;
+  ffmpeg_utils::Patience patience{attempt == Attempt::First ? std::chrono::seconds(10) : std::chrono::seconds(60)};
   const mysql_queries::VideoMediaFileWithoutThumbnail& file = timing.media_file;
   const std::string video_object_path = file.location.bucket_path().full_object_path();
+
+  bool takes_long() const { return patience.has_run_out && attempt == Attempt::First; }
 
   template <class Work>
   auto run(const Stage& stage, Work work) const -> decltype(work()) {
@@ -46,6 +51,7 @@ struct Stages {
     auto outcome = work();
     timing.log_stage(stage.name, started_at, outcome.has_value());
     if (outcome) return outcome;
+    if (takes_long()) return fail(outcome.error());
     log_error("Failed to {} for {}: {}", stage.task, file.token, outcome.error().debug());
     return alert_pager_and_return_err(job.worker.pager, {.title = stage.alert_title, .error = outcome.error()});
   }
@@ -53,20 +59,20 @@ struct Stages {
   Result<DownloadedFile> download_video() const {
     return run({"download", "download video", "Video download failed"}, [&]() -> Result<DownloadedFile> {
       log_info("Downloading video for media file {} from bucket path: {}", file.token, video_object_path);
-      auto folder = TRY(ScopedTempDirCreator(job.config.temp_dir).new_tempdir("video_thumbnail"));
+      auto folder = TRY(ScopedTempDirCreator(job.config.temp_dir).new_tempdir(download_folder));
       auto video = folder.path() / (file.token.text + file.location.maybe_public_bucket_extension.value_or(".mp4"));
       TRY(job.public_bucket.download_file_to_disk(video_object_path, video));
       return DownloadedFile{std::move(video), std::move(folder)};
     });
   }
 
-  Result<void> make(const Preview& preview, const DownloadedFile& downloaded) const {
+  Result<void> make(const Preview& preview, const DownloadedFile& downloaded) {
     auto stage = [&](std::string_view noun, std::string_view verb) {
       return Stage{fmt::format("{}_{}", preview.ending, noun), fmt::format("{} {}", verb, preview.called),
                    fmt::format("{} {} failed", preview.called, noun)};
     };
     auto local = downloaded.scoped_temp_dir.path() / fmt::format("thumbnail.{}", preview.ending);
-    TRY(run(stage("generation", "generate"), [&] { return preview.generate(downloaded.video_path, local); }));
+    TRY(run(stage("generation", "generate"), [&] { return preview.generate(downloaded.video_path, local, patience); }));
     log_info("Generated {} for {}", preview.called, file.token);
 
     auto object = fmt::format("{}-thumb.{}", video_object_path, preview.ending);
@@ -89,17 +95,29 @@ struct Stages {
 
 }  // namespace
 
-Result<void> process_single_media_file(const JobDependencies& job, const ThumbnailTiming& timing) {
+// Browsers record voices as WebM, which passes for a video.
+static bool has_pictures(const fs::path& file) {
+  auto probed = ffmpeg_utils::ffprobe({file, ffmpeg_utils::video_containers});
+  auto is_video = [](const auto& stream) { return stream.codec_type == "video"; };
+  return !probed || probed->streams.empty() || std::ranges::any_of(probed->streams, is_video);
+}
+
+Result<Previews> process_single_media_file(const JobDependencies& job, const ThumbnailTiming& timing, Attempt attempt) {
   const auto& file = timing.media_file;
   auto described = fmt::format("{} (id: {}, created at: {})", debug(file.token), file.id, format_utc(file.created_at));
   log_info("Processing media file {}", described);
 
-  Stages stages{job, timing};
+  Stages stages{job, timing, attempt};
   auto downloaded = TRY(stages.download_video());
   log_info("Downloaded video to {}. Generating thumbnails for {}.", quoted_text(downloaded.video_path.string()),
            debug(file.token));
-  for (const Preview& preview : previews) TRY(stages.make(preview, downloaded));
+  if (!has_pictures(downloaded.video_path)) return Previews::None;
+  for (const Preview& preview : previews) {
+    auto made = stages.make(preview, downloaded);
+    if (!made && stages.takes_long()) return Previews::TakeLong;
+    TRY(made);
+  }
   TRY(stages.mark_done());
   log_info("Updated thumbnail version for media file {}", described);
-  return {};
+  return Previews::Made;
 }

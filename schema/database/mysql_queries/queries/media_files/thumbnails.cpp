@@ -4,9 +4,14 @@ namespace mysql_queries {
 
 Result<std::vector<VideoMediaFileWithoutThumbnail>, DatabaseError> list_video_media_files_without_thumbnails_for_job(
     Transactor db, int32_t lookback_hours, std::optional<int64_t> maybe_cursor_id, int64_t limit) {
+  constexpr int32_t quiet_hours = 72;
   // As a subquery this would not end the walk along the key, which would go through the videos of all time.
-  auto lowest_id = TRY(db.fetch_one<uint64_t>(
-      "SELECT COALESCE(MIN(id), 0) FROM media_files WHERE created_at >= NOW() - INTERVAL ? HOUR", lookback_hours));
+  std::optional<uint64_t> lowest_id;
+  for (int32_t hours : {lookback_hours, std::max(lookback_hours, quiet_hours)})
+    if (!lowest_id)
+      lowest_id = TRY(db.fetch_one<std::optional<uint64_t>>(
+          "SELECT MIN(id) FROM media_files WHERE created_at >= NOW() - INTERVAL ? HOUR", hours));
+  if (!lowest_id) return {};
   return db.fetch_all<VideoMediaFileWithoutThumbnail>(R"(
       SELECT
         media.id,
@@ -28,7 +33,7 @@ Result<std::vector<VideoMediaFileWithoutThumbnail>, DatabaseError> list_video_me
         AND media.mod_deleted_at IS NULL
       ORDER BY media.id DESC
       LIMIT ?)",
-                                                      lowest_id, maybe_cursor_id.value_or(INT64_MAX), limit);
+                                                      *lowest_id, maybe_cursor_id.value_or(INT64_MAX), limit);
 }
 
 Result<void, DatabaseError> update_video_media_file_with_thumbnail(Transactor db, const MediaFileToken& file,
