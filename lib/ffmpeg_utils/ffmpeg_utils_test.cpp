@@ -187,10 +187,14 @@ TEST_F(VideoFiles, AreEncodedInLittleMemory) {
     auto film = put("film.mp4", make_media({"-threads", "1", "-f", "lavfi", "-i", fmt::format("color=size={}", size),
                                             "-frames:v", "50", "-c:v", "mpeg4", "-threads", "1"},
                                            "mp4"));
-    ASSERT_TRUE(encode({.start = 0ms, .input_path = film})) << size;
-    rusage largest_child{};
-    getrusage(RUSAGE_CHILDREN, &largest_child);
-    EXPECT_LT(largest_child.ru_maxrss, 600'000) << size;
+    auto encode_and_weigh = [&] {
+      bool is_made = encode({.start = 0ms, .input_path = film}).has_value();
+      rusage largest_child{};
+      getrusage(RUSAGE_CHILDREN, &largest_child);
+      _exit(is_made && largest_child.ru_maxrss < 600'000 ? 0 : 1);
+    };
+    // In a process of its own, which has had no other children.
+    EXPECT_EXIT(encode_and_weigh(), testing::ExitedWithCode(0), "") << size;
   }
 }
 
