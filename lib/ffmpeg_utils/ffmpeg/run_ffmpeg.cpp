@@ -13,7 +13,7 @@ using std::chrono::milliseconds;
 static constexpr std::chrono::minutes encoding_timeout(10);
 
 // By itself x264 holds some sixty frames, which makes 0.8 GB in full HD and more than 7 in 8K. With these options full
-// HD takes as long and looks the same in less than half of that.
+// HD looks the same and takes a little longer, in less than half of that.
 struct Thrift {
   double most_pixels;
   std::vector<std::string> options;
