@@ -23,7 +23,6 @@ static Result<void> setup_fal(ServerState& state) {
 }
 
 Result<void> setup_providers(ServerState& state) {
-  TRY(setup_fal(state));
   state.beeble.base_url = base_url_from_env("BEEBLE_API_URL", "https://api.beeble.ai");
   state.beeble.api_key = TRY(get_env_string_required("BEEBLE_API_KEY"));
   state.beeble.webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"));
@@ -45,5 +44,5 @@ Result<void> setup_providers(ServerState& state) {
                                                                       "https://www.googleapis.com/oauth2/v3/certs")),
                           .rules = {.issuer = get_env_string_or_default("GOOGLE_SIGN_IN_ISSUER", "accounts.google.com"),
                                     .audience = get_env_string_or_default("GOOGLE_SIGN_IN_CLIENT_ID", "")}};
-  return {};
+  return setup_fal(state);
 }
