@@ -4,7 +4,12 @@
 #include <zlib.h>
 #include <zstd.h>
 
+#include <fstream>
+
+#include "lib/encoding/unpacked_size.h"
+#include "lib/http_server/buffer.h"
 #include "lib/http_server/head.h"
+#include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
 
 namespace http {
@@ -84,39 +89,108 @@ class ZstdDecoder : public Decoder {
   ZSTD_DCtx* context_ = ZSTD_createDCtx();
 };
 
-}  // namespace
-
-std::unique_ptr<Decoder> make_decoder(std::string_view encoding) {
-  for (auto name : {"gzip", "x-gzip", "deflate"})
-    if (equals_ignoring_case(encoding, name)) return std::make_unique<ZlibDecoder>();
-  if (equals_ignoring_case(encoding, "br")) return std::make_unique<BrotliDecoder>();
-  if (equals_ignoring_case(encoding, "zstd")) return std::make_unique<ZstdDecoder>();
-  return nullptr;
+using MakeDecoder = std::unique_ptr<Decoder> (*)();
+template <class T>
+std::unique_ptr<Decoder> make() {
+  return std::make_unique<T>();
 }
 
-Result<BodyReader, BodyError> BodyReader::open(Request& request) {
-  BodyReader reader(request);
-  for (auto value : request.headers.all("Content-Encoding")) {
+constexpr std::pair<std::string_view, MakeDecoder> decoders[] = {{"gzip", make<ZlibDecoder>},
+                                                                 {"x-gzip", make<ZlibDecoder>},
+                                                                 {"deflate", make<ZlibDecoder>},
+                                                                 {"br", make<BrotliDecoder>},
+                                                                 {"zstd", make<ZstdDecoder>}};
+
+// Null when the body is not encoded.
+Result<MakeDecoder, BodyError> find_decoder(const Headers& headers) {
+  MakeDecoder found = nullptr;
+  for (auto value : headers.all("Content-Encoding")) {
     bool is_known = true;
     each_word(value, [&](std::string_view encoding) {
       if (equals_ignoring_case(encoding, "identity")) return;
-      is_known = is_known && !reader.decoder_ && (reader.decoder_ = make_decoder(encoding));
+      auto known = std::ranges::find_if(decoders, [&](auto& d) { return equals_ignoring_case(encoding, d.first); });
+      is_known = is_known && !found && known != std::end(decoders);
+      if (is_known) found = known->second;
     });
     if (!is_known)
       return fail(BodyError{BodyError::Kind::BadEncoding, fmt::format("Unsupported content encoding: {}", value)});
   }
+  return found;
+}
+
+std::unexpected<BodyError> too_large(size_t limit) {
+  return fail(BodyError{BodyError::Kind::TooLarge, fmt::format("The body is larger than {} bytes", limit)});
+}
+
+}  // namespace
+
+Result<void, BodyError> spool(std::string_view bytes, std::shared_ptr<TemporaryFile>& into) {
+  auto write = [&]() -> Result<void> {
+    if (!into) into = std::make_shared<TemporaryFile>(TRY(TemporaryFile::create()));
+    return into->append(bytes);
+  };
+  auto written = write();
+  if (written) return {};
+  log_error("Can't spool a body: {}", written.error().message());
+  return fail(BodyError{BodyError::Kind::Storage, written.error().message()});
+}
+
+// An encoded body as it was sent: its beginning is in a file when it is large.
+class BodyReader::Received : public Request::Source {
+ public:
+  Result<void, BodyError> receive(BodyReader& from, uint64_t largest) {
+    constexpr size_t most_in_memory = 64 << 10;
+    for (;;) {
+      size_t room = std::clamp<size_t>(size_, 4096, most_in_memory);
+      auto count = from.read_sent(end_.make_room(room), room);
+      end_.added(count.value_or(0));
+      if (!count) return std::unexpected(count.error());
+      if (*count == 0) return {};
+      if ((size_ += *count) > largest) return too_large(largest);
+      if (end_.view().size() < most_in_memory) continue;
+      TRY(spool(end_.view(), file_));
+      end_.clear();
+    }
+  }
+
+  Result<size_t, BodyError> read(char* into, size_t room) override {
+    if (file_ && !beginning_.is_open()) beginning_.open(file_->path(), std::ios::binary);
+    size_t count = file_ ? runtime::offload([&] { return beginning_.read(into, room).gcount(); }) : 0;
+    if (count > 0) return count;
+    count = end_.view().copy(into, room);
+    end_.take(count);
+    return count;
+  }
+  uint64_t length() const override { return size_; }
+
+  // A few are decoded at once, for each may then hold megabytes. Small ones don't wait for large ones.
+  runtime::Places::Place wait_for_place() const {
+    static runtime::Places for_small(8), for_large(8);
+    return (file_ ? for_large : for_small).take();
+  }
+
+ private:
+  uint64_t size_ = 0;
+  std::shared_ptr<TemporaryFile> file_;
+  std::ifstream beginning_;
+  Buffer end_;
+};
+
+Result<BodyReader, BodyError> BodyReader::open(Request& request, uint64_t largest) {
+  BodyReader reader(request);
+  auto make_decoder = TRY(find_decoder(request.headers));
+  if ((request.source ? request.source->length() : request.given_body.size()) > largest) return too_large(largest);
+  if (!make_decoder) return reader;
+  auto received = std::make_shared<Received>();
+  TRY(received->receive(reader, largest));
+  reader.place_ = received->wait_for_place();
+  reader.source_ = received.get();
+  reader.received_ = std::move(received);
+  reader.decoder_ = make_decoder();
   return reader;
 }
 
-uint64_t BodyReader::length() const {
-  if (decoder_) return 0;
-  return source_ ? source_->length() : given_.size();
-}
-
-bool BodyReader::has_grown_too_much() const {
-  constexpr uint64_t always_allowed = 4 << 20, largest_ratio = 100;
-  return made_ > always_allowed + largest_ratio * received_;
-}
+uint64_t BodyReader::packed_size() const { return received_ ? received_->length() : UINT64_MAX; }
 
 Result<size_t, BodyError> BodyReader::read_sent(char* into, size_t room) {
   if (source_) return source_->read(into, room);
@@ -135,14 +209,14 @@ Result<size_t, BodyError> BodyReader::read(char* into, size_t room) {
       if (count == 0 && !decoder_->is_complete())
         return fail(BodyError{BodyError::Kind::BadEncoding, "The encoded body is cut short"});
       if (count == 0) return 0;
-      received_ += count;
       undecoded_ = std::string_view(sent_).substr(0, count);
     }
     auto made = decoder_->decode(undecoded_, into, room);
     if (!made) return fail(BodyError{BodyError::Kind::BadEncoding, "The body is not in the encoding that it claims"});
     has_more_output_ = *made == room;
     if (*made == 0) continue;
-    made_ += *made;
+    if ((made_ += *made) > largest_unpacked_size(packed_size()))
+      return fail(BodyError{BodyError::Kind::BadEncoding, "The encoded body unpacks to too much"});
     if ((made_since_pause_ += *made) > most_without_pause) {
       made_since_pause_ = 0;
       runtime::sleep_for({});  // a small body can make much work: let others have their turn
@@ -151,13 +225,8 @@ Result<size_t, BodyError> BodyReader::read(char* into, size_t room) {
   }
 }
 
-static std::unexpected<BodyError> too_large(size_t limit) {
-  return fail(BodyError{BodyError::Kind::TooLarge, fmt::format("The body is larger than {} bytes", limit)});
-}
-
 Result<std::string, BodyError> Request::read_body(size_t limit) {
-  auto reader = TRY(BodyReader::open(*this));
-  if (reader.length() > limit) return too_large(limit);
+  auto reader = TRY(BodyReader::open(*this, limit));
   std::string body;
   for (size_t size = 0;;) {
     body.resize(std::min(std::max<size_t>(size * 2, 4096), limit + 1));

@@ -1,6 +1,8 @@
 #pragma once
 // Where a request's body comes from, and its bytes with the content encoding undone.
+#include "lib/files/temporary_file.h"
 #include "lib/http_server/http_server.h"
+#include "lib/runtime/places.h"
 
 namespace http {
 
@@ -22,28 +24,33 @@ class Decoder {
  protected:
   bool is_complete_ = true;
 };
-std::unique_ptr<Decoder> make_decoder(std::string_view encoding);  // null when it is unknown
+
+// Adds to a temporary file, which is made when there is none yet.
+Result<void, BodyError> spool(std::string_view bytes, std::shared_ptr<TemporaryFile>& into);
 
 class BodyReader {
  public:
-  static Result<BodyReader, BodyError> open(Request& request);
+  // Waits for the whole of an encoded body: a decoder can take megabytes, and a client who falls silent is to hold no
+  // more than he has sent.
+  static Result<BodyReader, BodyError> open(Request& request, uint64_t largest);
   Result<size_t, BodyError> read(char* into, size_t room);  // 0 at the end
-  uint64_t length() const;                                  // what is known to come, 0 otherwise
-  // Whether decoding has made far more of the bytes received than honest content gives.
-  bool has_grown_too_much() const;
+  uint64_t packed_size() const;                             // as it was sent; UINT64_MAX when it is not encoded
 
  private:
+  class Received;
   explicit BodyReader(Request& request) : source_(request.source.get()), given_(request.given_body) {}
   Result<size_t, BodyError> read_sent(char* into, size_t room);
 
   Request::Source* source_;
   std::string_view given_;  // the rest of request.given_body
+  std::shared_ptr<Received> received_;
+  std::optional<runtime::Places::Place> place_;
   std::unique_ptr<Decoder> decoder_;
   std::string sent_;            // received, to be decoded
   std::string_view undecoded_;  // the rest of it
   bool has_more_output_ = false;
   size_t made_since_pause_ = 0;
-  uint64_t received_ = 0, made_ = 0;  // of an encoded body
+  uint64_t made_ = 0;
 };
 
 }  // namespace http

@@ -51,14 +51,19 @@ TEST(HttpCompression, ChoosesTheClientsFavouriteAmongThoseThatGain) {
 }
 
 TEST(HttpCompression, BodiesThatAreCutBrokenOrGrowTooMuchAreRefused) {
-  std::string zeros(5'000'000, '\0');
+  const std::string zeros(250'000, '\0'), too_many(300'000, '\0');
   for (std::string encoding : {"zstd", "br", "gzip"}) {
-    http::Request request;
-    request.headers = {{"Accept-Encoding", encoding}};
-    auto bomb = http::compression()(request, [&](http::Request&) {
-                  return http::Response{.headers = {{"Content-Type", "text/plain"}}, .body = zeros};
-                }).body;
-    ASSERT_LT(bomb.size(), 10'000) << encoding;
+    auto pack = [&](const std::string& text) {
+      http::Request request;
+      request.headers = {{"Accept-Encoding", encoding}};
+      return http::compression()(request,
+                                 [&](http::Request&) {
+                                   return http::Response{.headers = {{"Content-Type", "text/plain"}}, .body = text};
+                                 })
+          .body;
+    };
+    auto bomb = pack(zeros);
+    ASSERT_LT(bomb.size(), 400) << encoding;
 
     auto read = [&](std::string body, size_t limit) {
       http::Request request;
@@ -68,8 +73,9 @@ TEST(HttpCompression, BodiesThatAreCutBrokenOrGrowTooMuchAreRefused) {
       return result ? "fine" : result.error().message;
     };
     EXPECT_EQ(read(bomb, zeros.size()), "fine") << encoding;
-    EXPECT_EQ(read(bomb, zeros.size() - 1), "The body is larger than 4999999 bytes") << encoding;
+    EXPECT_EQ(read(bomb, zeros.size() - 1), "The body is larger than 249999 bytes") << encoding;
     EXPECT_EQ(read(bomb, 1000), "The body is larger than 1000 bytes") << encoding;
+    EXPECT_EQ(read(pack(too_many), 1 << 20), "The encoded body unpacks to too much") << encoding;
     EXPECT_EQ(read(bomb.substr(0, bomb.size() - 1), zeros.size()), "The encoded body is cut short") << encoding;
     EXPECT_EQ(read(std::string(20, '\xff'), 1000), "The body is not in the encoding that it claims") << encoding;
     EXPECT_EQ(read("", 1000), "fine") << encoding;

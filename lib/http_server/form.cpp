@@ -1,15 +1,10 @@
 // multipart/form-data, read strictly while it arrives, so that a form of any size takes little memory.
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <fstream>
 #include <set>
 
-#include "lib/files/temporary_folder.h"
 #include "lib/http_server/body.h"
 #include "lib/http_server/buffer.h"
 #include "lib/http_server/form.h"
-#include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/utf8.h"
 
@@ -66,51 +61,6 @@ std::unexpected<BodyError> too_large(std::string message) {
   return fail(BodyError{Kind::TooLarge, std::move(message)});
 }
 
-// A file that goes with the last one who holds its path.
-class TemporaryFile {
- public:
-  static Result<TemporaryFile, BodyError> create() {
-    auto path = (temporary_folder() / fmt::format("upload.{}.XXXXXX", getpid())).string();
-    int descriptor = mkostemp(path.data(), O_CLOEXEC);
-    if (descriptor < 0) return failed("create");
-    return TemporaryFile(descriptor, std::move(path));
-  }
-  TemporaryFile(TemporaryFile&& other) noexcept
-      : descriptor_(std::exchange(other.descriptor_, -1)), path_(std::move(other.path_)) {}
-  ~TemporaryFile() {
-    if (descriptor_ >= 0) close(descriptor_);
-  }
-
-  Result<void, BodyError> append(std::string_view bytes) {
-    return runtime::offload([&]() -> Result<void, BodyError> {
-      while (!bytes.empty()) {
-        ssize_t count = write(descriptor_, bytes.data(), bytes.size());
-        if (count < 0 && errno != EINTR) return failed("write");
-        bytes.remove_prefix(std::max<ssize_t>(count, 0));
-      }
-      return {};
-    });
-  }
-  const std::shared_ptr<const std::filesystem::path>& path() const { return path_; }
-
- private:
-  TemporaryFile(int descriptor, std::string path)
-      : descriptor_(descriptor),
-        path_(new std::filesystem::path(std::move(path)), [](const std::filesystem::path* path) {
-          unlink(path->c_str());
-          delete path;
-        }) {}
-
-  static std::unexpected<BodyError> failed(std::string_view what) {
-    auto message = fmt::format("Can't {} a temporary file: {}", what, strerror(errno));
-    log_error("{}", message);
-    return fail(BodyError{Kind::Storage, std::move(message)});
-  }
-
-  int descriptor_;
-  std::shared_ptr<const std::filesystem::path> path_;
-};
-
 class FormReader {
  public:
   FormReader(BodyReader body, const FormFields& wanted, std::string_view boundary)
@@ -118,7 +68,7 @@ class FormReader {
         wanted_(wanted),
         limits_(wanted.limits),
         delimiter_("\r\n--" + std::string(boundary)),
-        memory_left_(limits_.in_memory) {}
+        memory_left_(std::min(limits_.in_memory, body_.packed_size())) {}
 
   Result<void, BodyError> read(const TakePart& take) {
     TRY(skip_to_delimiter());
@@ -149,8 +99,6 @@ class FormReader {
     auto count = body_.read(buffer_.make_room(piece), piece);
     buffer_.added(count.value_or(0));
     if (!count) return std::unexpected(count.error());
-    // The limits of a form are far too wide for this, and skipped parts have none.
-    if (body_.has_grown_too_much()) return too_large("The encoded form unpacks to too much");
     return *count > 0;
   }
   Result<void, BodyError> receive_more() {
@@ -236,7 +184,7 @@ class FormReader {
 
   Result<void, BodyError> read_content(FormPart& part, const FormField& field) {
     buffer_.take(2);  // the empty line
-    std::optional<TemporaryFile> file;
+    std::shared_ptr<TemporaryFile> file;
     for (;;) {
       auto [sure, found] = find_delimiter();
       TRY(keep(part, field, file, buffer_.view().substr(0, sure)));
@@ -249,13 +197,13 @@ class FormReader {
       if (field.is_file && wanted_.fields.empty()) memory_left_ -= part.size;
       return {};
     }
-    TRY(file->append(part.bytes));
+    TRY(spool(part.bytes, file));
     std::string().swap(part.bytes);  // assigning would keep the memory
-    part.spooled = file->path();
+    part.spooled = {file, &file->path()};
     return {};
   }
 
-  Result<void, BodyError> keep(FormPart& part, const FormField& field, std::optional<TemporaryFile>& file,
+  Result<void, BodyError> keep(FormPart& part, const FormField& field, std::shared_ptr<TemporaryFile>& file,
                                std::string_view bytes) {
     constexpr size_t written_at_once = 1 << 20;
     if ((part.size += bytes.size()) > field.largest)
@@ -269,8 +217,7 @@ class FormReader {
       return {};
     }
     if (part.bytes.size() <= (file ? written_at_once : memory_left_)) return {};
-    if (!file) file.emplace(TRY(TemporaryFile::create()));
-    TRY(file->append(part.bytes));
+    TRY(spool(part.bytes, file));
     part.bytes.clear();
     return {};
   }
@@ -305,10 +252,8 @@ Result<void, BodyError> read_form(Request& request, const FormFields& wanted, co
   auto boundary = parameter(*type, "boundary");
   if (!boundary || boundary->empty() || boundary->size() > longest_boundary)
     return bad_form("Multipart boundary is not found");
-  auto reader = TRY(BodyReader::open(request));
   const auto& limits = wanted.limits;
-  if (reader.length() > limits.all_parts + (limits.parts + 1) * longest_part_head)
-    return too_large(fmt::format("The form is larger than {} bytes", limits.all_parts));
+  auto reader = TRY(BodyReader::open(request, limits.all_parts + (limits.parts + 1) * longest_part_head));
   return FormReader(std::move(reader), wanted, *boundary).read(take);
 }
 
@@ -325,9 +270,9 @@ Result<std::string> FormPart::read() const {
 
 Result<std::filesystem::path> FormPart::file() {
   if (!spooled) {
-    auto file = TRY(TemporaryFile::create());
-    TRY(file.append(bytes));
-    spooled = file.path();
+    std::shared_ptr<TemporaryFile> file;
+    TRY(spool(bytes, file));
+    spooled = {file, &file->path()};
   }
   return *spooled;
 }

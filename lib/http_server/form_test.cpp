@@ -54,15 +54,23 @@ double resident_megabytes() {
   return static_cast<double>(resident) * 4096 / 1e6;
 }
 
-size_t uploads_in_temporary_folder() {
+// Temporary files have no names, but whoever holds one has it open.
+size_t open_temporary_files() {
   size_t count = 0;
-  for (auto& entry : std::filesystem::directory_iterator(temporary_folder()))
-    count += entry.path().filename().string().starts_with(fmt::format("upload.{}.", getpid()));
+  std::error_code gone;
+  for (auto& entry : std::filesystem::directory_iterator("/proc/self/fd"))
+    count += std::filesystem::read_symlink(entry, gone).string().starts_with(temporary_folder().string() + "/lumora-");
   return count;
 }
 
 std::string part_of(std::string_view name, std::string_view content) {
   return fmt::format("--bo undary\r\nContent-Disposition: form-data; name={}\r\n\r\n{}\r\n", name, content);
+}
+
+std::string packed_with_zstd(std::string_view bytes) {
+  std::string packed(ZSTD_compressBound(bytes.size()), '\0');
+  packed.resize(ZSTD_compress(packed.data(), packed.size(), bytes.data(), bytes.size(), 1));
+  return packed;
 }
 
 // The names of the parts that were handed over, or the error.
@@ -101,9 +109,9 @@ TEST(HttpForm, ReadsTextAndFilesAndSpoolsLargeOnes) {
   EXPECT_EQ((*parts)[2].file_name, "ü");
   EXPECT_FALSE((*parts)[2].spooled);
   EXPECT_EQ(std::filesystem::file_size(*(*parts)[2].file()), 0);
-  EXPECT_EQ(uploads_in_temporary_folder(), 2);
+  EXPECT_EQ(open_temporary_files(), 2);
   parts->clear();
-  EXPECT_EQ(uploads_in_temporary_folder(), 0);
+  EXPECT_EQ(open_temporary_files(), 0);
 }
 
 TEST(HttpForm, RefusesWhatIsMalformedOrTooMuch) {
@@ -133,7 +141,7 @@ TEST(HttpForm, RefusesWhatIsMalformedOrTooMuch) {
     auto parts = form_of(body).read_form({.all_parts = 14, .text_parts = 9, .in_memory = 3, .parts = 3});
     EXPECT_EQ(parts ? "" : parts.error().message, message) << body.substr(0, 500);
   }
-  EXPECT_EQ(uploads_in_temporary_folder(), 0);
+  EXPECT_EQ(open_temporary_files(), 0);
   http::Request request;
   request.headers = {{"Content-Type", "application/json"}};
   EXPECT_EQ(request.read_form().error().message, http::no_form);
@@ -165,22 +173,50 @@ TEST(HttpForm, MayPassOverPartsWithoutAName) {
 }
 
 TEST(HttpForm, AnEncodedFormMayNotUnpackToFarMoreThanWasSent) {
-  constexpr std::string_view too_much = "The encoded form unpacks to too much";
+  constexpr std::string_view too_much = "The encoded body unpacks to too much";
   const std::string zeros(5 << 20, '\0'), end = "--bo undary--";
   const std::pair<std::string, std::string_view> cases[] = {
-      {part_of("file", zeros.substr(0, 4'000'000)) + end, "file*"},
+      {part_of("file", zeros.substr(0, 250'000)) + end, "file*"},
       {part_of("file", random_characters("0123456789abcdef", 100'000) + zeros) + end, "file*"},
       {part_of("file", zeros) + end, too_much},
       {part_of("skipped", zeros) + end, too_much},
       {zeros + "\r\n" + end, too_much},
       {end + zeros, too_much}};
   for (const auto& [body, outcome] : cases) {
-    std::string packed(ZSTD_compressBound(body.size()), '\0');
-    packed.resize(ZSTD_compress(packed.data(), packed.size(), body.data(), body.size(), 1));
-    auto request = form_of(packed);
+    auto request = form_of(packed_with_zstd(body));
     request.headers.add("Content-Encoding", "zstd");
     EXPECT_EQ(names_in(request, {.fields = {{"file", true}}}), outcome);
     EXPECT_NE(names_in(form_of(body), {.fields = {{"file", true}}}), too_much);
+  }
+}
+
+// A decoder takes megabytes, so it waits for what a client might never send.
+TEST(HttpForm, AnEncodedFormIsReceivedWholeBeforeItIsDecoded) {
+  struct Sent : http::Request::Source {
+    std::string_view rest;
+    Result<size_t, http::BodyError> read(char* into, size_t room) override {
+      size_t count = rest.copy(into, std::min<size_t>(room, 4001));
+      rest.remove_prefix(count);
+      return count;
+    }
+    uint64_t length() const override { return rest.size(); }
+  };
+  for (size_t size : {100, 30'000, 300'000}) {
+    auto noise = random_characters("0123456789abcdef", size);
+    auto packed = packed_with_zstd(part_of("text", "a") + part_of("file", noise) + "--bo undary--");
+    auto sent = std::make_shared<Sent>();
+    sent->rest = packed;
+    auto request = form_of("");
+    request.headers.add("Content-Encoding", "zstd");
+    request.source = sent;
+    std::string contents;
+    auto read = http::read_form(request, {.fields = {{"text"}, {"file", true}}},
+                                [&](const http::FormPart& part) -> Result<void, http::BodyError> {
+                                  EXPECT_EQ(sent->rest, "");
+                                  contents += part.read().value();
+                                  return {};
+                                });
+    EXPECT_TRUE(read && contents == "a" + noise) << size;
   }
 }
 
@@ -191,7 +227,7 @@ TEST(HttpForm, SpooledFilesLieInTheTemporaryFolderAndKeepNoMemory) {
   auto parts = form_of(file + file + file + "--bo undary--").read_form({.in_memory = 1000});
   ASSERT_TRUE(parts);
   for (const auto& part : *parts) {
-    EXPECT_EQ(part.spooled->parent_path(), folder.path());
+    EXPECT_EQ(std::filesystem::read_symlink(*part.spooled).parent_path(), folder.path());
     EXPECT_LT(part.bytes.capacity(), 1000);
   }
 }
@@ -209,7 +245,7 @@ TEST(HttpForm, TakesLittleMemoryHoweverLargeTheFormIs) {
 
   request.source = std::make_shared<Generated>("--bo undary\r\n" + std::string(image), UINT64_MAX, "");
   EXPECT_EQ(request.read_form({.all_parts = 20'000'000}).error().status(), 413);
-  EXPECT_EQ(uploads_in_temporary_folder(), 1);
+  EXPECT_EQ(open_temporary_files(), 1);
 }
 
 TEST(HttpForm, AFullDiskIsAnError) {
@@ -224,5 +260,5 @@ TEST(HttpForm, AFullDiskIsAnError) {
   signal(SIGXFSZ, was);
   ASSERT_FALSE(parts);
   EXPECT_EQ(parts.error().status(), 500);
-  EXPECT_EQ(uploads_in_temporary_folder(), 0);
+  EXPECT_EQ(open_temporary_files(), 0);
 }
