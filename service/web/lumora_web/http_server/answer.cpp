@@ -1,6 +1,7 @@
 #include "service/web/lumora_web/http_server/answer.h"
 
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/web_utils/texts.h"
 
 bool Arguments::refuse(int status, std::string text) {
   refusal = http::Response{
@@ -36,6 +37,12 @@ static bool is_json(std::string_view content_type) {
   return http::equals_ignoring_case(subtype.substr(subtype.rfind('+') + 1), "json");
 }
 
+static size_t text_size(const reflect::Type& type, const void* value) {
+  if (type.kind == reflect::Kind::Text) return static_cast<const std::string*>(value)->size();
+  const void* present = type.kind == reflect::Kind::Optional ? type.get(value) : nullptr;
+  return present ? text_size(type.element(), present) : 0;
+}
+
 bool Arguments::json_body(const reflect::Type& type, void* into) {
   auto& request = call_.request;
   if (!is_json(request.header("Content-Type").value_or(""))) return refuse(400, "Content type error");
@@ -50,7 +57,14 @@ bool Arguments::json_body(const reflect::Type& type, void* into) {
     return refuse(body.error().status(), "Error that occur during reading payload: " + body.error().message);
   }
   auto read = json::read_into(*body, type, into);
-  return read || refuse(400, "Json deserialize error: " + read.error().display());
+  if (!read) return refuse(400, "Json deserialize error: " + read.error().display());
+  for (const auto& field : type.fields) {
+    if (text_size(field.type(), static_cast<const char*>(into) + field.offset) <= longest_text(field.key)) continue;
+    refusal = CommonWebError::bad_input(fmt::format("{} is longer than {} bytes", field.key, longest_text(field.key)))
+                  .error_response();
+    return false;
+  }
+  return true;
 }
 
 http::Response write_reply(const reflect::Type& type, const void* reply) {

@@ -17,6 +17,7 @@ struct MoveBoxQuery {
 };
 struct MoveBoxRequest {
   std::string name;
+  std::optional<std::string> maybe_description, prompt;
 };
 struct MoveBoxResponse {
   bool success = true;
@@ -57,6 +58,12 @@ TEST(Answer, TakesTheArgumentsThatTheHandlerNames) {
       {"left", "", "{}", "application/json", 400, "Json deserialize error: missing field `name` at line 1 column 2"},
       {"left", "", R"({"name":")" + std::string(2'097'152, 'a') + "\"}", "application/json", 413,
        "JSON payload has exceeded limit (2097152 bytes)."},
+      {"left", "", R"({"name":"a","maybe_description":")" + std::string(65536, 'd') + "\"}", "application/json", 200,
+       R"({"success":true,"what":"box_1 left 0 a"})"},
+      {"left", "", R"({"name":"a","prompt":")" + std::string(65537, 'd') + "\"}", "application/json", 200,
+       R"({"success":true,"what":"box_1 left 0 a"})"},
+      {"left", "", R"({"name":"a","maybe_description":")" + std::string(65537, 'd') + "\"}", "application/json", 400,
+       R"({"success":false,"error_code":400,"error_code_str":"Bad Request","message":"maybe_description is longer than 65536 bytes"})"},
       {"left", "", R"({"name":""})", "application/json", 400,
        R"({"success":false,"error_code":400,"error_code_str":"Bad Request","message":"name is empty"})"},
       {"left", "", R"({"name":"lost"})", "application/json", 500,

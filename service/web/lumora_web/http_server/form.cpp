@@ -5,6 +5,7 @@
 #include "lib/http_server/form.h"
 #include "lib/text/utf8.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/web_utils/texts.h"
 
 static http::BodyError field_error(std::string_view reason, std::string_view name) {
   return {http::BodyError::Kind::BadForm, fmt::format("{}: {}", reason, name)};
@@ -28,7 +29,8 @@ static bool read_text(const http::FormPart& part, const reflect::Type& type, voi
 std::optional<http::Response> read_form(Call& call, const reflect::Type& record, void* into, http::FormPart& file,
                                         FormSizes largest, std::string_view file_field) {
   http::FormFields wanted{.fields = {{file_field, true, largest.file}}, .each_once = true};
-  for (const auto& field : record.fields) wanted.fields.push_back({field.key, false, largest.text});
+  for (const auto& field : record.fields)
+    wanted.fields.push_back({field.key, false, std::min(largest.text, longest_text(field.key))});
   std::set<std::string> arrived;
   auto read = http::read_form(call.request, wanted, [&](http::FormPart part) -> Result<void, http::BodyError> {
     arrived.insert(part.name);

@@ -69,6 +69,12 @@ bool text_contains_cjk(std::string_view text) {
   return false;
 }
 
+uint64_t longest_text(std::string_view key) {
+  constexpr std::string_view listed[] = {"title", "name", "description", "markdown", "comments"};
+  auto last_word = key.substr(key.rfind('_') + 1);
+  return std::ranges::find(listed, last_word) == std::end(listed) ? UINT64_MAX : 64 << 10;
+}
+
 std::optional<std::string> maybe_filter_model_name(std::optional<std::string> name) {
   static constexpr std::pair<std::string_view, std::string_view> public_names[] = {
       {"sadtalker", "faceanimator"},  {"sad-talker", "face-animator"}, {"sad_talker", "face_animator"},

@@ -4,6 +4,7 @@
 #include "lib/log/log.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 #include "service/web/lumora_web/http_server/web_utils/multipart_fields.h"
+#include "service/web/lumora_web/http_server/web_utils/texts.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ Result<void> take(http::FormPart part, TextFields text_fields, OlderUploadForm& 
 
 Result<OlderUploadForm, MediaFileUploadError> read_fields(const Call& call, TextFields text_fields) {
   http::FormFields wanted{.fields = {{"file", true}}, .skips_nameless = true};
-  for (const auto& field : text_fields) wanted.fields.push_back({field.name});
+  for (const auto& field : text_fields) wanted.fields.push_back({field.name, false, longest_text(field.name)});
   OlderUploadForm form;
   auto read = http::read_form(call.request, wanted, [&](http::FormPart part) -> Result<void, http::BodyError> {
     auto name = part.name;

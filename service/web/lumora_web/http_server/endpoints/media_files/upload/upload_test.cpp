@@ -162,6 +162,8 @@ TEST_F(Uploads, RefuseWhatIsNoSuchFile) {
       {"/video", {}, {{"", "\xff\xfe no film"}}, 400, R"({"BadInput":"unknown mimetype"})"},
       {"", {{"visibility", "Public"}}, {{"", png}}, 400, R"({"BadInput":"invalid visibility"})"},
       {"", {}, {{"a", "bytes"}}, 400, R"({"BadInput":"bad request"})"},
+      {"", {{"title", std::string(65'537, 'a')}}, {{"", png}}, 400, R"({"BadInput":"bad request"})"},
+      {"/spz", {{"maybe_title", std::string(65'537, 'a')}}, {{"a.spz", "\x1f\x8b\x08"}}, 400, "Payload error"},
       {"", {}, {{"a", ""}}, 400, R"({"BadInput":"missing file contents"})"},
       {"", {{"uuid_idempotency_token", "none"}}, {{"a", png}}, 400, R"({"BadInput":"no uuid"})"},
       {"", {}, {{"a.zip", "\x1f\x8b\x08 something"}}, 400, R"({"BadInput":"unpermitted mime type: application/gzip"})"},
