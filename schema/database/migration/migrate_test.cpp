@@ -78,3 +78,25 @@ TEST(Migrate, GoesOnWithTheStatementThatFailed) {
   must(migrate(url, mended));
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c", "e"));
 }
+
+TEST(Migrate, CountsTheFilesOfTagsAnewOnADatabaseInUse) {
+  auto url = url_of_missing_database();
+  const auto all = all_migrations();
+  const std::string_view name = "0011_large_libraries.sql";
+  must(migrate(url, all.first(std::ranges::find(all, name, &Migration::name) - all.begin())));
+  mysql::Pool pool({.url = url});
+  Transactor db(pool);
+  // What a row lacks is no error with IGNORE.
+  must(db.execute(R"(
+      INSERT IGNORE INTO tags (token, tag_value_lowercase, use_count) VALUES ('tag_1', 'a', 7), ('tag_2', 'b', 7))"));
+  must(db.execute(R"(
+      INSERT IGNORE INTO media_files (token, mod_deleted_at) VALUES ('m_1', NULL), ('m_2', NULL), ('m_3', NOW()))"));
+  must(db.execute(R"(
+      INSERT IGNORE INTO media_file_tags (media_file_token, tag_token) SELECT token, 'tag_1' FROM media_files)"));
+  for (auto before :
+       {"SELECT 'the first time'", "SELECT 'again'", "DELETE FROM schema_migrations WHERE name >= '0011'"}) {
+    must(db.execute(before));
+    must(migrate(url, all));
+    EXPECT_THAT(must(db.fetch_all<uint32_t>("SELECT use_count FROM tags ORDER BY token")), ElementsAre(2, 0)) << before;
+  }
+}

@@ -1,6 +1,7 @@
 #include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
 
 #include "lib/text/text.h"
+#include "schema/database/mysql_queries/queries/tags/tags.h"
 
 namespace mysql_queries {
 
@@ -44,22 +45,30 @@ Result<void, DatabaseError> update_media_file_visibility_transactional(mysql::Tr
   return update(transaction, file, "creator_set_visibility = ?", visibility);
 }
 
-Result<void, DatabaseError> delete_media_file_as_user(Transactor db, const MediaFileToken& file) {
-  return update(db, file, "user_deleted_at = NOW()");
+template <class... Values>
+static Result<void, DatabaseError> update_deletion(const mysql::Pool& pool, const MediaFileToken& file,
+                                                   std::string_view changes, const Values&... values) {
+  return pool.transaction([&](mysql::Transaction& transaction) {
+    return change_and_count_tags(transaction, {file}, [&] { return update(transaction, file, changes, values...); });
+  });
 }
 
-Result<void, DatabaseError> undelete_media_file_as_user(Transactor db, const MediaFileToken& file) {
-  return update(db, file, "user_deleted_at = NULL");
+Result<void, DatabaseError> delete_media_file_as_user(const mysql::Pool& pool, const MediaFileToken& file) {
+  return update_deletion(pool, file, "user_deleted_at = NOW()");
 }
 
-Result<void, DatabaseError> delete_media_file_as_mod(Transactor db, const MediaFileToken& file,
+Result<void, DatabaseError> undelete_media_file_as_user(const mysql::Pool& pool, const MediaFileToken& file) {
+  return update_deletion(pool, file, "user_deleted_at = NULL");
+}
+
+Result<void, DatabaseError> delete_media_file_as_mod(const mysql::Pool& pool, const MediaFileToken& file,
                                                      const UserToken& moderator) {
-  return update(db, file, "mod_deleted_at = NOW(), maybe_mod_user_token = ?", moderator);
+  return update_deletion(pool, file, "mod_deleted_at = NOW(), maybe_mod_user_token = ?", moderator);
 }
 
-Result<void, DatabaseError> undelete_media_file_as_mod(Transactor db, const MediaFileToken& file,
+Result<void, DatabaseError> undelete_media_file_as_mod(const mysql::Pool& pool, const MediaFileToken& file,
                                                        const UserToken& moderator) {
-  return update(db, file, "mod_deleted_at = NULL, maybe_mod_user_token = ?", moderator);
+  return update_deletion(pool, file, "mod_deleted_at = NULL, maybe_mod_user_token = ?", moderator);
 }
 
 Result<std::optional<ReplaceableMediaFile>, DatabaseError> find_media_file_to_replace(Transactor db,

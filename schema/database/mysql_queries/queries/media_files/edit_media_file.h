@@ -28,12 +28,12 @@ Result<void, DatabaseError> update_media_file_visibility_transactional(mysql::Tr
                                                                        const MediaFileToken& file,
                                                                        Visibility visibility);
 
-// The owner's deletion and the moderators' are independent of each other.
-Result<void, DatabaseError> delete_media_file_as_user(Transactor db, const MediaFileToken& file);
-Result<void, DatabaseError> undelete_media_file_as_user(Transactor db, const MediaFileToken& file);
-Result<void, DatabaseError> delete_media_file_as_mod(Transactor db, const MediaFileToken& file,
+// The owner's deletion and the moderators' are independent of each other. The file's tags count it while it is there.
+Result<void, DatabaseError> delete_media_file_as_user(const mysql::Pool& pool, const MediaFileToken& file);
+Result<void, DatabaseError> undelete_media_file_as_user(const mysql::Pool& pool, const MediaFileToken& file);
+Result<void, DatabaseError> delete_media_file_as_mod(const mysql::Pool& pool, const MediaFileToken& file,
                                                      const UserToken& moderator);
-Result<void, DatabaseError> undelete_media_file_as_mod(Transactor db, const MediaFileToken& file,
+Result<void, DatabaseError> undelete_media_file_as_mod(const mysql::Pool& pool, const MediaFileToken& file,
                                                        const UserToken& moderator);
 
 // Whose file it is and of what kind: to be checked before its contents are replaced. None when it is deleted.

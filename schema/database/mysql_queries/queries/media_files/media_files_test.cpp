@@ -219,8 +219,8 @@ TEST_F(MediaFilesTest, FileWithNothingAroundIt) {
 
 TEST_F(MediaFilesTest, DeletedFilesAreSeenOnlyByThoseWhoMay) {
   auto a = insert_file("a"), b = insert_file("b"), by_user = insert_file("by_user"), by_mod = insert_file("by_mod");
-  must(delete_media_file_as_user(db, by_user));
-  must(delete_media_file_as_mod(db, by_mod, ben));
+  must(delete_media_file_as_user(db.pool(), by_user));
+  must(delete_media_file_as_mod(db.pool(), by_mod, ben));
   EXPECT_FALSE(must(get_media_file(db, by_user, false)));
   EXPECT_TRUE(must(get_media_file(db, by_user, true)));
   EXPECT_FALSE(must(get_media_file(db, MediaFileToken("\" OR 1 = 1 #"), true)));
@@ -238,8 +238,8 @@ TEST_F(MediaFilesTest, DeletedFilesAreSeenOnlyByThoseWhoMay) {
   EXPECT_EQ(sorted(names(batch_get_media_file_thumbnails_by_tokens(db, tokens))), sorted("a b"));
   EXPECT_THAT(must(batch_get_media_files(db, {}, true)), IsEmpty());
 
-  must(undelete_media_file_as_user(db, by_user));
-  must(undelete_media_file_as_mod(db, by_mod, ben));
+  must(undelete_media_file_as_user(db.pool(), by_user));
+  must(undelete_media_file_as_mod(db.pool(), by_mod, ben));
   EXPECT_EQ(sorted(names(batch_get_media_files(db, tokens, false))), sorted("a b by_user by_mod"));
 }
 
@@ -263,7 +263,7 @@ TEST_F(MediaFilesTest, CoverCheckTellsWhoseFileItIsAndWhatItShows) {
   EXPECT_EQ(found->media_class, MediaFileClass::Video);
   EXPECT_EQ(found->media_type, MediaFileType::Mp4);
   EXPECT_EQ(found->maybe_cover_image_media_file_token, MediaFileToken("m_cover"));
-  must(delete_media_file_as_user(db, file));
+  must(delete_media_file_as_user(db.pool(), file));
   EXPECT_FALSE(must(lookup_media_file_for_cover_check(db, file)));
 }
 

@@ -4,31 +4,51 @@
 
 namespace mysql_queries {
 
-// The tags are locked by a statement of its own: one that waits for a row counts what there was before it waited.
-static Result<void, DatabaseError> recount_tag_use_counts(mysql::Transaction& transaction,
-                                                          const std::vector<TagToken>& tags) {
-  Transactor db(transaction);
-  TRY(execute_in(db, "SELECT id FROM tags WHERE token IN ({}) FOR UPDATE", {}, tags));
-  TRY(execute_in(db, R"(
-      UPDATE tags
-      SET use_count = (
-        SELECT COUNT(*)
-        FROM media_file_tags
-        JOIN media_files ON media_files.token = media_file_tags.media_file_token
-        WHERE media_file_tags.tag_token = tags.token
-          AND media_files.user_deleted_at IS NULL
-          AND media_files.mod_deleted_at IS NULL
-      )
-      WHERE tags.token IN ({}))",
-                 {}, tags));
+// ---- how many files have a tag ----
+
+// In one order for everybody, so that two who need the same tags don't wait for each other.
+static Result<void, DatabaseError> lock_tags(Transactor db, const std::vector<TagToken>& tags) {
+  TRY(execute_in(db, "SELECT id FROM tags FORCE INDEX (token) WHERE token IN ({}) ORDER BY token FOR UPDATE", {},
+                 tags));
   return {};
 }
 
-Result<void, DatabaseError> recount_tags_for_media_file(const mysql::Pool& pool, const MediaFileToken& file) {
-  auto tags = TRY(
-      Transactor(pool).fetch_all<TagToken>("SELECT tag_token FROM media_file_tags WHERE media_file_token = ?", file));
-  if (tags.empty()) return {};
-  return pool.transaction([&](mysql::Transaction& transaction) { return recount_tag_use_counts(transaction, tags); });
+// `uses` is what the files add to the count of a tag that they have: one for each that is there. The server is told how
+// to find the rows, since it locks what it reads, and might look through those that others have locked.
+static Result<void, DatabaseError> change_use_counts(Transactor db, const std::vector<MediaFileToken>& files,
+                                                     std::string_view new_count) {
+  auto update = fmt::format(R"(
+      UPDATE (
+        SELECT media_file_tags.tag_token, COUNT(*) AS uses
+        FROM media_file_tags FORCE INDEX (PRIMARY)
+        STRAIGHT_JOIN media_files FORCE INDEX (token) ON media_files.token = media_file_tags.media_file_token
+        WHERE media_files.user_deleted_at IS NULL
+          AND media_files.mod_deleted_at IS NULL
+          AND media_file_tags.media_file_token IN ({{}})
+        GROUP BY media_file_tags.tag_token
+      ) AS of_files
+      STRAIGHT_JOIN tags FORCE INDEX (token) ON tags.token = of_files.tag_token
+      SET tags.use_count = {})",
+                            new_count);
+  TRY(execute_in(db, update, {}, files));
+  return {};
+}
+
+// What the files add to the counts is taken off before the change, and put back as it is after it. Both are read when
+// files and tags are locked, since a statement that waits for a lock sees what there was before it waited.
+Result<void, DatabaseError> change_and_count_tags(mysql::Transaction& transaction,
+                                                  const std::vector<MediaFileToken>& files,
+                                                  const std::function<Result<void, DatabaseError>()>& change,
+                                                  std::vector<TagToken> new_tags) {
+  Transactor db(transaction);
+  TRY(execute_in(db, "SELECT id FROM media_files WHERE token IN ({}) FOR UPDATE", {}, files));
+  auto tags = TRY(fetch_in<TagToken>(
+      db, "SELECT DISTINCT tag_token FROM media_file_tags WHERE media_file_token IN ({})", {}, files));
+  std::ranges::move(new_tags, std::back_inserter(tags));
+  TRY(lock_tags(db, tags));
+  TRY(change_use_counts(db, files, "tags.use_count - LEAST(tags.use_count, of_files.uses)"));
+  TRY(change());
+  return change_use_counts(db, files, "tags.use_count + of_files.uses");
 }
 
 // ---- applying ----
@@ -77,34 +97,39 @@ static Result<uint64_t, DatabaseError> delete_media_file_tags_not_in_set(Transac
       with_list({user}, kept), files);
 }
 
+static Result<void, DatabaseError> link_media_files(Transactor db, const UserToken& user,
+                                                    const std::vector<MediaFileToken>& files,
+                                                    const std::vector<TagToken>& tags) {
+  std::vector<TagLinkRow> links;
+  for (const auto& file : files)
+    for (const auto& tag : tags) links.push_back({file, tag, user});
+  TRY(insert_rows(db, "INSERT IGNORE INTO media_file_tags", links));
+  return {};
+}
+
+static std::vector<TagToken> tokens_of(std::vector<TagRow> tags) {
+  std::vector<TagToken> tokens;
+  for (auto& tag : tags) tokens.push_back(std::move(tag.token));
+  return tokens;
+}
+
 Result<ApplyTagsOutcome, DatabaseError> apply_tags_to_media_files(mysql::Transaction& transaction,
                                                                   const UserToken& user,
                                                                   const std::vector<MediaFileToken>& files,
                                                                   const std::vector<NewTagValue>& values,
                                                                   bool replace) {
   Transactor db(transaction);
-  // Whoever tags or deletes one of the files meanwhile would change links or counts that the other doesn't see.
-  TRY(execute_in(db, "SELECT id FROM media_files WHERE token IN ({}) FOR UPDATE", {}, files));
-  std::vector<TagToken> changed;
-  if (replace)
-    changed = TRY(fetch_in<TagToken>(
-        db, "SELECT DISTINCT tag_token FROM media_file_tags WHERE user_token = ? AND media_file_token IN ({})", {user},
-        files));
-
-  TRY(upsert_tags(db, user, values));
-  std::vector<TagToken> applied;
-  for (auto& tag : TRY(select_tags_by_lowercase_values(db, user, values))) applied.push_back(std::move(tag.token));
-  uint64_t removed_link_count = replace ? TRY(delete_media_file_tags_not_in_set(db, user, files, applied)) : 0;
-
-  std::vector<TagLinkRow> links;
-  for (const auto& file : files)
-    for (const auto& tag : applied) links.push_back({file, tag, user});
-  TRY(insert_rows(db, "INSERT IGNORE INTO media_file_tags", links));
-
-  changed.insert(changed.end(), applied.begin(), applied.end());
-  TRY(recount_tag_use_counts(transaction, changed));
-  auto recounted = TRY(select_tags_by_lowercase_values(db, user, values));
-  return ApplyTagsOutcome{std::move(recounted), removed_link_count};
+  ApplyTagsOutcome outcome{};
+  auto change = [&]() -> Result<void, DatabaseError> {
+    TRY(upsert_tags(db, user, values));
+    auto applied = tokens_of(TRY(select_tags_by_lowercase_values(db, user, values)));
+    if (replace) outcome.removed_link_count = TRY(delete_media_file_tags_not_in_set(db, user, files, applied));
+    return link_media_files(db, user, files, applied);
+  };
+  auto present = tokens_of(TRY(select_tags_by_lowercase_values(db, user, values)));
+  TRY(change_and_count_tags(transaction, files, change, std::move(present)));
+  outcome.tags = TRY(select_tags_by_lowercase_values(db, user, values));
+  return outcome;
 }
 
 // ---- renaming and deleting ----

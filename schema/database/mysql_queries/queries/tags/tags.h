@@ -1,7 +1,7 @@
 #pragma once
 // A user's own labels for media files. Texts that differ only in letter case are one tag, which keeps its first
 // spelling. A deleted tag keeps its row and token for the day on which somebody applies it again. How many files have a
-// tag is counted anew with every change, deleted files left out.
+// tag, deleted files left out, is kept in step by each change.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"
@@ -74,7 +74,11 @@ Result<bool, DatabaseInsertError> rename_tag(mysql::Transaction& transaction, co
 // Gives the number of files, deleted ones too, that had the tag; none when the user has no such tag.
 Result<std::optional<uint64_t>, DatabaseError> delete_tag(mysql::Transaction& transaction, const TagToken& tag,
                                                           const UserToken& owner);
-// After a file was deleted or restored.
-Result<void, DatabaseError> recount_tags_for_media_file(const mysql::Pool& pool, const MediaFileToken& file);
+// Runs a change that deletes or restores files, or takes tags from them or gives them new ones, and keeps the counts of
+// the tags in step with it. The files stay locked until the transaction's end.
+Result<void, DatabaseError> change_and_count_tags(mysql::Transaction& transaction,
+                                                  const std::vector<MediaFileToken>& files,
+                                                  const std::function<Result<void, DatabaseError>()>& change,
+                                                  std::vector<TagToken> new_tags = {});
 
 }  // namespace mysql_queries

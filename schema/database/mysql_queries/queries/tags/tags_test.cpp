@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "lib/text/text.h"
+#include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
 #include "schema/database/mysql_queries/queries/tags/list_media_files_by_tag.h"
 #include "tests/testing/lock_waits.h"
 #include "tests/testing/rows.h"
@@ -130,20 +131,27 @@ TEST_F(TagsTest, ApplyingAndDeletingAtOnceLeavesNoFileWithADeletedTag) {
 TEST_F(TagsTest, CountOnlyFilesThatAreThere) {
   auto a = file("a"), b = file("b");
   apply({a, b}, {"Cat", "Dog"});
-  must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NOW() WHERE token = 'm_b'"));
-  must(recount_tags_for_media_file(db.pool(), b));
-  EXPECT_THAT(all_tags(), ElementsAre("Dog 1", "Cat 1"));
-  must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NULL"));
-  must(recount_tags_for_media_file(db.pool(), b));
-  EXPECT_THAT(all_tags(), ElementsAre("Dog 2", "Cat 2"));
+  const struct {
+    std::string_view change;
+    std::function<Result<void, DatabaseError>()> make;
+    std::string dogs_and_cats;
+  } steps[] = {
+      {"deleted", [&] { return delete_media_file_as_user(db.pool(), b); }, "Dog 1, Cat 1"},
+      {"deleted again", [&] { return delete_media_file_as_user(db.pool(), b); }, "Dog 1, Cat 1"},
+      {"deleted by staff too", [&] { return delete_media_file_as_mod(db.pool(), b, ben); }, "Dog 1, Cat 1"},
+      {"restored by its owner", [&] { return undelete_media_file_as_user(db.pool(), b); }, "Dog 1, Cat 1"},
+      {"restored by staff too", [&] { return undelete_media_file_as_mod(db.pool(), b, ben); }, "Dog 2, Cat 2"},
+      {"restored again", [&] { return undelete_media_file_as_mod(db.pool(), b, ben); }, "Dog 2, Cat 2"},
+  };
+  for (const auto& step : steps) {
+    must(step.make());
+    EXPECT_EQ(fmt::format("{}", fmt::join(all_tags(), ", ")), step.dogs_and_cats) << step.change;
+  }
 }
 
 TEST_F(TagsTest, CountChangesThatAreMadeAtTheSameTime) {
   auto one = file("one"), two = file("two");
-  auto delete_file = [&](const MediaFileToken& file) {
-    must(Transactor(db).execute("UPDATE media_files SET user_deleted_at = NOW() WHERE token = ?", file));
-    must(recount_tags_for_media_file(db.pool(), file));
-  };
+  auto delete_file = [&](const MediaFileToken& file) { must(delete_media_file_as_user(db.pool(), file)); };
   struct {
     std::string_view name;
     std::vector<NewTagValue> tags_of_two;
@@ -157,12 +165,39 @@ TEST_F(TagsTest, CountChangesThatAreMadeAtTheSameTime) {
   };
   apply({}, {"a", "b", "c"});
   for (const auto& c : cases) {
-    must(Transactor(db).execute("UPDATE media_files SET user_deleted_at = NULL"));
+    for (const auto& file : {one, two}) must(undelete_media_file_as_user(db.pool(), file));
     apply({one}, {"a", "b"}, true);
     apply({two}, {"b"}, true);
     set_during(two, c.tags_of_two, c.other_change);
     EXPECT_EQ(fmt::format("{}", fmt::join(all_tags(), ", ")), c.counts) << c.name;
   }
+}
+
+TEST_F(TagsTest, CountWhatManyChangesAtOnceHaveLeft) {
+  std::vector<MediaFileToken> files;
+  for (auto name : {"a", "b", "c", "d"}) files.push_back(file(name));
+  const std::vector<std::string> values{"w", "x", "y", "z"};
+  auto make_changes = [&](size_t step) {
+    for (size_t i = 0; i < 60; ++i) {
+      const auto &one = files[i * step % 4], &other = files[(i + step) % 4];
+      apply({one, other}, {values[i % 4], values[i * step % 4]}, i % 3 == 0);
+      must(delete_media_file_as_user(db.pool(), one));
+      if (i % 7 == step) remove(apply({}, {values[step]}).tags[0].token);
+      must(undelete_media_file_as_user(db.pool(), i % 5 ? one : other));
+    }
+  };
+  {
+    std::jthread one([&] { make_changes(1); }), two([&] { make_changes(3); });
+  }
+  auto counted = must(Transactor(db).fetch_all<std::string>(R"(
+      SELECT CONCAT(tag_value, ' ', COUNT(media_files.id))
+      FROM tags
+      LEFT JOIN media_file_tags ON media_file_tags.tag_token = tags.token
+      LEFT JOIN media_files ON media_files.token = media_file_tags.media_file_token AND user_deleted_at IS NULL
+      WHERE maybe_deleted_at IS NULL
+      GROUP BY tags.id
+      ORDER BY tags.id DESC)"));
+  EXPECT_EQ(all_tags(), counted);
 }
 
 TEST_F(TagsTest, AreListedForUsersAndFiles) {

@@ -2,7 +2,6 @@
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
-#include "schema/database/mysql_queries/queries/tags/tags.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/cover_images.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
@@ -162,11 +161,7 @@ static Result<void, DatabaseError> set_deleted(const mysql::Pool& db, const Edit
 static SimpleResult delete_media_file(Call& call, PathToken<MediaFileToken> token, DeleteMediaFileRequest request) {
   auto edit = TRY(begin_edit(call, token));
   TRY(require_right(edit, "delete"));
-  auto reply = TRY(saved(set_deleted(call.server.mysql, edit, request)));
-  // The file is gone or back even if this fails; the next change to its tags counts them again.
-  (void)log_failure(LogLevel::Warn, "recount_tag_use_counts failed after delete/undelete",
-                    mysql_queries::recount_tags_for_media_file(call.server.mysql, edit.file.token));
-  return reply;
+  return saved(set_deleted(call.server.mysql, edit, request));
 }
 
 http::Response rename_media_file_handler(Call& call) { return answer(call, rename_media_file); }

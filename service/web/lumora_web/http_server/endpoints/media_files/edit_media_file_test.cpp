@@ -150,10 +150,9 @@ TEST_F(EditMediaFileTest, TagsCountOnlyFilesThatAreThere) {
   server.db.insert("tags", {{"token", "tag_1"}, {"use_count", 1}});
   server.db.insert("media_file_tags", {{"tag_token", "tag_1"}, {"media_file_token", file}});
   auto use_count = [&] { return must(Transactor(server.db).fetch_one<uint32_t>("SELECT use_count FROM tags")); };
-  EXPECT_EQ(ask("DELETE", "file/m_1", ann, R"({"set_delete":true})"), "200");
+  EXPECT_EQ(ask("DELETE", "file/m_1", mod, R"({"set_delete":true})"), "200");
   EXPECT_EQ(use_count(), 0);
-  set("user_deleted_at = NULL");
-  EXPECT_EQ(ask("DELETE", "file/m_1", ann, R"({"set_delete":false})"), "200");
+  EXPECT_EQ(ask("DELETE", "file/m_1", mod, R"({"set_delete":false})"), "200");
   EXPECT_EQ(use_count(), 1);
 }
 
