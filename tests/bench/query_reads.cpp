@@ -18,6 +18,7 @@
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
 #include "schema/database/mysql_queries/queries/media_files/thumbnails.h"
+#include "schema/database/mysql_queries/queries/model_weight_usage_counts/model_weight_usage_counts.h"
 #include "schema/database/mysql_queries/queries/model_weights/model_weights.h"
 #include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
@@ -57,7 +58,9 @@ static std::string user_of(std::string_view is_long_ago) {
 }
 
 // Of these lists all files are looked at: they are ordered by the files' ids, which the lists don't know.
-static constexpr uint64_t featured_files = 2'000, files_in_folder = 1'000, tagged_files = 5'000;
+static constexpr uint64_t featured_files = 2'000, files_in_folder = 1'000, files_tagged_long_ago = 5'000;
+// Whether that would be too many is found out first.
+static constexpr uint64_t most_links_counted = 20'000;
 // The thumbnail worker looks for the lowest id among them.
 static constexpr uint64_t files_of_four_hours = 240;
 
@@ -77,6 +80,7 @@ static void fill(const TestDatabase& db, bool shows_tables) {
         {{"private_session_token", "SHA2(CONCAT('session ', seq), 256)"},
          {"user_token", of_anybody},
          {"expires_at", "NOW() + INTERVAL 1 DAY"}});
+  // With as few files as "user_2" has here, an order by id tempts the server to go through everybody's.
   table("media_files", 1'000'000,
         {{"token", "CONCAT('m_', seq)"},
          {"media_class", "IF(seq % 1000 = 0, 'project', ELT(1 + seq % 3, 'image', 'video', 'mesh'))"},
@@ -92,7 +96,7 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"maybe_prompt_token", "CONCAT('prompt_', seq DIV 4)"},
          {"maybe_cover_image_media_file_token", "CONCAT('m_', seq - 1)"},
          {"maybe_thumbnail_version", "IF(seq % 3 = 1 AND seq BETWEEN 100000 AND 999990, 2, NULL)"},
-         {"maybe_creator_user_token", user_of("seq < 500000")},
+         {"maybe_creator_user_token", user_of("seq < 500000 AND seq % 80 = 1")},
          {"creator_set_visibility", "IF(seq % 7 = 0, 'private', 'public')"},
          {"user_deleted_at", rarely_deleted},
          {"created_at", "NOW() - INTERVAL 1000000 - seq MINUTE"}});
@@ -141,10 +145,13 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"media_token", "CONCAT('m_', seq)"},
          {"context_semantic_type", "'imgref'"}});
   table("model_weights", 100'000,
-        {{"weights_type", "IF(seq % 1000 = 0, 'comfy_ui', 'tt2')"},
+        {{"token", "CONCAT('weight_', seq)"},
+         {"weights_type", "IF(seq % 1000 = 0, 'comfy_ui', 'tt2')"},
          {"weights_category", "'text_to_speech'"},
          {"creator_user_token", user_of("seq < 50000")},
          {"creator_set_visibility", "'public'"}});
+  table("model_weight_usage_counts", 1'000'000,
+        {{"token", "CONCAT('weight_', seq DIV 10)"}, {"on_date", "CURDATE() - INTERVAL seq % 10 DAY"}});
   table("debug_logs", 300'000,
         {{"event_token", "CONCAT('dbg_', seq DIV 3)"},
          {"debug_log_type", "'http_request'"},
@@ -165,8 +172,10 @@ static void fill(const TestDatabase& db, bool shows_tables) {
         {{"folder_token", fmt::format("CONCAT('folder_', IF(seq <= {}, 10, seq % 100000))", files_in_folder)},
          {"media_file_token", "CONCAT('m_', seq * 3)"}});
   table("tags", 100'000, {{"token", "CONCAT('tag_', seq)"}, {"creator_user_token", user_of("seq < 50000")}});
-  table("media_file_tags", tagged_files,
-        {{"media_file_token", "CONCAT('m_', seq * 10)"}, {"tag_token", "'tag_10'"}, {"user_token", "'user_1'"}});
+  table("media_file_tags", files_tagged_long_ago,
+        {{"media_file_token", "CONCAT('m_', seq * 80 + 1)"}, {"tag_token", "'tag_11'"}, {"user_token", "'user_2'"}});
+  table("media_file_tags", 50'000,
+        {{"media_file_token", "CONCAT('m_', seq * 20)"}, {"tag_token", "'tag_10'"}, {"user_token", "'user_1'"}});
   table("characters", 100'000,
         {{"character_type", "'vezero_seedance'"},
          {"maybe_creator_user_token", user_of("seq < 50000")},
@@ -257,7 +266,9 @@ static const Query queries[] = {
     {"featured files, old page", [](auto& db) { return list_featured_media_files(db, {}, old_page); },
      4 * featured_files},
     {"library, busiest user", [](auto& db) { return list_media_files_for_user(db, "any 1", any_file, {.limit = 25}); }},
+    {"library, idle user", [](auto& db) { return list_media_files_for_user(db, "any 2", any_file, {.limit = 25}); }},
     {"library, count", [](auto& db) { return count_media_files_for_user(db, "any 1", any_file); }},
+    {"library, count, idle user", [](auto& db) { return count_media_files_for_user(db, "any 2", any_file); }},
     {"own images, busiest user",
      [](auto& db) { return list_session_media_files_by_class(db, busiest, MediaFileClass::Image, newest); }},
     {"own images, idle user",
@@ -281,15 +292,26 @@ static const Query queries[] = {
      [](auto& db) { return list_media_files_without_folder(db, busiest, std::nullopt, std::nullopt, 25); }},
     {"projects without folder",
      [](auto& db) { return list_media_files_without_folder(db, busiest, MediaFileClass::Project, std::nullopt, 25); }},
+    {"files without folder, idle user",
+     [](auto& db) { return list_media_files_without_folder(db, idle, std::nullopt, std::nullopt, 25); }},
     {"files with a tag",
      [](auto& db) { return list_media_files_with_tag_for_user(db, TagToken("tag_10"), busiest, std::nullopt, 25); },
-     4 * tagged_files},
+     most_links_counted},
+    {"files with a tag, idle user",
+     [](auto& db) { return list_media_files_with_tag_for_user(db, TagToken("tag_11"), idle, std::nullopt, 25); },
+     5 * files_tagged_long_ago},
     {"tagged files", [](auto& db) { return list_tagged_media_files_for_user(db, busiest, std::nullopt, 25); },
-     4 * tagged_files},
+     most_links_counted},
+    {"tagged files, idle user", [](auto& db) { return list_tagged_media_files_for_user(db, idle, std::nullopt, 25); },
+     5 * files_tagged_long_ago},
     {"untagged files", [](auto& db) { return list_untagged_media_files_for_user(db, busiest, std::nullopt, 25); }},
+    {"untagged files, idle user",
+     [](auto& db) { return list_untagged_media_files_for_user(db, idle, std::nullopt, 25); }},
     {"folders", [](auto& db) { return list_folders_for_user(db, busiest, std::nullopt, 25); }},
+    {"folders, idle user", [](auto& db) { return list_folders_for_user(db, idle, std::nullopt, 25); }},
     {"subfolders", [](auto& db) { return list_subfolders(db, FolderToken("folder_10"), busiest, std::nullopt, 25); }},
     {"tags", [](auto& db) { return list_tags_for_user(db, busiest, std::nullopt, 25); }},
+    {"tags, idle user", [](auto& db) { return list_tags_for_user(db, idle, std::nullopt, 25); }},
     {"prompt's files", [](auto& db) { return list_prompt_context_items(db, PromptToken("prompt_1234")); }},
     {"model weights", [](auto& db) { return list_available_weights(db, {}, newest); }},
     {"model weights of a type",
@@ -303,6 +325,7 @@ static const Query queries[] = {
        return list_user_bookmarks_for_entity(db, {UserBookmarkEntityType::MediaFile, "m_3"});
      }},
     {"characters", [](auto& db) { return list_active_characters_for_user(db, busiest, std::nullopt); }},
+    {"characters, idle user", [](auto& db) { return list_active_characters_for_user(db, idle, std::nullopt); }},
     {"comments",
      [](auto& db) {
        return list_comments_for_entity(db, {CommentEntityType::MediaFile, "m_1"});
@@ -319,16 +342,20 @@ static const Query queries[] = {
        return list_all_debug_logs(db, std::nullopt, {DebugLogLevel::Error, DebugLogLevel::Info}, 25);
      }},
     {"debug logs of a user", [](auto& db) { return list_debug_logs_for_user(db, busiest, std::nullopt, 25); }},
+    {"debug logs of an idle user", [](auto& db) { return list_debug_logs_for_user(db, idle, std::nullopt, 25); }},
     {"debug logs of an event",
      [](auto& db) { return list_debug_logs_for_token(db, DebugLogEventToken("dbg_1234"), 25); }},
     {"staff audit logs", [](auto& db) { return list_staff_audit_logs(db, std::nullopt, 25); }},
     {"referrals", [](auto& db) { return list_global_user_referrals(db, std::nullopt, 25); }},
     {"referrals by a user", [](auto& db) { return list_user_referrals_for_user(db, "any 1", std::nullopt, 25); }},
+    {"referrals by an idle user", [](auto& db) { return list_user_referrals_for_user(db, "any 2", std::nullopt, 25); }},
     {"impersonations", [](auto& db) { return list_user_impersonation_requests(db, std::nullopt, 25); }},
     {"impersonations of a user",
      [](auto& db) { return list_user_impersonation_requests_for_user(db, anybody, std::nullopt, 25); }},
     {"users by sign-up date", [](auto& db) { return list_users_by_signup_date_for_moderation(db, std::nullopt, 25); }},
     {"e-mail changes", [](auto& db) { return list_user_email_changes_for_user(db, "user_1", std::nullopt, 25); }},
+    {"e-mail changes, idle user",
+     [](auto& db) { return list_user_email_changes_for_user(db, "user_2", std::nullopt, 25); }},
 
     {"a provider's pending jobs",
      [](auto& db) { return list_pending_provider_jobs(db, InferenceJobExternalThirdParty::GrokApi); }},
@@ -339,6 +366,7 @@ static const Query queries[] = {
      [](auto& db) { return list_video_media_files_without_thumbnails_for_job(db, -1, std::nullopt, 100); }},
     {"a day's spending",
      [](auto& db) { return aggregate_daily_spends_for_date(db, floor<days>(utc_now()) - days(1)); }},
+    {"uses of all models", [](auto& db) { return list_model_weight_usage_totals(db); }},
     {"namespaces with spending", [](auto& db) { return list_payments_namespaces_with_spend_activity(db); }},
     {"users with spending",
      [](auto& db) { return list_user_tokens_with_spend_activity(db, PaymentsNamespace::Zentile, anybody, 500); }},

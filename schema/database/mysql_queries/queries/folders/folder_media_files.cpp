@@ -27,14 +27,14 @@ Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_fo
   conditions.add_equal("m.media_class", maybe_media_class);
   conditions.add("NOT m.is_intermediate_system_file");
   // With NOT EXISTS the server would first collect everybody's files that are in folders.
-  conditions.add(R"((
-          SELECT 1
-          FROM folder_media_files AS link
+  conditions.add("link.id IS NULL");
+  auto joins = fmt::format(R"({}
+        LEFT OUTER JOIN (
+          folder_media_files AS link
           JOIN folders ON folders.token = link.folder_token AND folders.maybe_deleted_at IS NULL
-          WHERE link.media_file_token = m.token
-          LIMIT 1
-        ) IS NULL)");
-  return fetch_page<MediaFileListRow>(db, media_files, {}, std::move(conditions), KeysetPage{limit, maybe_cursor});
+        ) ON link.media_file_token = m.token)",
+                           maybe_media_class ? own_files_of_a_class_by_id : own_files_by_id);
+  return fetch_page<MediaFileListRow>(db, media_files, {joins}, std::move(conditions), KeysetPage{limit, maybe_cursor});
 }
 
 // ---- changes ----

@@ -59,7 +59,7 @@ Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files_for_user(
 
 Result<uint64_t, DatabaseError> count_media_files_for_user(Transactor db, std::string_view username,
                                                            const MediaFileFilters& filters) {
-  return count_rows(db, media_files, {"FORCE INDEX (fk_maybe_creator_user_token)"}, files_of(username, filters));
+  return count_rows(db, media_files, {"FORCE INDEX (idx_creator_created_at)"}, files_of(username, filters));
 }
 
 // ---- the signed-in user's own files ----
@@ -71,8 +71,8 @@ static Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_own_fil
   conditions.add("m.maybe_creator_user_token = ?", user);
   conditions.add("m.media_class = ?", media_class);
   conditions.add("NOT m.is_intermediate_system_file");
-  return fetch_page<SessionMediaFileListItem>(
-      db, media_files, {"FORCE INDEX (maybe_creator_user_token_media_class_id)"}, std::move(conditions), page);
+  return fetch_page<SessionMediaFileListItem>(db, media_files, {own_files_of_a_class_by_id}, std::move(conditions),
+                                              page);
 }
 
 Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_project_media_files(

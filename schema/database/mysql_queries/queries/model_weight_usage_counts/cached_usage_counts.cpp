@@ -10,7 +10,7 @@ Result<std::vector<ModelWeightUsageTotal>, DatabaseError> list_model_weight_usag
         CAST(SUM(counts.usage_count) AS UNSIGNED) AS total_usage_count
       FROM model_weights AS w
       LEFT OUTER JOIN model_weight_usage_counts AS counts ON counts.token = w.token
-      GROUP BY w.token, w.cached_usage_count)");
+      GROUP BY w.id)");
 }
 
 Result<void, DatabaseError> update_model_weight_cached_usage_count(Transactor db, const ModelWeightToken& token,

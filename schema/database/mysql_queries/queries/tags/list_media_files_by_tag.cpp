@@ -13,28 +13,44 @@ static Result<std::vector<MediaFileListRow>, DatabaseError> list_own(Transactor 
   return fetch_page<MediaFileListRow>(db, media_files, source, std::move(conditions), KeysetPage{limit, maybe_cursor});
 }
 
+// Where that many files have the tag, a page is found sooner among the user's own files, from the newest on, than by
+// sorting all that have it.
+static constexpr uint64_t many_links = 20'000;
+
+static Result<std::vector<MediaFileListRow>, DatabaseError> list_linked(Transactor db, std::string_view is_wanted,
+                                                                        const mysql::Parameter& value,
+                                                                        const UserToken& user,
+                                                                        std::optional<uint64_t> maybe_cursor,
+                                                                        uint32_t limit) {
+  auto links = fmt::format("FROM media_file_tags AS link WHERE {}", is_wanted);
+  auto last_of_many = fmt::format("SELECT 1 {} LIMIT 1 OFFSET ?", links);
+  bool are_many = TRY(db.fetch_optional<uint64_t>(last_of_many, value, many_links - 1)).has_value();
+  // The server can't collect in advance what depends on the file.
+  if (are_many) links += " AND link.user_token = m.maybe_creator_user_token";
+  Conditions conditions;
+  conditions.add(fmt::format("m.token IN (SELECT link.media_file_token {})", links), value);
+  return list_own(db, {are_many ? own_files_by_id : std::string_view()}, std::move(conditions), user, maybe_cursor,
+                  limit);
+}
+
 Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_with_tag_for_user(
     Transactor db, const TagToken& tag, const UserToken& user, std::optional<uint64_t> maybe_cursor, uint32_t limit) {
-  Conditions conditions;
-  conditions.add("link.tag_token = ?", tag);
-  conditions.add("link.user_token = ?", user);
-  return list_own(db, {"JOIN media_file_tags AS link ON link.media_file_token = m.token"}, std::move(conditions), user,
-                  maybe_cursor, limit);
+  return list_linked(db, "link.tag_token = ?", tag, user, maybe_cursor, limit);
 }
 
 Result<std::vector<MediaFileListRow>, DatabaseError> list_tagged_media_files_for_user(
     Transactor db, const UserToken& user, std::optional<uint64_t> maybe_cursor, uint32_t limit) {
-  Conditions conditions;
-  conditions.add("m.token IN (SELECT media_file_token FROM media_file_tags WHERE user_token = ?)", user);
-  return list_own(db, {}, std::move(conditions), user, maybe_cursor, limit);
+  return list_linked(db, "link.user_token = ?", user, user, maybe_cursor, limit);
 }
 
 Result<std::vector<MediaFileListRow>, DatabaseError> list_untagged_media_files_for_user(
     Transactor db, const UserToken& user, std::optional<uint64_t> maybe_cursor, uint32_t limit) {
   Conditions conditions;
   // With NOT EXISTS the server would first collect everybody's tagged files.
-  conditions.add("(SELECT 1 FROM media_file_tags AS link WHERE link.media_file_token = m.token LIMIT 1) IS NULL");
-  return list_own(db, {}, std::move(conditions), user, maybe_cursor, limit);
+  conditions.add("link.tag_token IS NULL");
+  auto joins =
+      fmt::format("{} LEFT OUTER JOIN media_file_tags AS link ON link.media_file_token = m.token", own_files_by_id);
+  return list_own(db, {joins}, std::move(conditions), user, maybe_cursor, limit);
 }
 
 }  // namespace mysql_queries
