@@ -9,6 +9,7 @@
 
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/json/json.h"
+#include "tests/testing/patient_value.h"
 #include "tests/testing/support.h"
 #include "tests/testing/test_service.h"
 
@@ -111,6 +112,15 @@ TEST(Mysql, ReadsEveryKindOfColumnIntoItsField) {
     EXPECT_EQ(row->payload.text, "{\"a\": [1, 2]}");
     EXPECT_EQ(row->not_selected.value, 7);
   });
+}
+
+TEST(Mysql, OtherTasksGoOnWhileManyRowsAreRead) {
+  size_t count = 0;
+  EXPECT_TRUE(others_go_on_during([&] {
+    auto rows = Transactor(server()).fetch_all<PatientValue>("SELECT '0' FROM seq_1_to_2000");
+    if (rows) count = rows->size();
+  }));
+  EXPECT_EQ(count, 2000);
 }
 
 TEST(Mysql, InsertsARecordAsARow) {

@@ -8,6 +8,7 @@
 
 #include "lib/mysql/handshake.h"
 #include "lib/mysql/parameters.h"
+#include "lib/runtime/offload_if_many.h"
 
 namespace mysql {
 
@@ -164,7 +165,9 @@ Result<Outcome, DatabaseError> Session::run(std::string_view sql, const Paramete
   if (mysql_stmt_field_count(statement) == 0) return outcome;
   if (drive(mysql_stmt_store_result_start, mysql_stmt_store_result_cont, statement) != 0) return failed(statement);
   Result<void, DatabaseError> read;
-  if (row) read = read_rows(statement, *row, append, rows);
+  if (row)
+    read = runtime::offload_if_many(mysql_stmt_num_rows(statement),
+                                    [&] { return read_rows(statement, *row, append, rows); });
   drive(mysql_stmt_free_result_start, mysql_stmt_free_result_cont, statement);
   if (!read) return fail(std::move(read).error());
   return outcome;

@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/http_server/answer.h"
 
+#include "lib/runtime/offload_if_many.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/web_utils/texts.h"
 
@@ -67,8 +68,16 @@ bool Arguments::json_body(const reflect::Type& type, void* into) {
   return true;
 }
 
+// In all its lists, but not within their items.
+static size_t count_items(const reflect::Type& type, const void* value) {
+  size_t count = type.count ? type.count(value) : 0;
+  for (const reflect::Field& field : type.fields)
+    count += count_items(field.type(), static_cast<const char*>(value) + field.offset);
+  return count;
+}
+
 http::Response write_reply(const reflect::Type& type, const void* reply) {
   std::string body;
-  json::write_to(body, type, reply);
+  runtime::offload_if_many(count_items(type, reply), [&] { json::write_to(body, type, reply); });
   return json_response(std::move(body));
 }

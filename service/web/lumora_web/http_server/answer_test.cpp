@@ -5,6 +5,7 @@
 #include "lib/mysql/mysql.h"
 
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "tests/testing/patient_value.h"
 
 using BoxToken = Token<"BoxToken", "box_", 25>;
 enum class Side : uint8_t { Left, Right };
@@ -74,6 +75,27 @@ TEST(Answer, TakesTheArgumentsThatTheHandlerNames) {
     EXPECT_EQ(response.status, a.status) << a.answer;
     EXPECT_EQ(response.body, a.answer);
   }
+}
+
+struct LongReply {
+  bool success = true;
+  std::vector<PatientValue> values;
+};
+
+static Result<LongReply, CommonWebError> give_long_reply(Call&) {
+  LongReply reply;
+  reply.values.resize(2000);
+  return reply;
+}
+
+TEST(Answer, OtherRequestsAreServedWhileALongReplyIsWritten) {
+  std::string body;
+  EXPECT_TRUE(others_go_on_during([&] {
+    http::Request request;
+    Call call{request, *static_cast<ServerState*>(nullptr)};
+    body = answer(call, give_long_reply).body;
+  }));
+  EXPECT_EQ(body.size(), std::string_view(R"({"success":true,"values":[]})").size() + 2 * 2000 - 1);
 }
 
 TEST(CommonWebError, ShowsItsCauseInLogsOnly) {

@@ -1,0 +1,46 @@
+#pragma once
+// Shows whether the event loop's other tasks go on while a large amount of data is read or written:
+//
+//   EXPECT_TRUE(others_go_on_during([&] { json::write(std::vector<PatientValue>(2000)); }));
+#include <atomic>
+#include <thread>
+
+#include "lib/json/json.h"
+#include "lib/runtime/runtime.h"
+
+// Keeps its thread, whichever that is, until another task has gone on.
+struct PatientValue {
+  void write_json(json::Writer& writer) const {
+    wait();
+    writer.raw("0");
+  }
+  bool read_json(json::Reader& reader) {
+    wait();
+    return reader.skip();
+  }
+
+  static void wait() {
+    is_waited_for = true;
+    while (!another_went_on && runtime::Clock::now() < deadline)
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    if (!another_went_on) waited_in_vain = true;
+  }
+  static inline std::atomic<bool> is_waited_for, another_went_on, waited_in_vain;
+  static inline runtime::Deadline deadline;
+};
+
+inline bool others_go_on_during(const std::function<void()>& work) {
+  using Value = PatientValue;
+  Value::is_waited_for = Value::another_went_on = Value::waited_in_vain = false;
+  Value::deadline = runtime::after(std::chrono::seconds(30));
+  runtime::Loop loop;
+  loop.spawn(work);
+  loop.spawn([] {
+    while (!Value::is_waited_for && runtime::Clock::now() < Value::deadline)
+      runtime::sleep_for(std::chrono::milliseconds(1));
+    Value::another_went_on = true;
+  });
+  loop.stop();
+  loop.run();
+  return Value::is_waited_for && !Value::waited_in_vain;
+}
