@@ -89,10 +89,8 @@ TEST_F(BeebleEdit, EndsInAStoredVideo) {
 
 TEST_F(BeebleEdit, TellsWhyItDoesNotBegin) {
   EXPECT_THAT(edit("").body, HasSubstr("source_video_media_token is required"));
-  EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film ")").status, 400);
-  token = generate_random_uuid();
   start = {.status = 400, .body = R"({"error":{"code":"VIDEO_TOO_MANY_FRAMES","message":"2400 of 1800"}})"};
-  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film")").body,
+  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film ")").body,  // the blank is not part of it
               HasSubstr("Video has too many frames: 2400 (max: 1800); 2400 of 1800"));
   EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film")").body, HasSubstr("repeated idempotency token"));
 

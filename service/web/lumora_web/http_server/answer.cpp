@@ -1,8 +1,31 @@
 #include "service/web/lumora_web/http_server/answer.h"
 
 #include "lib/runtime/offload_if_many.h"
+#include "schema/database/mysql_queries/as_compared.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/web_utils/texts.h"
+
+using reflect::Kind;
+
+static void strip_text(void* value) {
+  auto& text = *static_cast<std::string*>(value);
+  text = mysql_queries::as_compared(text);
+}
+
+void strip_tokens(const reflect::Type& type, void* value) {
+  bool is_token = type.kind == Kind::Text && !type.name.empty();
+  if (is_token) {
+    strip_text(value);
+  } else if (type.kind == Kind::Optional) {
+    if (auto* element = type.get(value)) strip_tokens(type.element(), const_cast<void*>(element));
+  } else if (type.kind == Kind::Choice) {
+    if (auto alternative = type.alternatives[type.chosen(value)])
+      strip_tokens(alternative(), const_cast<void*>(type.content(value)));
+  } else if (type.kind == Kind::List) {
+    for (size_t i = 0; i < type.count(value); ++i) strip_tokens(type.element(), const_cast<void*>(type.at(value, i)));
+  }
+  for (const auto& field : type.fields) strip_tokens(field.type(), static_cast<char*>(value) + field.offset);
+}
 
 bool Arguments::refuse(int status, std::string text) {
   refusal = http::Response{
@@ -13,17 +36,21 @@ bool Arguments::refuse(int status, std::string text) {
 bool Arguments::path_value(const reflect::Type& type, void* into) {
   const auto& text = call_.request.path_values.at(next_path_value_++).second;
   auto read = query_string::read_value(text, type, into);
-  return read || refuse(404, read.error().message);
+  if (!read) return refuse(404, read.error().message);
+  if (type.kind == Kind::Text) strip_text(into);  // also a plain one: it names something
+  return true;
 }
 
 bool Arguments::query(const reflect::Type& type, void* into) {
   auto read = query_string::read_into(call_.request.query, type, into);
-  return read || refuse(400, "Query deserialize error: " + read.error().message);
+  if (!read) return refuse(400, "Query deserialize error: " + read.error().message);
+  strip_tokens(type, into);
+  return true;
 }
 
 bool Arguments::repeated_query(const reflect::Type& type, void* into) {
   auto read = query_string::read_into(call_.request.query, type, into);
-  if (read) return true;
+  if (read) return strip_tokens(type, into), true;
   const auto& key = read.error().key;
   return refuse(422, "Query deserialization failed" + (key.empty() ? key : "\n at path: " + key));
 }
@@ -59,6 +86,7 @@ bool Arguments::json_body(const reflect::Type& type, void* into) {
   }
   auto read = json::read_into(*body, type, into);
   if (!read) return refuse(400, "Json deserialize error: " + read.error().display());
+  strip_tokens(type, into);
   for (const auto& field : type.fields) {
     if (text_size(field.type(), static_cast<const char*>(into) + field.offset) <= longest_text(field.key)) continue;
     refusal = CommonWebError::bad_input(fmt::format("{} is longer than {} bytes", field.key, longest_text(field.key)))

@@ -6,8 +6,9 @@
 //   http::Response rename_folder_handler(Call& call) { return answer(call, rename_folder); }
 //
 // answer() takes the values of the path in their order, Query<...> from the query string and any other record from the
-// JSON body. What does not fit is refused before the handler runs. The reply is written as JSON; an error answers with
-// its error_response().
+// JSON body. What does not fit is refused before the handler runs. Tokens come without
+// blanks behind them; a handler that must show one as it was sent takes it as a plain text. The reply is written as
+// JSON; an error answers with its error_response().
 #include <optional>
 #include <tuple>
 
@@ -43,6 +44,10 @@ struct Query {
 // The same for endpoints that answer 422 to a query that does not fit.
 template <class T>
 struct RepeatedQuery : Query<T> {};
+
+// The database finds a row by its token with blanks behind it, too. This makes each token in a value read from a
+// request what the row has.
+void strip_tokens(const reflect::Type& type, void* value);
 
 // Takes a handler's arguments from the request until one is refused.
 class Arguments {

@@ -16,9 +16,15 @@ struct MoveBoxQuery {
   std::optional<Side> side;
   std::optional<float> speed;
 };
+struct Lid : std::variant<BoxToken, std::monostate> {
+  using variant::variant;
+  static constexpr auto tags = words("Token", "None");
+};
 struct MoveBoxRequest {
   std::string name;
   std::optional<std::string> maybe_description, prompt;
+  std::optional<std::vector<BoxToken>> others;
+  std::optional<Lid> lid;
 };
 struct MoveBoxResponse {
   bool success = true;
@@ -96,6 +102,20 @@ TEST(Answer, OtherRequestsAreServedWhileALongReplyIsWritten) {
     body = answer(call, give_long_reply).body;
   }));
   EXPECT_EQ(body.size(), std::string_view(R"({"success":true,"values":[]})").size() + 2 * 2000 - 1);
+}
+
+TEST(Answer, TakesBlanksOffTokensOnly) {
+  http::Request request;
+  request.path_values = {{"box", "box_1  "}, {"name", "ann "}};
+  request.headers = {{"content-type", "application/json"}};
+  request.given_body = R"({"name":"a ","others":[" box_2 ","box_3"],"lid":{"Token":"box_4 "}})";
+  Call call{request, *static_cast<ServerState*>(nullptr)};
+  auto list = [](Call&, PathToken<BoxToken> box, PathValue<std::string> name,
+                 MoveBoxRequest request) -> Result<MoveBoxResponse, CommonWebError> {
+    return MoveBoxResponse{.what = fmt::format("{},{},{},{},{}", *box, *name, request.name,
+                                               fmt::join(*request.others, ","), std::get<BoxToken>(*request.lid))};
+  };
+  EXPECT_EQ(answer(call, +list).body, R"({"success":true,"what":"box_1,ann,a , box_2,box_3,box_4"})");
 }
 
 TEST(CommonWebError, ShowsItsCauseInLogsOnly) {

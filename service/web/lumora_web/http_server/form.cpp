@@ -23,7 +23,9 @@ static bool is_plain(std::string_view content_type) {
 
 static bool read_text(const http::FormPart& part, const reflect::Type& type, void* into) {
   bool is_text = is_plain(part.content_type.value_or("text/plain")) && is_utf8(part.bytes);
-  return is_text && query_string::read_value(part.bytes, type, into);
+  if (!is_text || !query_string::read_value(part.bytes, type, into)) return false;
+  strip_tokens(type, into);
+  return true;
 }
 
 std::optional<http::Response> read_form(Call& call, const reflect::Type& record, void* into, http::FormPart& file,

@@ -1,7 +1,6 @@
 // Anybody may look at a category, and users propose new ones and put their voices into them.
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/webrig_helpers/response_serializers.h"
-#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/tts/tts_models.h"
 #include "service/web/lumora_web/http_server/deprecated_endpoints/categories/category_details.h"
@@ -72,7 +71,8 @@ http::Response create_category_handler(Call& call) { return answer(call, create_
 // ---- voices into categories, and out of them ----
 
 struct AssignTtsCategoryRequest {
-  std::string category_token, tts_model_token;
+  ModelCategoryToken category_token;
+  TtsModelToken tts_model_token;
   bool assign;
 };
 
@@ -134,11 +134,11 @@ static Result<http::Response, AssignTtsCategoryError> assign_tts_category(Call& 
                                                                           AssignTtsCategoryRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   const auto& mysql = call.server.mysql;
-  auto category = TRY(find_category(mysql, request.category_token));
+  auto category = TRY(find_category(mysql, request.category_token.text));
   if (!category) return fail(AssignTtsCategoryError::CategoryNotFound);
   TRY(check_category(user, *category, request.assign));
-  TRY(check_voice(mysql, user, request.tts_model_token));
-  mysql_queries::TtsCategoryAssignment assignment{.model_token = mysql_queries::as_compared(request.tts_model_token),
+  TRY(check_voice(mysql, user, request.tts_model_token.text));
+  mysql_queries::TtsCategoryAssignment assignment{.model_token = request.tts_model_token.text,
                                                   .category_token = category->category_token,
                                                   .is_assigned = request.assign,
                                                   .editor_user_token = user.user_token,

@@ -1,24 +1,23 @@
 // Staff review and arrange the categories. Changing one that doesn't exist does nothing, and is no error.
-#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "service/web/lumora_web/http_server/deprecated_endpoints/categories/category_details.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
-using mysql_queries::as_compared, mysql_queries::ViewState, mysql_queries::log_failure;
+using mysql_queries::ViewState, mysql_queries::log_failure;
 using enum LogLevel;
 
 struct EditCategoryRequest {
   std::string name;
-  std::optional<std::string> maybe_dropdown_name, maybe_super_category_token;
+  std::optional<std::string> maybe_dropdown_name;
+  std::optional<ModelCategoryToken> maybe_super_category_token;
   bool can_directly_have_models, can_have_subcategories, can_only_mods_apply, is_mod_approved;
   std::optional<std::string> maybe_mod_comments;
 };
 
 static Result<void, CommonWebError> check_parent(Transactor db, std::string_view token, std::string_view parent_token) {
   constexpr std::string_view failure = "Category lookup DB error";
-  if (as_compared(parent_token) == as_compared(token))
-    return fail(CommonWebError::bad_input("category cannot have itself as a parent"));
+  if (parent_token == token) return fail(CommonWebError::bad_input("category cannot have itself as a parent"));
   auto parent = TRY(log_failure(Warn, failure, mysql_queries::get_category_by_token(db, parent_token)));
   if (!parent) return fail(CommonWebError::NotFound);
   if (!parent->can_have_subcategories) return fail(CommonWebError::bad_input("parent category cannot have children"));
@@ -32,14 +31,14 @@ static Result<http::Response, CommonWebError> edit_category(Call& call, PathValu
                                                             EditCategoryRequest request) {
   auto moderator = TRY(require_permission(call, &RolePermissions::can_ban_users, "no permission to edit categories"));
   const auto& mysql = call.server.mysql;
-  if (request.maybe_super_category_token) TRY(check_parent(mysql, *token, *request.maybe_super_category_token));
+  if (request.maybe_super_category_token) TRY(check_parent(mysql, *token, request.maybe_super_category_token->text));
   mysql_queries::ModelCategoryChange change{
       .name = request.name,
       .maybe_dropdown_name = request.maybe_dropdown_name,
       .can_directly_have_models = request.can_directly_have_models,
       .can_have_subcategories = request.can_have_subcategories,
       .can_only_mods_apply = request.can_only_mods_apply,
-      .maybe_super_category_token = request.maybe_super_category_token.transform(as_compared),
+      .maybe_super_category_token = request.maybe_super_category_token.transform(&ModelCategoryToken::as_str),
       .is_mod_approved = request.is_mod_approved,
       .maybe_mod_user_token = moderator.user_token.text,
       .maybe_mod_comments = request.maybe_mod_comments};

@@ -1,5 +1,4 @@
 #include "lib/text/text.h"
-#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "service/web/lumora_web/http_server/endpoints/folders/folder_info.h"
@@ -85,7 +84,7 @@ static Result<MediaFileToken, CommonWebError> resolve_cover(const Call& call, co
   if (!file || file->maybe_creator_user_token != user)
     return fail(CommonWebError::bad_input("media file does not exist"));
   if (file->maybe_cover_image_media_file_token) return *file->maybe_cover_image_media_file_token;
-  if (is_renderable(*file)) return MediaFileToken(mysql_queries::as_compared(token.text));
+  if (is_renderable(*file)) return token;
   return fail(CommonWebError::bad_input("media file has no cover image and isn't a renderable image or video"));
 }
 

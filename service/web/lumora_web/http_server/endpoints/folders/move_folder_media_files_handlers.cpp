@@ -1,4 +1,3 @@
-#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/folders/folder_media_files.h"
 #include "service/web/lumora_web/http_server/endpoints/folders/folder_info.h"
@@ -67,8 +66,7 @@ static Result<BulkMoveFolderMediaFilesSuccessResponse, CommonWebError> bulk_move
     Call& call, PathToken<FolderToken> destination, BulkMoveFolderMediaFilesRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(refuse_too_many(request.media_file_tokens.size(), "media files"));
-  if (mysql_queries::as_compared(request.source_folder.text) == mysql_queries::as_compared(destination->text))
-    return BulkMoveFolderMediaFilesSuccessResponse{};
+  if (request.source_folder == *destination) return BulkMoveFolderMediaFilesSuccessResponse{};
   TRY(find_folder(call, destination, user.user_token));
   TRY(find_folder(call, request.source_folder, user.user_token,
                   CommonWebError::bad_input("source folder does not exist")));

@@ -459,11 +459,11 @@ TEST_F(GenerateTest, RefusesBeforeItCharges) {
       {kling, R"(,"media_file_token":"m_fox","end_frame_image_media_token":"m_fox")", signed_in, "", 400,
        "Media files found: 1, tokens provided: 2"},
       {master, R"(,"media_file_token":"m_gone")", signed_in, "", 404, "Not Found"},
-      // The database takes a token with a blank after it for the token itself.
-      {veo, R"(,"start_frame_image_media_token":"m_fox ")", signed_in, "", 400, "Media files found: 0"},
-      {kling, R"(,"media_file_token":"m_fox","end_frame_image_media_token":"m_owl ")", signed_in, "", 400,
-       "Media files found: 1"},
-      {pro, R"(,"image_media_tokens":["m_fox "])", signed_in, "", 400, "Media files found: 0"},
+      // A token with a blank after it names the same file.
+      {veo, R"(,"start_frame_image_media_token":"m_fox ")", signed_in, "", 402, "Payment Required"},
+      {kling, R"(,"media_file_token":"m_fox","end_frame_image_media_token":"m_owl ")", signed_in, "", 402,
+       "Payment Required"},
+      {pro, R"(,"image_media_tokens":["m_fox "])", signed_in, "", 402, "Payment Required"},
       // Credits.
       {pro, "", signed_in, "", 402, "Payment Required"},
   };

@@ -52,11 +52,11 @@ static Result<ListMediaFileTagsSuccessResponse, CommonWebError> list_media_file_
 // ---- those of many files ----
 
 struct BulkListMediaFileTagsRequest {
-  std::vector<MediaFileToken> media_file_tokens;
+  std::vector<std::string> media_file_tokens;
 };
 
 struct MediaFileTagsEntry {
-  MediaFileToken media_file_token;
+  std::string media_file_token;  // as it was asked for
   std::vector<TagDetails> tags;
 };
 
@@ -69,7 +69,9 @@ static Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_me
     Call& call, BulkListMediaFileTagsRequest request) {
   TRY(refuse_too_many(request.media_file_tokens.size(), "media files"));
   auto user = TRY(require_user_session(call));
-  auto files = each_once(std::move(request.media_file_tokens));
+  auto asked_for = each_once(std::move(request.media_file_tokens));
+  std::vector<MediaFileToken> files;
+  for (const auto& text : asked_for) files.emplace_back(mysql_queries::as_compared(text));
   auto visible =
       TRY(log_failure(LogLevel::Warn, "filter_visible_media_file_tokens failed",
                       mysql_queries::filter_visible_media_file_tokens(call.server.mysql, user.user_token, files)));
@@ -80,8 +82,7 @@ static Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_me
   std::unordered_map<MediaFileToken, std::vector<TagDetails>> tags;
   for (const auto& pair : pairs) tags[pair.media_file_token].push_back(tag_row_to_details(pair));
   BulkListMediaFileTagsSuccessResponse response;
-  for (auto& file : files)
-    response.media_files.push_back({file, tags[MediaFileToken(mysql_queries::as_compared(file.text))]});
+  for (size_t i = 0; i < files.size(); ++i) response.media_files.push_back({asked_for[i], tags[files[i]]});
   return response;
 }
 

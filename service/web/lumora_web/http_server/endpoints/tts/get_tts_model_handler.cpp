@@ -2,7 +2,6 @@
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/deprecated/tts_common/text_pipeline_type.h"
 #include "lib/log/log.h"
-#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/queries/tts/tts_models.h"
 #include "service/web/lumora_web/http_server/common_responses/cover_images.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
@@ -32,7 +31,7 @@ static Result<MaybeVoice> get_tts_model_info_migration(const ServerState& server
 }
 
 static Result<MaybeVoice> find_voice(const ServerState& server, const std::string& token, bool can_see_deleted) {
-  auto key = RedisCacheKeys::get_tts_model_for_info_migration_endpoint(mysql_queries::as_compared(token));
+  auto key = RedisCacheKeys::get_tts_model_for_info_migration_endpoint(token);
   auto cached = server.redis_cache.get_from_cache<MaybeVoice>(key);
   if (!cached && cached.error().kind == RedisCacheError::Kind::NoConnection) {
     log_warn("Error loading Redis connection from TTL cache (calling DB instead): {}", cached.error().display());

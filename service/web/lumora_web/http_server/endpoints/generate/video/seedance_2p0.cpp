@@ -2,7 +2,6 @@
 // each of its videos.
 #include "api_clients/vezero_web_client/video_tasks.h"
 #include "api_clients/zentile/zentile_router/router.h"
-#include "schema/database/mysql_queries/as_compared.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/character_ids.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/provider_errors.h"
@@ -78,7 +77,7 @@ static Result<void, CommonWebError> look_up_characters(Generation& generation) {
   const auto& characters = generation.request.characters;
   auto ids = TRY(resolve_vezero_character_ids(generation.call.server.mysql, characters));
   for (const auto& character : characters.value_or(std::vector<CharacterToken>{}))
-    if (auto id = ids.extract(CharacterToken(mysql_queries::as_compared(character.text))))
+    if (auto id = ids.extract(character))
       generation.character_ids.push_back(std::move(id.mapped()));
   return {};
 }
