@@ -25,7 +25,8 @@ namespace reflect {
 // "… Values = {Visibility::Public, Visibility::Hidden}; …" from one compiler, "…<Visibility::Public, …>]" from another.
 std::vector<std::string_view> split_names(std::string_view text, size_t count) {
   text = text.substr(text.find("Values = ") + 10);
-  text = text.substr(0, text.find_first_of("}>;]"));
+  text = text.substr(0, text.find_first_of("};]"));  // "<unnamed>::Side::Left, <unnamed>::Side::Right"
+  if (text.ends_with('>')) text.remove_suffix(1);    // clang's bracket around them
   std::vector<std::string_view> names;
   names.reserve(count);
   while (names.size() < count) {

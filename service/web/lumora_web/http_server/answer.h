@@ -86,6 +86,8 @@ class Arguments {
 
 http::Response write_reply(const reflect::Type& type, const void* reply);
 
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"  // of arguments that were refused, and so don't exist
 template <class Reply, class E, class... P>
 http::Response answer(Call& call, Result<Reply, E> (*handler)(Call&, P...)) {
   Arguments arguments(call);
@@ -97,3 +99,4 @@ http::Response answer(Call& call, Result<Reply, E> (*handler)(Call&, P...)) {
   if constexpr (std::is_same_v<Reply, http::Response>) return *std::move(result);
   else return write_reply(reflect::type_of<Reply>(), &*result);
 }
+#pragma GCC diagnostic pop

@@ -6,6 +6,8 @@
 #include "lib/session_cookies/http_user_session_manager.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
 
+namespace {
+
 struct JsonErrorWithoutMessage {
   bool success = false;
   uint16_t error_code;
@@ -18,8 +20,6 @@ struct JsonErrorWithMessage {
   std::optional<std::string> error_code_str;
   std::string message;
 };
-
-namespace {
 
 struct ErrorKindFacts {
   std::string_view name, display;
@@ -126,10 +126,14 @@ http::Response json_response(std::string body, int status) {
   return {.status = status, .headers = {{"Content-Type", "application/json"}}, .body = std::move(body)};
 }
 
+namespace {
+
 struct SimpleJsonError {
   bool success = false;
   std::string error_reason;
 };
+
+}  // namespace
 
 http::Response to_simple_json_error(std::string_view message, int status) {
   return json_response(json::write(SimpleJsonError{false, std::string(message)}), status);

@@ -24,7 +24,9 @@ SimpleEntityStats entity_stats(const MediaFileStats& stats) {
   return {stats.maybe_ratings_positive_count.value_or(0), stats.maybe_bookmark_count.value_or(0)};
 }
 
-static std::optional<std::string> engine_extension(MediaFileType type) {
+namespace {
+
+std::optional<std::string> engine_extension(MediaFileType type) {
   switch (type) {
     case MediaFileType::Bvh: return ".bvh";
     case MediaFileType::Glb: return ".glb";
@@ -45,7 +47,7 @@ struct MediaFileOriginDetails {
   std::optional<MediaFileModelDetails> maybe_model;
 };
 
-static MediaFileOriginDetails origin_details(const MediaFileListItem& file) {
+MediaFileOriginDetails origin_details(const MediaFileListItem& file) {
   MediaFileOriginDetails origin{file.origin_category, file.origin_product_category, {}};
   bool has_token = file.maybe_origin_model_token.has_value(), has_title = file.maybe_origin_model_title.has_value();
   if (file.maybe_origin_model_type && has_token == has_title) {
@@ -65,7 +67,7 @@ struct GetMediaFileModelInfo {
   std::optional<UserDetailsLight> maybe_weight_creator;
 };
 
-static std::optional<GetMediaFileModelInfo> model_info(const MediaFileModelWeight& weight) {
+std::optional<GetMediaFileModelInfo> model_info(const MediaFileModelWeight& weight) {
   if (!weight.maybe_model_weights_token) return std::nullopt;
   auto cover =
       cover_path(weight.maybe_model_cover_image_public_bucket_hash, weight.maybe_model_cover_image_public_bucket_prefix,
@@ -85,19 +87,21 @@ struct MediaFileLivePortraitDetails {
   MediaFileToken source_media_file_token, face_driver_media_file_token;
 };
 
-static std::optional<MediaFileLivePortraitDetails> live_portrait_details(const IfReadable<MediaFileExtraInfo>& info) {
+std::optional<MediaFileLivePortraitDetails> live_portrait_details(const IfReadable<MediaFileExtraInfo>& info) {
   auto* portrait = info ? std::get_if<LivePortraitVideoExtraInfo>(&*info) : nullptr;
   if (!portrait || !portrait->p || !portrait->d) return std::nullopt;
   return MediaFileLivePortraitDetails{*portrait->p, *portrait->d};
 }
 
-static std::optional<StyleTransferName> style_name(const IfReadable<PromptInnerPayload>& prompt_args) {
+std::optional<StyleTransferName> style_name(const IfReadable<PromptInnerPayload>& prompt_args) {
   return prompt_args && prompt_args->style_name ? to_style_name(*prompt_args->style_name) : std::nullopt;
 }
 
 struct GetMediaFileModeratorFields {
   std::optional<MediaFileToken> maybe_style_transfer_source_media_file_token;
 };
+
+}  // namespace
 
 // ---- what replies call it ----
 

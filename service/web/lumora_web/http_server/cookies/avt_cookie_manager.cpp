@@ -4,12 +4,16 @@
 #include "lib/log/log.h"
 #include "lib/session_cookies/signed_cookie.h"
 
-static constexpr std::string_view cookie_name = "visitor";
+namespace {
+
+constexpr std::string_view cookie_name = "visitor";
 
 struct ReadVisitorClaims {
   std::optional<AnonymousVisitorTrackingToken> avt_token;
   std::optional<std::string> cookie_version;
 };
+
+}  // namespace
 
 std::string AvtCookiePayloadError::debug() const {
   constexpr std::string_view names[] = {"JwtSigner", "MissingField", "PayloadDecodeError"};

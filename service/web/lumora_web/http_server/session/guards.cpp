@@ -78,6 +78,8 @@ Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_ext
   return looked_up(call.server.session_checker.maybe_get_user_session_extended(call.request));
 }
 
+namespace {
+
 // --- Programs, or the web site
 
 struct CallerLookup {
@@ -86,7 +88,7 @@ struct CallerLookup {
 };
 
 // In the order of CallerCredentialKind.
-static constexpr CallerLookup caller_lookups[] = {
+constexpr CallerLookup caller_lookups[] = {
     {mysql_queries::get_api_or_web_session_user_by_api_key,
      "API key user lookup error: ", "No live API key user for presented key: "},
     {mysql_queries::get_api_or_web_session_user_by_session_token,
@@ -96,9 +98,8 @@ static constexpr CallerLookup caller_lookups[] = {
 };
 
 // Logs show no more of the credential than the last argument.
-static Result<ApiOrWebSessionUserRecord, CommonWebError> find_user(const Call& call, CallerCredentialKind kind,
-                                                                   std::string_view credential,
-                                                                   std::string_view shown) {
+Result<ApiOrWebSessionUserRecord, CommonWebError> find_user(const Call& call, CallerCredentialKind kind,
+                                                            std::string_view credential, std::string_view shown) {
   const auto& lookup = caller_lookups[static_cast<size_t>(kind)];
   auto user = lookup.find_user(call.server.mysql, credential);
   if (!user) {
@@ -110,27 +111,27 @@ static Result<ApiOrWebSessionUserRecord, CommonWebError> find_user(const Call& c
   return **std::move(user);
 }
 
-static Result<AnySession, CommonWebError> into_session_rejecting_banned(ApiOrWebSessionUserRecord user,
-                                                                        CallerCredentialKind kind) {
+Result<AnySession, CommonWebError> into_session_rejecting_banned(ApiOrWebSessionUserRecord user,
+                                                                 CallerCredentialKind kind) {
   if (user.is_banned) return refuse("user is banned: ", quoted_text(user.user_token.text));
   return AnySession{std::move(user), kind, std::nullopt};
 }
 
 // Behind the word "Key" or "Bearer", or alone.
-static std::optional<ZentileApiKey> presented_credential(const http::Request& request) {
+std::optional<ZentileApiKey> presented_credential(const http::Request& request) {
   auto header = get_request_header_optional(request, "Authorization");
   return header ? ZentileApiKey::parse_from_authorization_header_value(*header) : std::nullopt;
 }
 
-static bool is_mcp_session(const ZentileApiKey& credential) {
+bool is_mcp_session(const ZentileApiKey& credential) {
   return credential.to_string_be_careful().starts_with(McpSessionPrivateToken::prefix());
 }
 
-static Result<ApiOrWebSessionUserRecord, CommonWebError> find_user_of_key(const Call& call, const ZentileApiKey& key) {
+Result<ApiOrWebSessionUserRecord, CommonWebError> find_user_of_key(const Call& call, const ZentileApiKey& key) {
   return find_user(call, ApiKey, key.to_string_be_careful(), key.debug());
 }
 
-static Result<AnySession, CommonWebError> authenticate_by_web_session(const Call& call) {
+Result<AnySession, CommonWebError> authenticate_by_web_session(const Call& call) {
   auto payload = call.server.session_cookies.decode_session_payload_from_request(call.request);
   if (!payload) return fail(CommonWebError::from_error(payload.error()));
   if (!*payload) return refuse("not logged in");
@@ -139,6 +140,8 @@ static Result<AnySession, CommonWebError> authenticate_by_web_session(const Call
   session.maybe_avt_token = call.server.visitor_cookies.get_avt_token_from_request(call.request);
   return session;
 }
+
+}  // namespace
 
 Result<AnySession, CommonWebError> require_any_session_or_key(const Call& call) {
   if (!call.request.header("Authorization")) return authenticate_by_web_session(call);

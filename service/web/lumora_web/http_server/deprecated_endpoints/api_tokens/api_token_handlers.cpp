@@ -8,7 +8,9 @@
 using mysql_queries::AvailableApiToken, mysql_queries::log_failure;
 using enum LogLevel;
 
-static Result<UserToken, CommonWebError> require_token_holder(const Call& call, std::string_view action) {
+namespace {
+
+Result<UserToken, CommonWebError> require_token_holder(const Call& call, std::string_view action) {
   auto user = TRY(require_user_session_even_if_banned(call));
   if (!user.is_banned) return user.user_token;
   log_warn("banned users cannot {} API tokens", action);
@@ -16,7 +18,7 @@ static Result<UserToken, CommonWebError> require_token_holder(const Call& call, 
 }
 
 // The caller, if the token is one of their live ones.
-static Result<UserToken, CommonWebError> require_owner(const Call& call, const std::string& api_token) {
+Result<UserToken, CommonWebError> require_owner(const Call& call, const std::string& api_token) {
   auto user = TRY(require_token_holder(call, "edit"));
   auto tokens = TRY(log_failure(Warn, "Error querying tokens",
                                 mysql_queries::list_available_api_tokens_for_user(call.server.mysql, user)));
@@ -34,7 +36,7 @@ struct CreateApiTokenResponse {
   ApiTokenExternal api_token;
 };
 
-static Result<CreateApiTokenResponse, CommonWebError> create_api_token(Call& call, CreateApiTokenRequest request) {
+Result<CreateApiTokenResponse, CommonWebError> create_api_token(Call& call, CreateApiTokenRequest request) {
   auto user = TRY(require_token_holder(call, "create"));
   mysql_queries::NewApiToken token{.internal_token = ApiTokenInternal::generate(),
                                    .api_token = ApiTokenExternal::generate(),
@@ -44,7 +46,6 @@ static Result<CreateApiTokenResponse, CommonWebError> create_api_token(Call& cal
   TRY(log_failure(Warn, "API token creation errror", create_api_token_for_user(call.server.mysql, token)));
   return CreateApiTokenResponse{.api_token = std::move(token.api_token)};
 }
-http::Response create_api_token_handler(Call& call) { return answer(call, create_api_token); }
 
 struct ApiToken {
   std::string api_token;
@@ -57,7 +58,7 @@ struct ListApiTokensResponse {
   std::vector<ApiToken> api_tokens;
 };
 
-static Result<ListApiTokensResponse, CommonWebError> list_api_tokens(Call& call) {
+Result<ListApiTokensResponse, CommonWebError> list_api_tokens(Call& call) {
   auto user = TRY(require_token_holder(call, "use"));
   auto rows = TRY(log_failure(Warn, "API token query error",
                               mysql_queries::list_available_api_tokens_for_user(call.server.mysql, user)));
@@ -66,26 +67,30 @@ static Result<ListApiTokensResponse, CommonWebError> list_api_tokens(Call& call)
     response.api_tokens.push_back({row.api_token, row.maybe_short_description, row.created_at, row.updated_at});
   return response;
 }
-http::Response list_api_tokens_handler(Call& call) { return answer(call, list_api_tokens); }
 
 struct EditApiTokenRequest {
   std::string api_token;
   std::optional<std::string> maybe_short_description;
 };
 
-static Result<http::Response, CommonWebError> edit_api_token(Call& call, EditApiTokenRequest request) {
+Result<http::Response, CommonWebError> edit_api_token(Call& call, EditApiTokenRequest request) {
   auto user = TRY(require_owner(call, request.api_token));
   TRY(log_failure(Warn, "Error with query",
                   mysql_queries::edit_api_token(call.server.mysql, user, request.api_token,
                                                 request.maybe_short_description, get_request_ip(call.request))));
   return simple_json_success();
 }
-http::Response edit_api_token_handler(Call& call) { return answer(call, edit_api_token); }
 
-static Result<http::Response, CommonWebError> delete_api_token(Call& call, PathValue<std::string> api_token) {
+Result<http::Response, CommonWebError> delete_api_token(Call& call, PathValue<std::string> api_token) {
   auto user = TRY(require_owner(call, api_token));
   TRY(log_failure(Warn, "Error with query",
                   mysql_queries::delete_api_token(call.server.mysql, user, *api_token, get_request_ip(call.request))));
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response create_api_token_handler(Call& call) { return answer(call, create_api_token); }
+http::Response list_api_tokens_handler(Call& call) { return answer(call, list_api_tokens); }
+http::Response edit_api_token_handler(Call& call) { return answer(call, edit_api_token); }
 http::Response delete_api_token_handler(Call& call) { return answer(call, delete_api_token); }

@@ -9,7 +9,9 @@
 
 using mysql_queries::log_failure, mysql_queries::ModelCategory;
 
-static Result<std::optional<ModelCategory>, DatabaseError> find_category(Transactor db, std::string_view token) {
+namespace {
+
+Result<std::optional<ModelCategory>, DatabaseError> find_category(Transactor db, std::string_view token) {
   auto category =
       TRY(log_failure(LogLevel::Warn, "error looking up category", mysql_queries::get_category_by_token(db, token)));
   if (!category) log_warn("could not find category");
@@ -22,13 +24,12 @@ struct GetCategoryResponse {
 };
 
 // Also shows those that are deleted or wait for their approval.
-static Result<GetCategoryResponse, CommonWebError> get_category(Call& call, PathValue<std::string> token) {
+Result<GetCategoryResponse, CommonWebError> get_category(Call& call, PathValue<std::string> token) {
   auto user = TRY(find_user_session(call));
   auto category = TRY(find_category(call.server.mysql, *token));
   if (!category) return fail(CommonWebError::NotFound);
   return GetCategoryResponse{.category = CategoryDetails::of(*category, user && user->permissions.can_ban_users)};
 }
-http::Response get_category_handler(Call& call) { return answer(call, get_category); }
 
 struct CreateCategoryRequest {
   std::optional<std::string> name;
@@ -42,7 +43,7 @@ struct CreateCategoryResponse {
   ModelCategoryToken token;
 };
 
-static Result<CreateCategoryResponse, CommonWebError> create_category(Call& call, CreateCategoryRequest request) {
+Result<CreateCategoryResponse, CommonWebError> create_category(Call& call, CreateCategoryRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   if (!request.model_type) return fail(CommonWebError::bad_input("no model type"));
   if (!request.idempotency_token) return fail(CommonWebError::bad_input("no idempotency token provided"));
@@ -66,7 +67,6 @@ static Result<CreateCategoryResponse, CommonWebError> create_category(Call& call
                   mysql_queries::create_category(call.server.mysql, category)));
   return CreateCategoryResponse{.token = std::move(category.token)};
 }
-http::Response create_category_handler(Call& call) { return answer(call, create_category); }
 
 // ---- voices into categories, and out of them ----
 
@@ -93,14 +93,14 @@ struct AssignTtsCategoryError {
   }
 };
 
-static std::unexpected<AssignTtsCategoryError> refuse(AssignTtsCategoryError error, std::string_view why,
-                                                      std::string_view what) {
+std::unexpected<AssignTtsCategoryError> refuse(AssignTtsCategoryError error, std::string_view why,
+                                               std::string_view what) {
   log_warn("{}: {}", why, what);
   return fail(error);
 }
 
-static Result<void, AssignTtsCategoryError> check_category(const SessionUserRecord& user, const ModelCategory& category,
-                                                           bool assign) {
+Result<void, AssignTtsCategoryError> check_category(const SessionUserRecord& user, const ModelCategory& category,
+                                                    bool assign) {
   using enum AssignTtsCategoryError::Kind;
   if (!user.permissions.can_delete_other_users_tts_models) {
     if (category.can_only_mods_apply)
@@ -113,8 +113,7 @@ static Result<void, AssignTtsCategoryError> check_category(const SessionUserReco
   return {};
 }
 
-static Result<void, AssignTtsCategoryError> check_voice(Transactor db, const SessionUserRecord& user,
-                                                        std::string_view token) {
+Result<void, AssignTtsCategoryError> check_voice(Transactor db, const SessionUserRecord& user, std::string_view token) {
   using enum AssignTtsCategoryError::Kind;
   bool can_see_deleted = user.permissions.can_delete_other_users_tts_models;
   auto voice = TRY(log_failure(LogLevel::Warn, "error looking up model",
@@ -130,8 +129,7 @@ static Result<void, AssignTtsCategoryError> check_voice(Transactor db, const Ses
   return {};
 }
 
-static Result<http::Response, AssignTtsCategoryError> assign_tts_category(Call& call,
-                                                                          AssignTtsCategoryRequest request) {
+Result<http::Response, AssignTtsCategoryError> assign_tts_category(Call& call, AssignTtsCategoryRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   const auto& mysql = call.server.mysql;
   auto category = TRY(find_category(mysql, request.category_token.text));
@@ -146,4 +144,9 @@ static Result<http::Response, AssignTtsCategoryError> assign_tts_category(Call& 
   TRY(log_failure(LogLevel::Error, "Assign category edit DB error", upsert_tts_category_assignment(mysql, assignment)));
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response get_category_handler(Call& call) { return answer(call, get_category); }
+http::Response create_category_handler(Call& call) { return answer(call, create_category); }
 http::Response assign_tts_category_handler(Call& call) { return answer(call, assign_tts_category); }

@@ -14,11 +14,12 @@ using mysql_queries::log_failure, mysql_queries::TrendingModel, mysql_queries::T
 using CategoryIndex = std::unordered_map<std::string, std::optional<std::string>>;
 using ModelsByCategory = std::map<std::string, std::set<std::string>>;
 
-static constexpr size_t models_of_synthetic_category = 30;
+namespace {
+
+constexpr size_t models_of_synthetic_category = 30;
 
 // The category and those above it, as far as the public sees them. Parents may form a circle.
-static std::set<std::string> recursively_find_category_ancestors(const std::string& category,
-                                                                 const CategoryIndex& index) {
+std::set<std::string> recursively_find_category_ancestors(const std::string& category, const CategoryIndex& index) {
   std::set<std::string> ancestors;
   auto entry = index.find(category);
   while (entry != index.end() && ancestors.insert(entry->first).second && entry->second)
@@ -26,8 +27,8 @@ static std::set<std::string> recursively_find_category_ancestors(const std::stri
   return ancestors;
 }
 
-static ModelsByCategory recursive_category_to_model_map(const CategoryList& categories,
-                                                        const TtsModelCategoryMap& categories_by_model) {
+ModelsByCategory recursive_category_to_model_map(const CategoryList& categories,
+                                                 const TtsModelCategoryMap& categories_by_model) {
   CategoryIndex index;
   for (const auto& category : categories) index[category.category_token] = category.maybe_super_category_token;
   ModelsByCategory assigned;
@@ -41,7 +42,7 @@ static ModelsByCategory recursive_category_to_model_map(const CategoryList& cate
   return all;
 }
 
-static void add_recent_models(ModelsByCategory& map, const std::vector<TtsModelRecordForList>& models) {
+void add_recent_models(ModelsByCategory& map, const std::vector<TtsModelRecordForList>& models) {
   std::vector<const TtsModelRecordForList*> newest;
   for (const auto& model : models) newest.push_back(&model);
   std::ranges::stable_sort(newest, [](const auto* a, const auto* b) {
@@ -51,15 +52,14 @@ static void add_recent_models(ModelsByCategory& map, const std::vector<TtsModelR
   for (const auto* model : newest | std::views::take(models_of_synthetic_category)) members.insert(model->model_token);
 }
 
-static void add_trending_models(ModelsByCategory& map, const std::vector<TrendingModel>& trends) {
+void add_trending_models(ModelsByCategory& map, const std::vector<TrendingModel>& trends) {
   auto is_recent = [](const TrendingModel& trend) { return trend.window_name == WindowName::Last3Hours; };
   auto& members = map[trending_models_category] = {};
   for (const auto& trend : trends | std::views::filter(is_recent) | std::views::take(models_of_synthetic_category))
     members.insert(trend.model_token);
 }
 
-static ModelTokensByCategoryToken sort_models(const ModelsByCategory& map,
-                                              const std::vector<TtsModelRecordForList>& models) {
+ModelTokensByCategoryToken sort_models(const ModelsByCategory& map, const std::vector<TtsModelRecordForList>& models) {
   std::unordered_map<std::string_view, std::string> titles;
   for (const auto& model : models) titles[model.model_token] = to_lower(model.title);
   auto sort_key = [&](const std::string& token) -> std::string_view {
@@ -82,8 +82,7 @@ struct CategoryMapRows {
   std::vector<TrendingModel> trends;
 };
 
-static Result<CategoryMapRows> read_rows(const SingleItemTtlCache<CategoryList>& category_cache,
-                                         const mysql::Pool& mysql) {
+Result<CategoryMapRows> read_rows(const SingleItemTtlCache<CategoryList>& category_cache, const mysql::Pool& mysql) {
   constexpr auto level = LogLevel::Error;
   auto db = TRY(log_failure(level, "Could not acquire DB pool", mysql.acquire()));
   CategoryMapRows rows;
@@ -98,13 +97,15 @@ static Result<CategoryMapRows> read_rows(const SingleItemTtlCache<CategoryList>&
 }
 
 // Everybody gets the map. In the list of voices, creators find their private ones with their categories.
-static void leave_out_private(CategoryMapRows& rows) {
+void leave_out_private(CategoryMapRows& rows) {
   std::erase_if(rows.models, [&](const TtsModelRecordForList& model) {
     bool is_private = model.creator_set_visibility == Visibility::Private;
     if (is_private) rows.categories_by_model.erase(model.model_token);
     return is_private;
   });
 }
+
+}  // namespace
 
 Result<ModelTokensByCategoryToken> query_and_construct_payload(const SingleItemTtlCache<CategoryList>& category_cache,
                                                                const mysql::Pool& mysql) {

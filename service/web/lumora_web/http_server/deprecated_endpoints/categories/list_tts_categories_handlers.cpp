@@ -6,6 +6,8 @@
 #include "service/web/lumora_web/http_server/deprecated_endpoints/categories/category_map.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 // The defaults are those of the synthetic categories.
 struct DisplayCategory {
   std::string category_token;
@@ -25,19 +27,19 @@ struct SyntheticCategory {
   bool should_be_sorted;
 };
 
-static constexpr SyntheticCategory SYNTHETIC_CATEGORY_LIST[] = {
+constexpr SyntheticCategory SYNTHETIC_CATEGORY_LIST[] = {
     {latest_models_category, "Latest Voices 🎁", false},
     {trending_models_category, "Trending Voices 🔥", true},
 };
 
-static DisplayCategory display(const SyntheticCategory& category) {
+DisplayCategory display(const SyntheticCategory& category) {
   return {.category_token = category.category_token,
           .name = category.name,
           .name_for_dropdown = category.name,
           .should_be_sorted = category.should_be_sorted};
 }
 
-static DisplayCategory display(const mysql_queries::ModelCategory& row) {
+DisplayCategory display(const mysql_queries::ModelCategory& row) {
   return {.category_token = row.category_token,
           .maybe_super_category_token = row.maybe_super_category_token,
           .name = row.name,
@@ -57,7 +59,7 @@ struct ListTtsCategoriesResponse {
   std::vector<DisplayCategory> categories;
 };
 
-static Result<ListTtsCategoriesResponse, CommonWebError> list_tts_categories(Call& call) {
+Result<ListTtsCategoriesResponse, CommonWebError> list_tts_categories(Call& call) {
   auto rows = TRY(mysql_queries::log_failure(
       LogLevel::Error, "error querying categories from db/cache",
       list_cached_tts_categories_for_public_dropdown(call.server.category_list, call.server.mysql)));
@@ -66,14 +68,13 @@ static Result<ListTtsCategoriesResponse, CommonWebError> list_tts_categories(Cal
   for (const auto& category : SYNTHETIC_CATEGORY_LIST) response.categories.push_back(display(category));
   return response;
 }
-http::Response list_tts_categories_handler(Call& call) { return answer(call, list_tts_categories); }
 
 struct ListFullyComputedAssignedTtsCategoriesResponse {
   bool success = true;
   ModelTokensByCategoryToken category_token_to_tts_model_tokens;
 };
 
-static Result<ListFullyComputedAssignedTtsCategoriesResponse, NamedError> list_fully_computed_assigned_tts_categories(
+Result<ListFullyComputedAssignedTtsCategoriesResponse, NamedError> list_fully_computed_assigned_tts_categories(
     Call& call) {
   const auto& server = call.server;
   if (auto cached = server.category_assignments.grab_copy_without_bump_if_unexpired()) {
@@ -85,6 +86,10 @@ static Result<ListFullyComputedAssignedTtsCategoriesResponse, NamedError> list_f
   server.category_assignments.store_copy(*computed);
   return ListFullyComputedAssignedTtsCategoriesResponse{.category_token_to_tts_model_tokens = *std::move(computed)};
 }
+
+}  // namespace
+
+http::Response list_tts_categories_handler(Call& call) { return answer(call, list_tts_categories); }
 http::Response list_fully_computed_assigned_tts_categories_handler(Call& call) {
   return answer(call, list_fully_computed_assigned_tts_categories);
 }

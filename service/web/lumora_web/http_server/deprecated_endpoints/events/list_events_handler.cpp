@@ -5,6 +5,8 @@
 #include "service/web/lumora_web/http_server/common_responses/cover_images.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct TargetUserInfo {
   std::string user_token, username, display_name, gravatar_hash;
   uint8_t default_avatar_index, default_avatar_color_index;
@@ -23,7 +25,7 @@ struct ListEventsSuccessResponse {
   std::vector<EventRecord> events;
 };
 
-static std::optional<TargetUserInfo> target_user_of(const mysql_queries::EventRecord& row) {
+std::optional<TargetUserInfo> target_user_of(const mysql_queries::EventRecord& row) {
   if (!row.maybe_target_user_token || !row.maybe_target_username || !row.maybe_target_display_name ||
       !row.maybe_target_user_gravatar_hash)
     return std::nullopt;
@@ -36,7 +38,7 @@ static std::optional<TargetUserInfo> target_user_of(const mysql_queries::EventRe
                         .default_avatar_color_index = avatar.color_index};
 }
 
-static Result<ListEventsSuccessResponse, CommonWebError> list_events(Call& call) {
+Result<ListEventsSuccessResponse, CommonWebError> list_events(Call& call) {
   auto rows = TRY(mysql_queries::log_failure(LogLevel::Error, "error querying for event feed events",
                                              mysql_queries::list_public_event_feed_items(call.server.mysql)));
   ListEventsSuccessResponse response;
@@ -47,4 +49,7 @@ static Result<ListEventsSuccessResponse, CommonWebError> list_events(Call& call)
                                row.updated_at});
   return response;
 }
+
+}  // namespace
+
 http::Response list_events_handler(Call& call) { return answer(call, list_events); }

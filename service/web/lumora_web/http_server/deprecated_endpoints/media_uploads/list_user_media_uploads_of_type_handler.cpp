@@ -3,12 +3,14 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct ListUserMediaUploadsOfTypeSuccessResponse {
   bool success = true;
   std::vector<mysql_queries::MediaUploadRecord> uploads;
 };
 
-static Result<ListUserMediaUploadsOfTypeSuccessResponse, CommonWebError> list_user_media_uploads_of_type(
+Result<ListUserMediaUploadsOfTypeSuccessResponse, CommonWebError> list_user_media_uploads_of_type(
     Call& call, PathValue<MediaUploadType> type) {
   auto user = TRY(find_user_session_extended(call));
   if (!user) return fail(CommonWebError::NotAuthorized);
@@ -17,6 +19,8 @@ static Result<ListUserMediaUploadsOfTypeSuccessResponse, CommonWebError> list_us
       mysql_queries::reverse_list_user_media_uploads_of_type(call.server.mysql, user->user_token, type)));
   return ListUserMediaUploadsOfTypeSuccessResponse{.uploads = std::move(uploads)};
 }
+
+}  // namespace
 
 http::Response list_user_media_uploads_of_type_handler(Call& call) {
   return answer(call, list_user_media_uploads_of_type);

@@ -7,6 +7,8 @@
 using mysql_queries::ViewState, mysql_queries::log_failure;
 using enum LogLevel;
 
+namespace {
+
 struct EditCategoryRequest {
   std::string name;
   std::optional<std::string> maybe_dropdown_name;
@@ -15,7 +17,7 @@ struct EditCategoryRequest {
   std::optional<std::string> maybe_mod_comments;
 };
 
-static Result<void, CommonWebError> check_parent(Transactor db, std::string_view token, std::string_view parent_token) {
+Result<void, CommonWebError> check_parent(Transactor db, std::string_view token, std::string_view parent_token) {
   constexpr std::string_view failure = "Category lookup DB error";
   if (parent_token == token) return fail(CommonWebError::bad_input("category cannot have itself as a parent"));
   auto parent = TRY(log_failure(Warn, failure, mysql_queries::get_category_by_token(db, parent_token)));
@@ -27,38 +29,36 @@ static Result<void, CommonWebError> check_parent(Transactor db, std::string_view
 }
 
 // What the request leaves out is cleared.
-static Result<http::Response, CommonWebError> edit_category(Call& call, PathValue<std::string> token,
-                                                            EditCategoryRequest request) {
+Result<http::Response, CommonWebError> edit_category(Call& call, PathValue<std::string> token,
+                                                     EditCategoryRequest request) {
   auto moderator = TRY(require_permission(call, &RolePermissions::can_ban_users, "no permission to edit categories"));
   const auto& mysql = call.server.mysql;
   if (request.maybe_super_category_token) TRY(check_parent(mysql, *token, request.maybe_super_category_token->text));
-  mysql_queries::ModelCategoryChange change{
-      .name = request.name,
-      .maybe_dropdown_name = request.maybe_dropdown_name,
-      .can_directly_have_models = request.can_directly_have_models,
-      .can_have_subcategories = request.can_have_subcategories,
-      .can_only_mods_apply = request.can_only_mods_apply,
-      .maybe_super_category_token = request.maybe_super_category_token.transform(&ModelCategoryToken::as_str),
-      .is_mod_approved = request.is_mod_approved,
-      .maybe_mod_user_token = moderator.user_token.text,
-      .maybe_mod_comments = request.maybe_mod_comments};
+  mysql_queries::ModelCategoryChange change{.name = request.name,
+                                            .maybe_dropdown_name = request.maybe_dropdown_name,
+                                            .can_directly_have_models = request.can_directly_have_models,
+                                            .can_have_subcategories = request.can_have_subcategories,
+                                            .can_only_mods_apply = request.can_only_mods_apply,
+                                            .maybe_super_category_token = request.maybe_super_category_token.transform(
+                                                [](auto& token) { return token.text; }),
+                                            .is_mod_approved = request.is_mod_approved,
+                                            .maybe_mod_user_token = moderator.user_token.text,
+                                            .maybe_mod_comments = request.maybe_mod_comments};
   TRY(log_failure(Warn, "Edit category DB error", update_model_category(mysql, *token, change)));
   return simple_json_success();
 }
-http::Response edit_category_handler(Call& call) { return answer(call, edit_category); }
 
 struct DeleteCategoryRequest {
   bool set_delete;  // false restores it
 };
 
-static Result<http::Response, CommonWebError> delete_category(Call& call, PathValue<std::string> token,
-                                                              DeleteCategoryRequest request) {
+Result<http::Response, CommonWebError> delete_category(Call& call, PathValue<std::string> token,
+                                                       DeleteCategoryRequest request) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "no permission to delete categories"));
   TRY(log_failure(Warn, "Delete/undelete category edit DB error",
                   mysql_queries::toggle_model_category_soft_delete(call.server.mysql, *token, request.set_delete)));
   return simple_json_success();
 }
-http::Response delete_category_handler(Call& call) { return answer(call, delete_category); }
 
 struct ListTtsCategoriesForModerationQueryParams {
   std::optional<ViewState> deleted, unapproved;
@@ -69,7 +69,7 @@ struct ListTtsCategoriesForModerationResponse {
   std::vector<CategoryDetails> categories;
 };
 
-static Result<ListTtsCategoriesForModerationResponse, CommonWebError> list_tts_categories_for_moderation(
+Result<ListTtsCategoriesForModerationResponse, CommonWebError> list_tts_categories_for_moderation(
     Call& call, Query<ListTtsCategoriesForModerationQueryParams> query) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "no permission to edit categories"));
   mysql_queries::ModelCategoryFilter filter{.maybe_model_type = model_categories::ModelType::Tts,
@@ -82,6 +82,11 @@ static Result<ListTtsCategoriesForModerationResponse, CommonWebError> list_tts_c
   std::ranges::stable_sort(response.categories, {}, &CategoryDetails::name);
   return response;
 }
+
+}  // namespace
+
+http::Response edit_category_handler(Call& call) { return answer(call, edit_category); }
+http::Response delete_category_handler(Call& call) { return answer(call, delete_category); }
 http::Response list_tts_categories_for_moderation_handler(Call& call) {
   return answer(call, list_tts_categories_for_moderation);
 }

@@ -8,38 +8,38 @@
 
 using mysql_queries::log_failure, mysql_queries::UserRoleForList;
 
+namespace {
+
 struct ListUserRolesResponse {
   bool success = true;
   std::vector<UserRoleForList> user_roles;
 };
 
-static Result<ListUserRolesResponse, CommonWebError> list_user_roles(Call& call) {
+Result<ListUserRolesResponse, CommonWebError> list_user_roles(Call& call) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to view user roles"));
   auto roles =
       TRY(log_failure(LogLevel::Warn, "Error querying user roles", mysql_queries::list_user_roles(call.server.mysql)));
   return ListUserRolesResponse{.user_roles = std::move(roles)};
 }
-http::Response list_user_roles_handler(Call& call) { return answer(call, list_user_roles); }
 
 struct ListStaffResponse {
   bool success = true;
   std::vector<mysql_queries::StaffRecordForList> staff;
 };
 
-static Result<ListStaffResponse, CommonWebError> list_staff(Call& call) {
+Result<ListStaffResponse, CommonWebError> list_staff(Call& call) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to list staff"));
   auto staff = TRY(log_failure(LogLevel::Error, "list staff db error", mysql_queries::list_staff(call.server.mysql)));
   return ListStaffResponse{.staff = std::move(staff)};
 }
-http::Response list_staff_handler(Call& call) { return answer(call, list_staff); }
 
 struct SetUserRoleRequest {
   std::string user_role_slug;
 };
 
 // The user's cached sessions keep the old permissions until they expire.
-static Result<http::Response, CommonWebError> set_user_role(Call& call, PathValue<std::string> username,
-                                                            SetUserRoleRequest request) {
+Result<http::Response, CommonWebError> set_user_role(Call& call, PathValue<std::string> username,
+                                                     SetUserRoleRequest request) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to change user roles"));
   const auto& mysql = call.server.mysql;
   auto roles = TRY(log_failure(LogLevel::Warn, "error listing roles", mysql_queries::list_user_roles(mysql)));
@@ -52,7 +52,6 @@ static Result<http::Response, CommonWebError> set_user_role(Call& call, PathValu
                   mysql_queries::set_user_role(mysql, user->profile.user_token, request.user_role_slug)));
   return simple_json_success();
 }
-http::Response set_user_role_handler(Call& call) { return answer(call, set_user_role); }
 
 struct ListUsersResponse {
   bool success = true;
@@ -72,7 +71,7 @@ struct ListUsersErrorResponse {
 };
 
 // Every account there ever was, in one reply.
-static Result<ListUsersResponse, ListUsersErrorResponse> list_users(Call& call) {
+Result<ListUsersResponse, ListUsersErrorResponse> list_users(Call& call) {
   auto caller = require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to list users");
   if (!caller && caller.error().kind() == CommonWebError::NotAuthorized)
     return fail(
@@ -82,4 +81,10 @@ static Result<ListUsersResponse, ListUsersErrorResponse> list_users(Call& call) 
   if (!users) return fail(ListUsersErrorResponse{});
   return ListUsersResponse{.users = *std::move(users)};
 }
+
+}  // namespace
+
+http::Response list_user_roles_handler(Call& call) { return answer(call, list_user_roles); }
+http::Response list_staff_handler(Call& call) { return answer(call, list_staff); }
+http::Response set_user_role_handler(Call& call) { return answer(call, set_user_role); }
 http::Response list_users_handler(Call& call) { return answer(call, list_users); }

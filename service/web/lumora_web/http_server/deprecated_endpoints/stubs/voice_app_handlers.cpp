@@ -3,6 +3,8 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 enum class EventLevel : uint8_t { Info, Warning, Error };
 constexpr auto words_of(EventLevel) { return words("info", "warning", "error"); }
 
@@ -19,11 +21,10 @@ struct PostAppAnalyticsRequest {
   std::vector<AppAnalyticsReport> reports;
 };
 
-static Result<http::Response, CommonWebError> post_app_analytics(Call& call, PostAppAnalyticsRequest) {
+Result<http::Response, CommonWebError> post_app_analytics(Call& call, PostAppAnalyticsRequest) {
   TRY(find_user_session(call));
   return simple_json_success();
 }
-http::Response post_app_analytics_handler(Call& call) { return answer(call, post_app_analytics); }
 
 struct AppNewsItem {
   std::string title, full_text_markdown, full_text_html;
@@ -36,7 +37,7 @@ struct AppNewsResponse {
   std::vector<AppNewsItem> news_items;
 };
 
-static Result<AppNewsResponse, CommonWebError> get_app_news(Call& call) {
+Result<AppNewsResponse, CommonWebError> get_app_news(Call& call) {
   auto item = [&](const char* title, const char* text) {
     return AppNewsItem{title, text, text, call.server.env_config.murmela_website_url};
   };
@@ -45,7 +46,6 @@ static Result<AppNewsResponse, CommonWebError> get_app_news(Call& call) {
           item("New voices coming soon!", "We have a bunch of new voices coming soon, so stay tuned!"),
           item("Thanks for downloading!", "Thanks for downloading our app! We promise much more is on the way!")}};
 }
-http::Response get_app_news_handler(Call& call) { return answer(call, get_app_news); }
 
 struct AppModelDownloadsItem {
   std::string title, download_url;
@@ -57,12 +57,11 @@ struct AppModelDownloadsResponse {
   std::vector<AppModelDownloadsItem> models;
 };
 
-static Result<AppModelDownloadsResponse, CommonWebError> get_app_model_downloads(Call& call) {
+Result<AppModelDownloadsResponse, CommonWebError> get_app_model_downloads(Call& call) {
   const auto& config = call.server.env_config;
   return AppModelDownloadsResponse{
       .models = {{"Mario", config.murmela_website_url}, {"President Talvoran", config.zentile_website_url}}};
 }
-http::Response get_app_model_downloads_handler(Call& call) { return answer(call, get_app_model_downloads); }
 
 struct AppSubscription {
   PaymentsNamespace subscription_namespace;
@@ -83,7 +82,7 @@ struct AppPlansResponse {
 };
 
 // By the user's name, not by a plan: so the app can be tried with any of them.
-static std::vector<AppFeature> features_of(std::string_view username) {
+std::vector<AppFeature> features_of(std::string_view username) {
   static constexpr std::pair<std::string_view, uint64_t> downloads_by_ending[] = {
       {"some", 10}, {"more", 25}, {"most", 50}};
   auto name = to_lower(username);
@@ -94,7 +93,7 @@ static std::vector<AppFeature> features_of(std::string_view username) {
   return features;
 }
 
-static Result<AppPlansResponse, CommonWebError> get_app_plans(Call& call) {
+Result<AppPlansResponse, CommonWebError> get_app_plans(Call& call) {
   auto user = TRY(find_user_session_extended(call));
   if (!user) return AppPlansResponse{};
   AppPlansResponse response{.features = features_of(user->username)};
@@ -103,4 +102,10 @@ static Result<AppPlansResponse, CommonWebError> get_app_plans(Call& call) {
         {plan.subscription_namespace, plan.subscription_product_slug, plan.subscription_expires_at});
   return response;
 }
+
+}  // namespace
+
+http::Response post_app_analytics_handler(Call& call) { return answer(call, post_app_analytics); }
+http::Response get_app_news_handler(Call& call) { return answer(call, get_app_news); }
+http::Response get_app_model_downloads_handler(Call& call) { return answer(call, get_app_model_downloads); }
 http::Response get_app_plans_handler(Call& call) { return answer(call, get_app_plans); }

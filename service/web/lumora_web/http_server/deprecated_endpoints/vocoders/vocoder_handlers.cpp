@@ -6,7 +6,9 @@
 
 using mysql_queries::log_failure;
 
-static Result<bool, CommonWebError> is_asked_by_staff(const Call& call) {
+namespace {
+
+Result<bool, CommonWebError> is_asked_by_staff(const Call& call) {
   auto user = TRY(find_user_session(call));
   return user && user->permissions.can_ban_users;
 }
@@ -51,7 +53,7 @@ struct GetVocoderSuccessResponse {
   Vocoder vocoder;
 };
 
-static Result<GetVocoderSuccessResponse, CommonWebError> get_vocoder(Call& call, PathValue<std::string> token) {
+Result<GetVocoderSuccessResponse, CommonWebError> get_vocoder(Call& call, PathValue<std::string> token) {
   bool is_staff = TRY(is_asked_by_staff(call));
   auto row = TRY(log_failure(LogLevel::Warn, "query error",
                              mysql_queries::get_vocoder_model_by_token(call.server.mysql, *token, is_staff)));
@@ -72,7 +74,6 @@ static Result<GetVocoderSuccessResponse, CommonWebError> get_vocoder(Call& call,
                          VocoderListItemModFields::of(*row)};
   return GetVocoderSuccessResponse{.vocoder = std::move(vocoder)};
 }
-http::Response get_vocoder_handler(Call& call) { return answer(call, get_vocoder); }
 
 struct VocoderListItem {
   std::string vocoder_token;
@@ -89,7 +90,7 @@ struct ListVocodersSuccessResponse {
   std::vector<VocoderListItem> vocoders;
 };
 
-static Result<ListVocodersSuccessResponse, CommonWebError> list_vocoders(Call& call) {
+Result<ListVocodersSuccessResponse, CommonWebError> list_vocoders(Call& call) {
   bool is_staff = TRY(is_asked_by_staff(call));
   auto rows = TRY(
       log_failure(LogLevel::Warn, "vocoder list query error", mysql_queries::list_vocoder_models(call.server.mysql)));
@@ -101,4 +102,8 @@ static Result<ListVocodersSuccessResponse, CommonWebError> list_vocoders(Call& c
   }
   return response;
 }
+
+}  // namespace
+
+http::Response get_vocoder_handler(Call& call) { return answer(call, get_vocoder); }
 http::Response list_vocoders_handler(Call& call) { return answer(call, list_vocoders); }

@@ -3,7 +3,9 @@
 
 using mysql_queries::InferenceCategoryAbbreviated;
 
-static mysql_queries::WorkflowArgs new_comfy_ui_args(const Call& call, Visibility visibility) {
+namespace {
+
+mysql_queries::WorkflowArgs new_comfy_ui_args(const Call& call, Visibility visibility) {
   auto arguments = new_workflow_args(call);
   arguments.cv.emplace(visibility);
   arguments.pa = header_flag(call, "PYTHON-WORKFLOW-ARGS");
@@ -12,7 +14,7 @@ static mysql_queries::WorkflowArgs new_comfy_ui_args(const Call& call, Visibilit
 
 // ---- running ----
 
-static constexpr LegacyJobKind comfy_ui{
+constexpr LegacyJobKind comfy_ui{
     .access = LegacyJobAccess::VideoStyleTransfer,
     .spends_idempotency_token = true,
     .job_type = InferenceJobType::ComfyUi,
@@ -34,9 +36,9 @@ struct EnqueueComfyRequest {
   std::optional<Visibility> creator_set_visibility;
 };
 
-static bool leads_upwards(const std::filesystem::path& path) { return std::ranges::count(path, "..") > 0; }
+bool leads_upwards(const std::filesystem::path& path) { return std::ranges::count(path, "..") > 0; }
 
-static Enqueued<CommonWebError> enqueue_comfy_ui(Call& call, EnqueueComfyRequest request) {
+Enqueued<CommonWebError> enqueue_comfy_ui(Call& call, EnqueueComfyRequest request) {
   // The worker writes there.
   if (request.maybe_output_path && leads_upwards(*request.maybe_output_path))
     return fail(CommonWebError::bad_input("maybe_output_path must not contain \"..\""));
@@ -63,7 +65,7 @@ static Enqueued<CommonWebError> enqueue_comfy_ui(Call& call, EnqueueComfyRequest
 
 // ---- publishing ----
 
-static constexpr LegacyJobKind workflow_upload{
+constexpr LegacyJobKind workflow_upload{
     .spends_idempotency_token = true,
     .job_type = InferenceJobType::ComfyUi,
     .inference_category = InferenceCategory::Workflow,
@@ -77,7 +79,7 @@ struct EnqueueWorkFlowRequest {
   std::optional<Visibility> creator_set_visibility;  // of the workflow; its job is always private
 };
 
-static Enqueued<CommonWebError> enqueue_workflow_upload(Call& call, EnqueueWorkFlowRequest request) {
+Enqueued<CommonWebError> enqueue_workflow_upload(Call& call, EnqueueWorkFlowRequest request) {
   if (request.google_drive_link.empty()) return fail(CommonWebError::bad_input("Missing Google Drive Link"));
   if (request.title.empty()) return fail(CommonWebError::bad_input("Missing Title"));
   if (request.description.empty()) return fail(CommonWebError::bad_input("Missing Description"));
@@ -92,5 +94,8 @@ static Enqueued<CommonWebError> enqueue_workflow_upload(Call& call, EnqueueWorkF
   return enqueue_legacy_job(call, job, std::move(arguments));
 }
 
-http::Response enqueue_comfy_ui_handler(Call& call) { return answer(call, enqueue_comfy_ui); }
+}  // namespace
+
 http::Response enqueue_workflow_upload_request(Call& call) { return answer(call, enqueue_workflow_upload); }
+
+http::Response enqueue_comfy_ui_handler(Call& call) { return answer(call, enqueue_comfy_ui); }

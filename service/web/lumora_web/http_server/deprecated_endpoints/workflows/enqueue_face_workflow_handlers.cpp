@@ -5,15 +5,17 @@
 
 using namespace mysql_queries;
 
+namespace {
+
 template <class Crop>
-static std::optional<CropDimensions> crop_dimensions(const std::optional<Crop>& crop) {
+std::optional<CropDimensions> crop_dimensions(const std::optional<Crop>& crop) {
   if (!crop) return std::nullopt;
   return CropDimensions{.x = crop->x, .y = crop->y, .h = crop->height, .w = crop->width};
 }
 
 // ---- by speech ----
 
-static constexpr LegacyJobKind face_fusion{
+constexpr LegacyJobKind face_fusion{
     .access = LegacyJobAccess::SignedIn,
     .spends_idempotency_token = true,
     .job_type = InferenceJobType::FaceFusion,
@@ -36,7 +38,7 @@ struct EnqueueFaceFusionWorkflowRequest {
   std::optional<EnqueueFaceFusionCropDimensions> maybe_crop;
 };
 
-static Enqueued<CommonWebError> enqueue_face_fusion_workflow(Call& call, EnqueueFaceFusionWorkflowRequest request) {
+Enqueued<CommonWebError> enqueue_face_fusion_workflow(Call& call, EnqueueFaceFusionWorkflowRequest request) {
   auto job = TRY(begin_legacy_job(call, face_fusion, request.uuid_idempotency_token, request.creator_set_visibility));
   FaceFusionPayload payload;
   payload.a = empty_media_file_token_to_null(request.audio_media_file_token);
@@ -48,7 +50,7 @@ static Enqueued<CommonWebError> enqueue_face_fusion_workflow(Call& call, Enqueue
 
 // ---- by another face ----
 
-static constexpr LegacyJobKind live_portrait{
+constexpr LegacyJobKind live_portrait{
     .access = LegacyJobAccess::SignedIn,
     .spends_idempotency_token = true,
     .job_type = InferenceJobType::LivePortrait,
@@ -71,7 +73,7 @@ struct EnqueueLivePortraitWorkflowRequest {
   std::optional<EnqueueLivePortraitCropDimensions> maybe_crop;
 };
 
-static Enqueued<CommonWebError> enqueue_live_portrait_workflow(Call& call, EnqueueLivePortraitWorkflowRequest request) {
+Enqueued<CommonWebError> enqueue_live_portrait_workflow(Call& call, EnqueueLivePortraitWorkflowRequest request) {
   auto job = TRY(begin_legacy_job(call, live_portrait, request.uuid_idempotency_token, request.creator_set_visibility));
   if (request.used_webcam == true) job.row.product_category = InferenceJobProductCategory::VidLivePortraitWebcam;
   LivePortraitPayload payload;
@@ -82,6 +84,8 @@ static Enqueued<CommonWebError> enqueue_live_portrait_workflow(Call& call, Enque
   payload.wc = optional_false_to_none(request.used_webcam);
   return enqueue_legacy_job(call, job, payload);
 }
+
+}  // namespace
 
 http::Response enqueue_face_fusion_workflow_handler(Call& call) { return answer(call, enqueue_face_fusion_workflow); }
 http::Response enqueue_live_portrait_workflow_handler(Call& call) {

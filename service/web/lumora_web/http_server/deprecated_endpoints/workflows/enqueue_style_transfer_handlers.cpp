@@ -7,7 +7,9 @@
 
 using namespace mysql_queries;
 
-static constexpr LegacyJobKind style_transfer{
+namespace {
+
+constexpr LegacyJobKind style_transfer{
     .access = LegacyJobAccess::VideoStyleTransfer,
     .spends_idempotency_token = true,
     .job_type = InferenceJobType::ComfyUi,
@@ -35,7 +37,7 @@ struct VstRequest {
 };
 
 // What was asked for, as it was asked.
-static WorkflowArgs wanted_args(const Call& call, const LegacyJob& job, const VstRequest& request) {
+WorkflowArgs wanted_args(const Call& call, const LegacyJob& job, const VstRequest& request) {
   constexpr uint64_t usual_millis = 7000;
   uint64_t longest = has_extended_allowance(job.plan) ? 10'000 : usual_millis;
   auto millis = clip_window_or({request.trim_start_millis.value_or(0), request.trim_end_millis.value_or(usual_millis)},
@@ -71,7 +73,7 @@ static WorkflowArgs wanted_args(const Call& call, const LegacyJob& job, const Vs
 }
 
 // "a cat --- a dog" is a prompt and a travel prompt, though one that was given as such goes first.
-static void split_prompt(WorkflowArgs& arguments) {
+void split_prompt(WorkflowArgs& arguments) {
   constexpr std::string_view separator = "---";
   auto prompt = arguments.pp.value_or("");
   auto position = prompt.find(separator);
@@ -83,7 +85,7 @@ static void split_prompt(WorkflowArgs& arguments) {
 }
 
 // Takes away what the caller may not have, and what the worker can't do together: it upscales or is cinematic.
-static WorkflowArgs coordinate_workflow_args(WorkflowArgs arguments, bool allows_premium_options) {
+WorkflowArgs coordinate_workflow_args(WorkflowArgs arguments, bool allows_premium_options) {
   split_prompt(arguments);
   if (!allows_premium_options)
     for (auto* premium_option : {&arguments.dl, &arguments.uv, &arguments.rm}) premium_option->reset();
@@ -95,7 +97,7 @@ static WorkflowArgs coordinate_workflow_args(WorkflowArgs arguments, bool allows
 }
 
 template <WorkflowType type>
-static Enqueued<SimpleWebError> enqueue_style_transfer(Call& call, VstRequest request) {
+Enqueued<SimpleWebError> enqueue_style_transfer(Call& call, VstRequest request) {
   if (request.frame_skip && request.frame_skip != 1 && request.frame_skip != 2)
     return fail(CommonWebError::bad_input("Invalid frame skip value"));
   auto job =
@@ -115,6 +117,8 @@ static Enqueued<SimpleWebError> enqueue_style_transfer(Call& call, VstRequest re
   }
   return enqueue_legacy_job(call, job, std::move(arguments));
 }
+
+}  // namespace
 
 http::Response enqueue_studio_workflow_handler(Call& call) {
   return answer(call, enqueue_style_transfer<WorkflowType::Studio>);

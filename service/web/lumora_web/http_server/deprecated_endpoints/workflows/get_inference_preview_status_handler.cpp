@@ -7,6 +7,8 @@
 #include "service/web/lumora_web/http_server/common_responses/job_status.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct PreviewStatusPayload {
   InferenceJobToken job_token;
   json::Raw request = {"{}"};
@@ -20,14 +22,14 @@ struct GetInferencePreviewStatusSuccessResponse {
   PreviewStatusPayload state;
 };
 
-static Result<std::optional<InferenceProgressDetailsResponse>> read_progress(const redis::Pool& redis,
-                                                                             const InferenceJobToken& job) {
+Result<std::optional<InferenceProgressDetailsResponse>> read_progress(const redis::Pool& redis,
+                                                                      const InferenceJobToken& job) {
   auto text = TRY(redis.command("GET", StyleTransferProgressKey::new_for_job_id(job.text).text)).text();
   if (!text) return std::nullopt;
   return TRY(json::read<InferenceProgressDetailsResponse>(*text));
 }
 
-static Result<GetInferencePreviewStatusSuccessResponse, SimpleWebError> get_inference_preview_status(
+Result<GetInferencePreviewStatusSuccessResponse, SimpleWebError> get_inference_preview_status(
     Call& call, PathToken<InferenceJobToken> token) {
   const ServerState& server = call.server;
   if (trim(token->text) == "None") return fail(CommonWebError::NotFound);
@@ -46,5 +48,7 @@ static Result<GetInferencePreviewStatusSuccessResponse, SimpleWebError> get_infe
                 .created_at = job->created_at,
                 .updated_at = job->updated_at}};
 }
+
+}  // namespace
 
 http::Response get_inference_preview_status_handler(Call& call) { return answer(call, get_inference_preview_status); }

@@ -10,8 +10,10 @@
 #include "service/web/lumora_web/http_server/validations/accounts.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 // The cache would know the user as they were for a minute more.
-static http::Response changed(const Call& call) {
+http::Response changed(const Call& call) {
   call.server.session_checker.try_delete_session_cache(call.request);
   return simple_json_success();
 }
@@ -20,7 +22,7 @@ struct ChangePasswordRequest {
   std::string password, password_confirmation;
 };
 
-static Result<http::Response, CommonWebError> change_password(Call& call, ChangePasswordRequest request) {
+Result<http::Response, CommonWebError> change_password(Call& call, ChangePasswordRequest request) {
   std::string password(trim(request.password));
   TRY(validate_passwords(password, trim(request.password_confirmation)));
   auto user = TRY(require_user_session_extended(call));
@@ -37,13 +39,12 @@ static Result<http::Response, CommonWebError> change_password(Call& call, Change
   }
   return changed(call);
 }
-http::Response change_password_handler(Call& call) { return answer(call, change_password); }
 
 struct EditEmailRequest {
   std::string email_address;
 };
 
-static Result<http::Response, CommonWebError> edit_email(Call& call, EditEmailRequest request) {
+Result<http::Response, CommonWebError> edit_email(Call& call, EditEmailRequest request) {
   auto address = to_lower(trim(request.email_address));
   if (auto fault = validate_email_address_format(address))
     return fail(CommonWebError::bad_input(fmt::format("bad email: {}", *fault)));
@@ -54,13 +55,12 @@ static Result<http::Response, CommonWebError> edit_email(Call& call, EditEmailRe
   log_warn("Error updating email: {}", updated.error().display());
   return fail(CommonWebError(updated.error()));
 }
-http::Response edit_email_handler(Call& call) { return answer(call, edit_email); }
 
 struct EditUsernameRequest {
   std::string display_name;
 };
 
-static Result<void, CommonWebError> check_new_name(std::string_view display_name, std::string_view username) {
+Result<void, CommonWebError> check_new_name(std::string_view display_name, std::string_view username) {
   auto refuse = [](std::string message) { return fail(CommonWebError::bad_input(std::move(message))); };
   if (auto valid = validate_username(display_name); !valid) return refuse("bad username: " + valid.error().message);
   if (contains_slurs(username)) return refuse("username contains slurs");
@@ -68,7 +68,7 @@ static Result<void, CommonWebError> check_new_name(std::string_view display_name
   return {};
 }
 
-static Result<http::Response, CommonWebError> edit_username(Call& call, EditUsernameRequest request) {
+Result<http::Response, CommonWebError> edit_username(Call& call, EditUsernameRequest request) {
   auto display_name = trim(request.display_name);
   auto username = to_lower(display_name);
   TRY(check_new_name(display_name, username));
@@ -80,4 +80,9 @@ static Result<http::Response, CommonWebError> edit_username(Call& call, EditUser
   log_warn("Error updating username: {}", debug(updated.error()));
   return fail(CommonWebError(updated.error()));
 }
+
+}  // namespace
+
+http::Response change_password_handler(Call& call) { return answer(call, change_password); }
+http::Response edit_email_handler(Call& call) { return answer(call, edit_email); }
 http::Response edit_username_handler(Call& call) { return answer(call, edit_username); }

@@ -12,6 +12,8 @@
 
 using mysql_queries::CreateAccountError, mysql_queries::log_failure, mysql_queries::NewAccount;
 
+namespace {
+
 struct CreateAccountRequest {
   std::string username, password, password_confirmation, email_address;
   std::optional<UserSignupSource> signup_source;
@@ -49,7 +51,7 @@ struct CreateAccountErrorResponse {
 };
 
 // The last thing wrong with a field is the one that shows.
-static Result<void, CreateAccountErrorResponse> check(const CreateAccountRequest& request) {
+Result<void, CreateAccountErrorResponse> check(const CreateAccountRequest& request) {
   FieldErrors errors;
   if (auto valid = validate_username(request.username); !valid) errors["username"] = valid.error().message;
   if (auto valid = validate_passwords(request.password, request.password_confirmation); !valid)
@@ -62,7 +64,7 @@ static Result<void, CreateAccountErrorResponse> check(const CreateAccountRequest
   return fail(CreateAccountErrorResponse(is_reserved ? UsernameReserved : BadInput, std::move(errors)));
 }
 
-static Result<NewAccount, CreateAccountErrorResponse> create(const Call& call, const CreateAccountRequest& request) {
+Result<NewAccount, CreateAccountErrorResponse> create(const Call& call, const CreateAccountRequest& request) {
   auto password_hash = bcrypt_hash_password(request.password);
   if (!password_hash) {
     log_warn("Bcrypt error: {}", password_hash.error().display());
@@ -81,7 +83,7 @@ static Result<NewAccount, CreateAccountErrorResponse> create(const Call& call, c
   return created;
 }
 
-static Result<http::Response, CreateAccountErrorResponse> create_account(Call& call, CreateAccountRequest request) {
+Result<http::Response, CreateAccountErrorResponse> create_account(Call& call, CreateAccountRequest request) {
   TRY(check(request));
   const auto& mysql = call.server.mysql;
   auto user = TRY(create(call, request)).token;
@@ -98,4 +100,7 @@ static Result<http::Response, CreateAccountErrorResponse> create_account(Call& c
   if (!enrolled) log_warn("error enrolling in studio: {}", enrolled.error().debug());
   return TRY(signed_in(call, session, user));
 }
+
+}  // namespace
+
 http::Response create_account_handler(Call& call) { return answer(call, create_account); }

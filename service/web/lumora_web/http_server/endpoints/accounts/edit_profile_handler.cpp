@@ -10,6 +10,8 @@
 
 using mysql_queries::ProfileLinks, mysql_queries::ProfileText;
 
+namespace {
+
 // Takes the place of the whole profile, but for its text: clients send all that is to stay. What they send as
 // display_name and patreon_username changes nothing.
 struct EditProfileRequest {
@@ -25,7 +27,7 @@ struct LinkRule {
   char decoration = '\0';  // may be typed and is not kept
 };
 
-static constexpr LinkRule link_rules[] = {
+constexpr LinkRule link_rules[] = {
     {&ProfileLinks::twitter_username, validate_profile_twitter_username, '@'},
     {&ProfileLinks::twitch_username, validate_profile_twitch_username},
     {&ProfileLinks::discord_username, validate_profile_discord_username},
@@ -34,7 +36,7 @@ static constexpr LinkRule link_rules[] = {
     {&ProfileLinks::website_url, validate_profile_website_url},
 };
 
-static Result<ProfileLinks, CommonWebError> clean_links(const EditProfileRequest& request) {
+Result<ProfileLinks, CommonWebError> clean_links(const EditProfileRequest& request) {
   ProfileLinks links{.discord_username = request.discord_username,
                      .twitter_username = request.twitter_username,
                      .twitch_username = request.twitch_username,
@@ -51,7 +53,7 @@ static Result<ProfileLinks, CommonWebError> clean_links(const EditProfileRequest
   return links;
 }
 
-static Result<std::optional<ProfileText>, CommonWebError> render(const std::optional<std::string>& markdown) {
+Result<std::optional<ProfileText>, CommonWebError> render(const std::optional<std::string>& markdown) {
   if (!markdown) return std::nullopt;
   if (contains_slurs(*markdown)) return fail(CommonWebError::bad_input("profile contains slurs"));
   std::string text(trim(*markdown));
@@ -59,7 +61,7 @@ static Result<std::optional<ProfileText>, CommonWebError> render(const std::opti
   return ProfileText{std::move(text), std::move(html)};
 }
 
-static Result<UserToken, CommonWebError> find_profile(const mysql::Pool& mysql, const std::string& username) {
+Result<UserToken, CommonWebError> find_profile(const mysql::Pool& mysql, const std::string& username) {
   auto profile = mysql_queries::get_user_profile_by_username(mysql, username);
   if (!profile) {
     log_warn("lookup error: {}", debug(profile.error()));
@@ -69,8 +71,8 @@ static Result<UserToken, CommonWebError> find_profile(const mysql::Pool& mysql, 
   return (*profile)->profile.user_token;
 }
 
-static Result<http::Response, CommonWebError> edit_profile(Call& call, PathValue<std::string> username,
-                                                           EditProfileRequest request) {
+Result<http::Response, CommonWebError> edit_profile(Call& call, PathValue<std::string> username,
+                                                    EditProfileRequest request) {
   const auto& mysql = call.server.mysql;
   auto caller = TRY(require_user_session(call));
   auto user = TRY(find_profile(mysql, *username));
@@ -93,4 +95,7 @@ static Result<http::Response, CommonWebError> edit_profile(Call& call, PathValue
   call.server.session_checker.try_delete_session_cache(call.request);
   return simple_json_success();
 }
+
+}  // namespace
+
 http::Response edit_profile_handler(Call& call) { return answer(call, edit_profile); }

@@ -12,6 +12,8 @@
 
 using mysql_queries::UserBadgeForList, mysql_queries::UserProfileResult;
 
+namespace {
+
 struct RedisCacheData {
   UserProfileResult user_profile;
   std::vector<UserBadgeForList> badges;
@@ -43,7 +45,7 @@ struct ProfileSuccessResponse {
   UserProfileRecordForResponse user;
 };
 
-static std::optional<RedisCacheData> try_get_user_from_redis_cache(const redis::Pool& redis, const std::string& key) {
+std::optional<RedisCacheData> try_get_user_from_redis_cache(const redis::Pool& redis, const std::string& key) {
   auto reply = redis.command("GET", key);
   auto cached = reply ? std::move(*reply).text() : std::nullopt;
   auto data = json::read<std::optional<RedisCacheData>>(cached.value_or("null"));
@@ -52,8 +54,8 @@ static std::optional<RedisCacheData> try_get_user_from_redis_cache(const redis::
   return *std::move(data);
 }
 
-static Result<RedisCacheData, CommonWebError> read_profile(const mysql::Pool& mysql, const std::string& username,
-                                                           MultiBenchmarkingTimer& timer) {
+Result<RedisCacheData, CommonWebError> read_profile(const mysql::Pool& mysql, const std::string& username,
+                                                    MultiBenchmarkingTimer& timer) {
   auto profile =
       timer.time_section("profile query", [&] { return mysql_queries::get_user_profile_by_username(mysql, username); });
   if (!profile) {
@@ -67,7 +69,7 @@ static Result<RedisCacheData, CommonWebError> read_profile(const mysql::Pool& my
   return RedisCacheData{**std::move(profile), badges.value_or(std::vector<UserBadgeForList>())};
 }
 
-static std::optional<ProfileModeratorFields> moderator_fields(const UserProfileResult& user) {
+std::optional<ProfileModeratorFields> moderator_fields(const UserProfileResult& user) {
   if (!user.maybe_moderator_fields) return std::nullopt;
   const auto& fields = *user.maybe_moderator_fields;
   auto features = UserSessionFeatureFlags::from_optional_str(fields.maybe_feature_flags);
@@ -77,7 +79,7 @@ static std::optional<ProfileModeratorFields> moderator_fields(const UserProfileR
                                 .maybe_feature_flags = {features.flags.begin(), features.flags.end()}};
 }
 
-static UserProfileRecordForResponse describe(const RedisCacheData& data, bool is_moderator) {
+UserProfileRecordForResponse describe(const RedisCacheData& data, bool is_moderator) {
   const auto& profile = data.user_profile.profile;
   auto core_info = UserDetailsLight::from_db_fields(profile.user_token, profile.username, profile.display_name,
                                                     profile.email_gravatar_hash);
@@ -108,7 +110,7 @@ static UserProfileRecordForResponse describe(const RedisCacheData& data, bool is
   };
 }
 
-static Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<std::string> username) {
+Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<std::string> username) {
   MultiBenchmarkingTimer timer;
   const auto& server = call.server;
   auto caller = timer.time_section("session checker",
@@ -134,4 +136,7 @@ static Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<
     for (auto& [name, value] : timer.section_timings_as_headers()) response.headers.add(name, value);
   return response;
 }
+
+}  // namespace
+
 http::Response get_profile_handler(Call& call) { return answer(call, get_profile); }

@@ -11,6 +11,8 @@ using mysql_queries::CreateAccountError, mysql_queries::GoogleSignInAccount, mys
     mysql_queries::log_failure, mysql_queries::UserRecordForLogin;
 using enum LogLevel;
 
+namespace {
+
 struct GoogleCreateAccountRequest {
   std::string google_credential;
   reflect::Flattened<ReferralFields> referral;
@@ -32,14 +34,14 @@ struct SsoUser {
 
 // ---- Who is it? ----
 
-static Result<GoogleSigningKeys, CommonWebError> fetch_keys(const Call& call, bool force, std::string_view on_failure) {
+Result<GoogleSigningKeys, CommonWebError> fetch_keys(const Call& call, bool force, std::string_view on_failure) {
   auto keys = call.server.google_sign_in.certs.fetch_key_map(force);
   if (keys) return *std::move(keys);
   log_warn("{}: {}", on_failure, keys.error().display());
   return fail(CommonWebError(keys.error()));
 }
 
-static Result<GoogleClaims, CommonWebError> check_claims(const Call& call, const std::string& credential) {
+Result<GoogleClaims, CommonWebError> check_claims(const Call& call, const std::string& credential) {
   const auto& rules = call.server.google_sign_in.rules;
   auto keys = TRY(fetch_keys(call, false, "error downloading google certs"));
   auto claims = decode_and_verify_token_claims(keys, credential, rules);
@@ -53,7 +55,7 @@ static Result<GoogleClaims, CommonWebError> check_claims(const Call& call, const
   return fail(CommonWebError::bad_input("invalid google credential"));
 }
 
-static Result<GoogleSignInClaims, CommonWebError> identify(const Call& call, const std::string& credential) {
+Result<GoogleSignInClaims, CommonWebError> identify(const Call& call, const std::string& credential) {
   auto claims = TRY(check_claims(call, credential));
   bool is_verified = claims.email_verified.value_or(false);
   log_info("Google JWT credential claims: email {}, verified: {}", debug(claims.email), is_verified);
@@ -74,15 +76,15 @@ static Result<GoogleSignInClaims, CommonWebError> identify(const Call& call, con
 
 // ---- Known identities ----
 
-static bool should_update_sso_claims(const GoogleSignInAccount& stored, const GoogleSignInClaims& claims) {
+bool should_update_sso_claims(const GoogleSignInAccount& stored, const GoogleSignInClaims& claims) {
   return std::tie(stored.email_address, stored.is_email_verified, stored.maybe_locale, stored.maybe_name,
                   stored.maybe_given_name, stored.maybe_family_name) !=
          std::tie(claims.email_address, claims.is_email_verified, claims.maybe_locale, claims.maybe_name,
                   claims.maybe_given_name, claims.maybe_family_name);
 }
 
-static Result<SsoUser, CommonWebError> handle_existing_sso_account(const Call& call, const GoogleSignInAccount& account,
-                                                                   const GoogleSignInClaims& claims) {
+Result<SsoUser, CommonWebError> handle_existing_sso_account(const Call& call, const GoogleSignInAccount& account,
+                                                            const GoogleSignInClaims& claims) {
   if (!account.maybe_user_token) {
     log_warn("no user token for existing google sign in account!");
     return fail(CommonWebError::server_error_with_message("no user token for existing google sign in account"));
@@ -98,8 +100,7 @@ static Result<SsoUser, CommonWebError> handle_existing_sso_account(const Call& c
 
 // Gives the identity to a user, whom `find_user` finds or makes in the same transaction.
 template <class FindUser>
-static Result<SsoUser, CommonWebError> add_identity(const Call& call, const GoogleSignInClaims& claims,
-                                                    FindUser&& find_user) {
+Result<SsoUser, CommonWebError> add_identity(const Call& call, const GoogleSignInClaims& claims, FindUser&& find_user) {
   auto transaction = TRY(log_failure(Warn, "Could not begin transaction", call.server.mysql.begin()));
   SsoUser user = TRY(find_user(transaction));
   TRY(log_failure(
@@ -109,9 +110,9 @@ static Result<SsoUser, CommonWebError> add_identity(const Call& call, const Goog
   return user;
 }
 
-static Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const Call& call,
-                                                                                const GoogleSignInClaims& claims,
-                                                                                const UserRecordForLogin& user) {
+Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const Call& call,
+                                                                         const GoogleSignInClaims& claims,
+                                                                         const UserRecordForLogin& user) {
   std::vector<UserSessionToken> ended_sessions;
   auto session = call.server.session_checker.forgiving_get_session_token(call.request).value_or("");
   auto confirm = [&](mysql::Transaction& transaction) -> Result<void, DatabaseError> {
@@ -130,8 +131,8 @@ static Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(
   return owner;
 }
 
-static Result<SsoUser, CommonWebError> create_user(mysql::Transaction& transaction,
-                                                   mysql_queries::GenericCreateAccountArgs account) {
+Result<SsoUser, CommonWebError> create_user(mysql::Transaction& transaction,
+                                            mysql_queries::GenericCreateAccountArgs account) {
   constexpr int attempts = 5;
   auto created = create_account_with_random_username(transaction, account, attempts);
   if (created) return SsoUser{created->token, account.display_name, true};
@@ -144,10 +145,9 @@ static Result<SsoUser, CommonWebError> create_user(mysql::Transaction& transacti
   return fail(CommonWebError::server_error_with_message("error creating account from google sso"));
 }
 
-static Result<SsoUser, CommonWebError> handle_new_sso_account_for_new_user(const Call& call,
-                                                                           const GoogleSignInClaims& claims,
-                                                                           const std::string& email_address,
-                                                                           const ReferralFields& referral_fields) {
+Result<SsoUser, CommonWebError> handle_new_sso_account_for_new_user(const Call& call, const GoogleSignInClaims& claims,
+                                                                    const std::string& email_address,
+                                                                    const ReferralFields& referral_fields) {
   auto referral = find_referral(call, referral_fields);
   auto account = new_account(call, UserSignupMethod::GoogleSignIn, referral);
   account.email_address = email_address;
@@ -160,8 +160,8 @@ static Result<SsoUser, CommonWebError> handle_new_sso_account_for_new_user(const
   return user;
 }
 
-static Result<SsoUser, CommonWebError> handle_new_sso_account(const Call& call, const GoogleSignInClaims& claims,
-                                                              const ReferralFields& referral_fields) {
+Result<SsoUser, CommonWebError> handle_new_sso_account(const Call& call, const GoogleSignInClaims& claims,
+                                                       const ReferralFields& referral_fields) {
   auto email_address = to_lower(trim(*claims.email_address));
   if (claims.is_email_verified) {
     auto user = TRY(log_failure(Warn, "error looking up user by email",
@@ -171,7 +171,7 @@ static Result<SsoUser, CommonWebError> handle_new_sso_account(const Call& call, 
   return handle_new_sso_account_for_new_user(call, claims, email_address, referral_fields);
 }
 
-static Result<http::Response, CommonWebError> google_sso(Call& call, GoogleCreateAccountRequest request) {
+Result<http::Response, CommonWebError> google_sso(Call& call, GoogleCreateAccountRequest request) {
   const auto& mysql = call.server.mysql;
   auto claims = TRY(identify(call, request.google_credential));
   auto account = TRY(log_failure(Warn, "error getting google sign in account",
@@ -186,4 +186,7 @@ static Result<http::Response, CommonWebError> google_sso(Call& call, GoogleCreat
                 GoogleCreateAccountSuccessResponse{.username_not_yet_customized = user.username_not_yet_customized,
                                                    .maybe_user_display_name = user.maybe_display_name}));
 }
+
+}  // namespace
+
 http::Response google_sso_handler(Call& call) { return answer(call, google_sso); }

@@ -14,18 +14,20 @@ using mysql_queries::log_failure, mysql_queries::UserRecordForLogin;
 using enum LogLevel;
 using enum LoginErrorType;
 
+namespace {
+
 struct LoginRequest {
   std::string username_or_email, password;
 };
 
-static Result<bool, PasswordConfirmError> is_password(const std::string& typed, const std::string& hash) {
+Result<bool, PasswordConfirmError> is_password(const std::string& typed, const std::string& hash) {
   if (TRY(bcrypt_confirm_password(typed, hash))) return true;
   // Whoever changes a password gets it without the white space around it.
   std::string trimmed(trim(typed));
   return trimmed != typed && TRY(bcrypt_confirm_password(trimmed, hash));
 }
 
-static Result<void, LoginErrorType> check_password(const std::string& typed, const std::string& hash) {
+Result<void, LoginErrorType> check_password(const std::string& typed, const std::string& hash) {
   auto matches = is_password(typed, hash);
   if (!matches && matches.error().kind == PasswordConfirmError::HashIsSentinelValue) return fail(AccountNeedsPassword);
   if (!matches) {
@@ -37,8 +39,8 @@ static Result<void, LoginErrorType> check_password(const std::string& typed, con
 }
 
 // Staff sign in as a user with a one-time secret in place of the password.
-static Result<UserSessionToken> try_impersonation_login(const mysql::Pool& mysql, const UserToken& user,
-                                                        const std::string& secret, const std::string& ip_address) {
+Result<UserSessionToken> try_impersonation_login(const mysql::Pool& mysql, const UserToken& user,
+                                                 const std::string& secret, const std::string& ip_address) {
   auto refuse = [](std::string why) {
     log_warn("{}", why);
     return fail(std::move(why));
@@ -78,9 +80,8 @@ static Result<UserSessionToken> try_impersonation_login(const mysql::Pool& mysql
   return session;
 }
 
-static Result<UserSessionToken, LoginErrorResponse> open_session(const mysql::Pool& mysql,
-                                                                 const UserRecordForLogin& user,
-                                                                 const std::string& ip_address) {
+Result<UserSessionToken, LoginErrorResponse> open_session(const mysql::Pool& mysql, const UserRecordForLogin& user,
+                                                          const std::string& ip_address) {
   auto session = TRY(log_failure(Warn, "login create session error",
                                  mysql_queries::create_user_session(mysql, user.token, ip_address)));
   log_info("login session created for user: {} / {}", user.token, session);
@@ -90,7 +91,7 @@ static Result<UserSessionToken, LoginErrorResponse> open_session(const mysql::Po
   return session;
 }
 
-static Result<http::Response, LoginErrorResponse> login(Call& call, LoginRequest request) {
+Result<http::Response, LoginErrorResponse> login(Call& call, LoginRequest request) {
   const auto& mysql = call.server.mysql;
   auto user = TRY(
       log_failure(Warn, "Login lookup error", mysql_queries::lookup_user_for_login(mysql, request.username_or_email)));
@@ -106,4 +107,7 @@ static Result<http::Response, LoginErrorResponse> login(Call& call, LoginRequest
   auto session = TRY(open_session(mysql, *user, ip_address));
   return TRY(signed_in(call, session, user->token));
 }
+
+}  // namespace
+
 http::Response login_handler(Call& call) { return answer(call, login); }

@@ -3,13 +3,15 @@
 #include "api_clients/resend_client/resend_client.h"
 #include "lib/easyenv/env.h"
 
+namespace {
+
 struct BrandedMail {
   std::string_view brand;
   const char *sender_setting, *website_setting;
   std::string_view page;
 };
 
-static constexpr BrandedMail mail_of(DomainBranding branding) {
+constexpr BrandedMail mail_of(DomainBranding branding) {
   constexpr std::string_view zentile_page = "/forgot-password/verify";
   switch (branding) {
     case DomainBranding::Murmela:
@@ -21,11 +23,13 @@ static constexpr BrandedMail mail_of(DomainBranding branding) {
   return {"Zentile", "ZENTILE_EMAIL_SENDER", "ZENTILE_WEBSITE_URL", zentile_page};
 }
 
-static Result<std::string, EnvError> reset_page(const BrandedMail& mail, ServerEnvironment environment) {
+Result<std::string, EnvError> reset_page(const BrandedMail& mail, ServerEnvironment environment) {
   if (environment == ServerEnvironment::Development)
     return get_env_string_or_default("LOCAL_WEBSITE_URL", "http://localhost:7000") + "/password-reset/verify";
   return TRY(get_env_string_required(mail.website_setting)).append(mail.page);
 }
+
+}  // namespace
 
 Result<void> send_password_reset_email(const ProviderSettings& email, std::string_view address,
                                        std::string_view public_reset_token, DomainBranding branding,

@@ -11,15 +11,16 @@ using mysql_queries::log_failure;
 using enum LogLevel;
 using enum PasswordResetRedemptionError;
 
+namespace {
+
 struct PasswordResetRedemptionRequest {
   std::string reset_token, new_password, new_password_validation;
 };
 
 // The code stays locked until the new password is in place, so that it serves once.
-static Result<UserToken, PasswordResetRedemptionErrorResponse> redeem(const mysql::Pool& mysql,
-                                                                      std::string_view reset_token,
-                                                                      const std::string& new_password,
-                                                                      const std::string& ip_address) {
+Result<UserToken, PasswordResetRedemptionErrorResponse> redeem(const mysql::Pool& mysql, std::string_view reset_token,
+                                                               const std::string& new_password,
+                                                               const std::string& ip_address) {
   auto transaction = log_failure(Error, "lookup error", mysql.begin());
   if (!transaction) return fail(InvalidRedemption);
   auto reset =
@@ -41,7 +42,7 @@ static Result<UserToken, PasswordResetRedemptionErrorResponse> redeem(const mysq
   return (*reset)->user_token;
 }
 
-static Result<http::Response, PasswordResetRedemptionErrorResponse> redeem_password_reset(
+Result<http::Response, PasswordResetRedemptionErrorResponse> redeem_password_reset(
     Call& call, PasswordResetRedemptionRequest request) {
   std::string password(trim(request.new_password));
   if (password != trim(request.new_password_validation)) return fail(PasswordsDoNotMatch);
@@ -54,4 +55,7 @@ static Result<http::Response, PasswordResetRedemptionErrorResponse> redeem_passw
       TRY(log_failure(Error, "error creating session", mysql_queries::create_user_session(mysql, user, ip_address)));
   return TRY(signed_in(call, session, user));
 }
+
+}  // namespace
+
 http::Response password_reset_redeem_handler(Call& call) { return answer(call, redeem_password_reset); }

@@ -12,13 +12,15 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 struct PasswordResetRequestedRequest {
   std::string username_or_email;
 };
 
 // For the mail worker too, which sends a mail of its own.
-static Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_queries::UserRecordForLogin& user,
-                                               const std::string& code, const std::string& ip_address) {
+Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_queries::UserRecordForLogin& user,
+                                        const std::string& code, const std::string& ip_address) {
   TRY(log_failure(LogLevel::Error, "Error creating password reset",
                   mysql_queries::create_password_reset(mysql, user.token, code, user.password_version, ip_address)));
   mysql_queries::InsertMailDispatchJobArgs job{
@@ -38,7 +40,7 @@ static Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const m
 }
 
 // The answer doesn't tell whether there is such an account.
-static Result<http::Response, PasswordResetRequestedErrorResponse> request_password_reset(
+Result<http::Response, PasswordResetRequestedErrorResponse> request_password_reset(
     Call& call, PasswordResetRequestedRequest request) {
   const auto& server = call.server;
   auto user = log_failure(LogLevel::Warn, "Password reset user lookup error",
@@ -56,4 +58,7 @@ static Result<http::Response, PasswordResetRequestedErrorResponse> request_passw
   log_error("Internal error: {}", sent.error().display());
   return fail(sent.error());
 }
+
+}  // namespace
+
 http::Response password_reset_request_handler(Call& call) { return answer(call, request_password_reset); }

@@ -4,6 +4,8 @@
 #include "service/web/lumora_web/http_server/common_responses/user_details.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 // The steps of signing up that are still open.
 struct SessionOnboardingState {
   bool email_not_set, email_not_confirmed, password_not_set, username_not_customized;
@@ -25,7 +27,7 @@ struct SessionInfoSuccessResponse {
   std::optional<SessionUserInfo> user;
 };
 
-static SessionUserInfo describe(const SessionUserRecord& user) {
+SessionUserInfo describe(const SessionUserRecord& user) {
   auto features = UserSessionFeatureFlags::from_optional_str(user.maybe_feature_flags);
   return {
       .core_info =
@@ -44,7 +46,7 @@ static SessionUserInfo describe(const SessionUserRecord& user) {
   };
 }
 
-static Result<http::Response, CommonWebError> session_info(Call& call) {
+Result<http::Response, CommonWebError> session_info(Call& call) {
   auto user = call.server.session_checker.maybe_get_user_session(call.request);
   if (!user) {
     log_warn("Error checking session: {}", user.error().debug());
@@ -58,16 +60,19 @@ static Result<http::Response, CommonWebError> session_info(Call& call) {
     response.headers.add("Set-Cookie", TRY(visitor_cookies.make_new_cookie(call.request)).to_set_cookie());
   return response;
 }
-http::Response session_info_handler(Call& call) { return answer(call, session_info); }
 
 struct SessionTokenInfoSuccessResponse {
   std::optional<std::string> maybe_signed_session;
 };
 
-static Result<SessionTokenInfoSuccessResponse, CommonWebError> session_token_info(Call& call) {
+Result<SessionTokenInfoSuccessResponse, CommonWebError> session_token_info(Call& call) {
   auto signed_session = call.server.session_cookies.check_and_return_session_token_decodes(call.request);
   if (signed_session) return SessionTokenInfoSuccessResponse{*std::move(signed_session)};
   log_warn("Session cookie decode error: {}", signed_session.error().debug());
   return fail(CommonWebError::from_error(signed_session.error()));
 }
+
+}  // namespace
+
+http::Response session_info_handler(Call& call) { return answer(call, session_info); }
 http::Response session_token_info_handler(Call& call) { return answer(call, session_token_info); }

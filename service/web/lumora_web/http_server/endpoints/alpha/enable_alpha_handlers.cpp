@@ -4,11 +4,13 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct QueryFields {
   std::optional<bool> enable;
 };
 
-static http::Cookie alpha_cookie(const Call& call) {
+http::Cookie alpha_cookie(const Call& call) {
   const auto& config = call.server.env_config;
   http::Cookie cookie{.name = "enable-alpha", .value = "true", .secure = config.cookie_secure};
   cookie.domain = config.cookie_domain;
@@ -16,7 +18,7 @@ static http::Cookie alpha_cookie(const Call& call) {
   return cookie;
 }
 
-static Result<http::Response, CommonWebError> enable_alpha(Call& call, Query<QueryFields> query) {
+Result<http::Response, CommonWebError> enable_alpha(Call& call, Query<QueryFields> query) {
   log_info("GET /alpha");
   auto cookie = alpha_cookie(call);
   std::string what;
@@ -35,8 +37,10 @@ static Result<http::Response, CommonWebError> enable_alpha(Call& call, Query<Que
   if (query->enable) page.headers.add("Set-Cookie", cookie.to_set_cookie());
   return page;
 }
-http::Response enable_alpha_handler(Call& call) { return answer(call, enable_alpha); }
 
+}  // namespace
+
+http::Response enable_alpha_handler(Call& call) { return answer(call, enable_alpha); }
 http::Response enable_alpha_easy_handler(Call& call) {
   log_info("GET /enable");
   return {.status = 302,

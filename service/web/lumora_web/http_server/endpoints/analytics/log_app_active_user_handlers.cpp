@@ -8,6 +8,8 @@
 
 using mysql_queries::AppUsageCounts;
 
+namespace {
+
 struct LogAppActiveUserRequest {
   std::optional<AppSessionToken> maybe_app_session_token;
   std::optional<std::string> maybe_os_platform, maybe_os_version, maybe_app_name, maybe_app_version;
@@ -21,7 +23,7 @@ struct LogAppActiveUserResponse {
 };
 
 // "NAME/VERSION", or the one that was given; whoever gives less is known by the User-Agent.
-static std::optional<std::string> app_version_of(const http::Request& request, const LogAppActiveUserRequest& report) {
+std::optional<std::string> app_version_of(const http::Request& request, const LogAppActiveUserRequest& report) {
   auto name = trim_or_empty(report.maybe_app_name), version = trim_or_empty(report.maybe_app_version);
   if (name && version) return *name + "/" + *version;
   if (name && !report.maybe_app_version) return name;
@@ -29,8 +31,8 @@ static std::optional<std::string> app_version_of(const http::Request& request, c
   return get_request_user_agent(request);
 }
 
-static Result<LogAppActiveUserResponse, CommonWebError> log_app_active_user(const Call& call,
-                                                                            const LogAppActiveUserRequest& report) {
+Result<LogAppActiveUserResponse, CommonWebError> log_app_active_user(const Call& call,
+                                                                     const LogAppActiveUserRequest& report) {
   auto user = TRY(call.server.session_checker.maybe_get_user_session(call.request));
   if (!user) return fail(CommonWebError::NotAuthorized);
   mysql_queries::UpsertAnalyticsAppActiveUser active_user{
@@ -55,16 +57,18 @@ static Result<LogAppActiveUserResponse, CommonWebError> log_app_active_user(cons
   return {};
 }
 
-static Result<LogAppActiveUserResponse, CommonWebError> log_from_query(Call& call,
-                                                                       Query<LogAppActiveUserRequest> report) {
+Result<LogAppActiveUserResponse, CommonWebError> log_from_query(Call& call, Query<LogAppActiveUserRequest> report) {
   log_info("Logging active user: {}", debug(report.value));
   report.value.counts = {};  // only reports in JSON count
   return log_app_active_user(call, *report);
 }
-http::Response log_app_active_user_handler(Call& call) { return answer(call, log_from_query); }
 
-static Result<LogAppActiveUserResponse, CommonWebError> log_from_json(Call& call, LogAppActiveUserRequest report) {
+Result<LogAppActiveUserResponse, CommonWebError> log_from_json(Call& call, LogAppActiveUserRequest report) {
   log_info("Logging active user (JSON): {}", debug(report));
   return log_app_active_user(call, report);
 }
+
+}  // namespace
+
+http::Response log_app_active_user_handler(Call& call) { return answer(call, log_from_query); }
 http::Response log_app_active_user_json_handler(Call& call) { return answer(call, log_from_json); }

@@ -12,7 +12,9 @@
 using mysql_queries::ApiKeyRow, mysql_queries::log_failure;
 using enum LogLevel;
 
-static constexpr size_t longest_name = 255, longest_description = 512;
+namespace {
+
+constexpr size_t longest_name = 255, longest_description = 512;
 
 struct CreateApiKeyRequest {
   std::string name;
@@ -25,7 +27,7 @@ struct CreateApiKeySuccessResponse {
   std::string api_key;  // shown this once
 };
 
-static Result<CreateApiKeySuccessResponse, CommonWebError> create_api_key(Call& call, CreateApiKeyRequest request) {
+Result<CreateApiKeySuccessResponse, CommonWebError> create_api_key(Call& call, CreateApiKeyRequest request) {
   auto user = TRY(require_user_session(call));
   mysql_queries::NewApiKey key{.name = std::string(trim(request.name)),
                                .owner_user_token = user.user_token,
@@ -40,25 +42,23 @@ static Result<CreateApiKeySuccessResponse, CommonWebError> create_api_key(Call& 
   TRY(log_failure(Warn, "insert_api_key failed", insert_api_key(call.server.mysql, key)));
   return CreateApiKeySuccessResponse{.api_key_token = key.token, .api_key = key.api_key};
 }
-http::Response create_api_key_handler(Call& call) { return answer(call, create_api_key); }
 
 struct ListApiKeysSuccessResponse {
   bool success = true;
   std::vector<ApiKeyRow> api_keys;
 };
 
-static Result<ListApiKeysSuccessResponse, CommonWebError> list_api_keys(Call& call, Query<LimitAndOffset> part) {
+Result<ListApiKeysSuccessResponse, CommonWebError> list_api_keys(Call& call, Query<LimitAndOffset> part) {
   auto user = TRY(require_user_session(call));
   auto keys = TRY(log_failure(Warn, "list_api_keys_for_user failed",
                               mysql_queries::list_api_keys_for_user(call.server.mysql, user.user_token,
                                                                     part->page_size(), part->offset.value_or(0))));
   return ListApiKeysSuccessResponse{.api_keys = std::move(keys)};
 }
-http::Response list_api_keys_handler(Call& call) { return answer(call, list_api_keys); }
 
 // Deleted ones too; not found when the key is somebody else's.
-static Result<ApiKeyRow, CommonWebError> find_own_key(const Call& call, const SessionUserRecord& user,
-                                                      const ApiKeyToken& token) {
+Result<ApiKeyRow, CommonWebError> find_own_key(const Call& call, const SessionUserRecord& user,
+                                               const ApiKeyToken& token) {
   auto key = TRY(log_failure(Warn, "get_api_key_by_token failed",
                              mysql_queries::get_api_key_by_token(call.server.mysql, user.user_token, token)));
   if (!key) return fail(CommonWebError(CommonWebError::NotFound));
@@ -70,19 +70,18 @@ struct GetApiKeySuccessResponse {
   ApiKeyRow api_key;
 };
 
-static Result<GetApiKeySuccessResponse, CommonWebError> get_api_key(Call& call, PathToken<ApiKeyToken> token) {
+Result<GetApiKeySuccessResponse, CommonWebError> get_api_key(Call& call, PathToken<ApiKeyToken> token) {
   auto user = TRY(require_user_session(call));
   auto key = TRY(find_own_key(call, user, token));
   return GetApiKeySuccessResponse{.api_key = std::move(key)};
 }
-http::Response get_api_key_handler(Call& call) { return answer(call, get_api_key); }
 
 struct UpdateApiKeyRequest {
   std::optional<std::string> maybe_description;
 };
 
-static Result<http::Response, CommonWebError> update_api_key(Call& call, PathToken<ApiKeyToken> token,
-                                                             UpdateApiKeyRequest request) {
+Result<http::Response, CommonWebError> update_api_key(Call& call, PathToken<ApiKeyToken> token,
+                                                      UpdateApiKeyRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(validate_length("description", request.maybe_description.value_or(""), longest_description));
   auto key = TRY(find_own_key(call, user, token));
@@ -92,13 +91,19 @@ static Result<http::Response, CommonWebError> update_api_key(Call& call, PathTok
                                                 get_request_ip(call.request))));
   return simple_json_success();
 }
-http::Response update_api_key_handler(Call& call) { return answer(call, update_api_key); }
 
-static Result<http::Response, CommonWebError> delete_api_key(Call& call, PathToken<ApiKeyToken> token) {
+Result<http::Response, CommonWebError> delete_api_key(Call& call, PathToken<ApiKeyToken> token) {
   auto user = TRY(require_user_session(call));
   auto key = TRY(find_own_key(call, user, token));
   if (!key.maybe_deleted_at)
     TRY(log_failure(Warn, "delete_api_key failed", mysql_queries::delete_api_key(call.server.mysql, token)));
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response create_api_key_handler(Call& call) { return answer(call, create_api_key); }
+http::Response list_api_keys_handler(Call& call) { return answer(call, list_api_keys); }
+http::Response get_api_key_handler(Call& call) { return answer(call, get_api_key); }
+http::Response update_api_key_handler(Call& call) { return answer(call, update_api_key); }
 http::Response delete_api_key_handler(Call& call) { return answer(call, delete_api_key); }

@@ -6,6 +6,8 @@
 
 using mysql_queries::RolePermissions;
 
+namespace {
+
 struct AppStatePermissions {
   bool is_moderator = false;
   std::vector<UserFeatureFlag> feature_flags;
@@ -35,7 +37,7 @@ struct AppStateResponse {
   std::optional<AppStatePremiumInfo> maybe_premium;
 };
 
-static AppStatePermissions get_permissions(const UserSessionExtended& user) {
+AppStatePermissions get_permissions(const UserSessionExtended& user) {
   constexpr std::string_view moderators[] = {"mod", "admin", "moderator", "administrator"};
   return {
       .is_moderator = std::ranges::count(moderators, user.user_role_slug) > 0,
@@ -44,7 +46,7 @@ static AppStatePermissions get_permissions(const UserSessionExtended& user) {
   };
 }
 
-static AppStatePremiumInfo get_premium_info(const UserSessionExtended& user) {
+AppStatePremiumInfo get_premium_info(const UserSessionExtended& user) {
   bool is_loyal = user.maybe_loyalty_program_key.has_value(), has_paid = !user.subscription_plans.empty();
   AppStatePremiumInfo premium{
       .has_premium = is_loyal || has_paid,
@@ -58,8 +60,7 @@ static AppStatePremiumInfo get_premium_info(const UserSessionExtended& user) {
 }
 
 // Visitors keep the cookie that they have, unless it is broken.
-static Result<http::Response, NamedError> maybe_respond_with_avt_cookie(const Call& call,
-                                                                        const AppStateResponse& state) {
+Result<http::Response, NamedError> maybe_respond_with_avt_cookie(const Call& call, const AppStateResponse& state) {
   auto response = json_response(json::write(state));
   const auto& cookies = call.server.visitor_cookies;
   if (cookies.get_avt_token_from_request(call.request)) return response;
@@ -72,7 +73,7 @@ static Result<http::Response, NamedError> maybe_respond_with_avt_cookie(const Ca
   return response;
 }
 
-static Result<http::Response, NamedError> get_app_state(Call& call) {
+Result<http::Response, NamedError> get_app_state(Call& call) {
   auto session = call.server.session_checker.maybe_get_user_session_extended(call.request);
   if (!session) {
     log_error("Session checker error: {}", session.error().debug());
@@ -93,4 +94,7 @@ static Result<http::Response, NamedError> get_app_state(Call& call) {
   }
   return maybe_respond_with_avt_cookie(call, state);
 }
+
+}  // namespace
+
 http::Response get_app_state_handler(Call& call) { return answer(call, get_app_state); }

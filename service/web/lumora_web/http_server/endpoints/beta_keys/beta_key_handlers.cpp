@@ -14,8 +14,10 @@
 using mysql_queries::BetaKeyListFilter, mysql_queries::BetaKeyListItem, mysql_queries::log_failure;
 using enum LogLevel;
 
-static Result<std::optional<UserToken>, CommonWebError> find_referrer(Transactor db,
-                                                                      const std::optional<std::string>& username) {
+namespace {
+
+Result<std::optional<UserToken>, CommonWebError> find_referrer(Transactor db,
+                                                               const std::optional<std::string>& username) {
   if (!username) return std::nullopt;
   auto profile = TRY(log_failure(Warn, "Error looking up the referrer",
                                  mysql_queries::get_user_profile_by_username(db, to_lower(*username))));
@@ -34,8 +36,7 @@ struct CreateBetaKeysSuccessResponse {
   std::vector<std::string> beta_keys;
 };
 
-static Result<CreateBetaKeysSuccessResponse, CommonWebError> create_beta_keys(Call& call,
-                                                                              CreateBetaKeysRequest request) {
+Result<CreateBetaKeysSuccessResponse, CommonWebError> create_beta_keys(Call& call, CreateBetaKeysRequest request) {
   auto moderator = TRY(require_moderator(call));
   const auto& mysql = call.server.mysql;
   auto referrer = TRY(find_referrer(mysql, request.maybe_referrer_username));
@@ -47,7 +48,6 @@ static Result<CreateBetaKeysSuccessResponse, CommonWebError> create_beta_keys(Ca
   TRY(log_failure(Warn, "Error inserting beta keys", insert_batch_of_beta_keys(mysql, keys)));
   return CreateBetaKeysSuccessResponse{.beta_keys = std::move(keys.key_values)};
 }
-http::Response create_beta_keys_handler(Call& call) { return answer(call, create_beta_keys); }
 
 struct ListBetaKeysQueryParams {
   std::optional<bool> sort_ascending;
@@ -75,7 +75,7 @@ struct ListBetaKeysSuccessResponse {
   PaginationPage pagination;
 };
 
-static BetaKeyItem item_of(const BetaKeyListItem& key) {
+BetaKeyItem item_of(const BetaKeyListItem& key) {
   return {.token = key.token,
           .product = key.product,
           .key_value = key.key_value,
@@ -94,8 +94,7 @@ static BetaKeyItem item_of(const BetaKeyListItem& key) {
           .maybe_redeemed_at = key.maybe_redeemed_at};
 }
 
-static Result<ListBetaKeysSuccessResponse, CommonWebError> list_beta_keys(Call& call,
-                                                                          Query<ListBetaKeysQueryParams> query) {
+Result<ListBetaKeysSuccessResponse, CommonWebError> list_beta_keys(Call& call, Query<ListBetaKeysQueryParams> query) {
   auto user = TRY(require_user_session(call));
   const auto& mysql = call.server.mysql;
   bool only_remaining = query->only_list_remaining.value_or(false);
@@ -119,30 +118,34 @@ static Result<ListBetaKeysSuccessResponse, CommonWebError> list_beta_keys(Call& 
   for (const auto& key : page->beta_keys) response.beta_keys.push_back(item_of(key));
   return response;
 }
-http::Response list_beta_keys_handler(Call& call) { return answer(call, list_beta_keys); }
 
 struct EditBetaKeyNoteRequest {
   std::optional<std::string> note;
 };
 
-static Result<http::Response, CommonWebError> edit_beta_key_note(Call& call, PathToken<BetaKeyToken> key,
-                                                                 EditBetaKeyNoteRequest request) {
+Result<http::Response, CommonWebError> edit_beta_key_note(Call& call, PathToken<BetaKeyToken> key,
+                                                          EditBetaKeyNoteRequest request) {
   TRY(require_moderator(call));
   TRY(mysql_queries::set_beta_key_notes(call.server.mysql, key, trim_or_empty(request.note)));
   return simple_json_success();
 }
-http::Response edit_beta_key_note_handler(Call& call) { return answer(call, edit_beta_key_note); }
 
 struct EditBetaKeyDistributedFlagRequest {
   bool is_distributed;
 };
 
-static Result<http::Response, CommonWebError> edit_beta_key_distributed_flag(
-    Call& call, PathToken<BetaKeyToken> key, EditBetaKeyDistributedFlagRequest request) {
+Result<http::Response, CommonWebError> edit_beta_key_distributed_flag(Call& call, PathToken<BetaKeyToken> key,
+                                                                      EditBetaKeyDistributedFlagRequest request) {
   TRY(require_moderator(call));
   TRY(mysql_queries::set_beta_key_is_distributed(call.server.mysql, key, request.is_distributed));
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response create_beta_keys_handler(Call& call) { return answer(call, create_beta_keys); }
+http::Response list_beta_keys_handler(Call& call) { return answer(call, list_beta_keys); }
+http::Response edit_beta_key_note_handler(Call& call) { return answer(call, edit_beta_key_note); }
 http::Response edit_beta_key_distributed_flag_handler(Call& call) {
   return answer(call, edit_beta_key_distributed_flag);
 }

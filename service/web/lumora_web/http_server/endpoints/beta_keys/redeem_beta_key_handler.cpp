@@ -6,15 +6,17 @@
 #include "service/web/lumora_web/http_server/session/user_features.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct RedeemBetaKeyRequest {
   std::string beta_key;
 };
 
-static std::unexpected<CommonWebError> already_redeemed() {
+std::unexpected<CommonWebError> already_redeemed() {
   return fail(CommonWebError::bad_input("beta key already redeemed"));
 }
 
-static Result<http::Response, CommonWebError> redeem_beta_key(Call& call, RedeemBetaKeyRequest request) {
+Result<http::Response, CommonWebError> redeem_beta_key(Call& call, RedeemBetaKeyRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(call.server.rate_limiters.logged_out.rate_limit_request(call.request));  // against guessing
   const auto& mysql = call.server.mysql;
@@ -35,4 +37,7 @@ static Result<http::Response, CommonWebError> redeem_beta_key(Call& call, Redeem
   call.server.session_checker.try_delete_session_cache(call.request);
   return simple_json_success();
 }
+
+}  // namespace
+
 http::Response redeem_beta_key_handler(Call& call) { return answer(call, redeem_beta_key); }

@@ -13,6 +13,8 @@
 using mysql_queries::CharacterRecord;
 using mysql_queries::log_failure;
 
+namespace {
+
 // ---- what clients see ----
 
 struct CharacterDetails {
@@ -23,8 +25,8 @@ struct CharacterDetails {
   std::optional<MediaLinks> maybe_avatar, maybe_full_image;
 };
 
-static std::vector<CharacterDetails> describe(const ServerState& server, const std::vector<CharacterRecord>& characters,
-                                              bool with_deleted_images) {
+std::vector<CharacterDetails> describe(const ServerState& server, const std::vector<CharacterRecord>& characters,
+                                       bool with_deleted_images) {
   std::vector<MediaFileToken> images;
   for (const auto& character : characters)
     for (const auto& image : {character.maybe_avatar_media_token, character.maybe_full_image_media_token})
@@ -51,7 +53,7 @@ static std::vector<CharacterDetails> describe(const ServerState& server, const s
   return all;
 }
 
-static std::unexpected<CommonWebError> not_found(const CharacterToken& token) {
+std::unexpected<CommonWebError> not_found(const CharacterToken& token) {
   log_warn("Character not found: {}", token);
   return fail(CommonWebError(CommonWebError::NotFound));
 }
@@ -61,12 +63,11 @@ struct GetCharacterResponse {
   CharacterDetails character;
 };
 
-static Result<GetCharacterResponse, CommonWebError> get_character(Call& call, PathToken<CharacterToken> token) {
+Result<GetCharacterResponse, CommonWebError> get_character(Call& call, PathToken<CharacterToken> token) {
   auto character = TRY(mysql_queries::get_character_by_token(call.server.mysql, token));
   if (!character) return not_found(token);
   return GetCharacterResponse{.character = describe(call.server, {*character}, true).front()};
 }
-http::Response get_character_handler(Call& call) { return answer(call, get_character); }
 
 struct ListCharactersQuery {
   std::optional<uint64_t> cursor;
@@ -78,7 +79,7 @@ struct ListCharactersResponse {
   std::optional<uint64_t> next_cursor;
 };
 
-static Result<ListCharactersResponse, CommonWebError> list_characters(Call& call, Query<ListCharactersQuery> query) {
+Result<ListCharactersResponse, CommonWebError> list_characters(Call& call, Query<ListCharactersQuery> query) {
   auto user = TRY(require_api_or_web_session(call));
   auto page = TRY(mysql_queries::list_active_characters_for_user(call.server.mysql, user.user_token, query->cursor));
   std::vector<CharacterRecord> characters;
@@ -86,15 +87,14 @@ static Result<ListCharactersResponse, CommonWebError> list_characters(Call& call
   return ListCharactersResponse{.characters = describe(call.server, characters, false),
                                 .next_cursor = page.maybe_next_cursor};
 }
-http::Response list_characters_handler(Call& call) { return answer(call, list_characters); }
 
 // ---- changes, by whoever made the character and by moderators ----
 
-static bool may_change(const AnySession& user, const std::optional<UserToken>& maybe_creator) {
+bool may_change(const AnySession& user, const std::optional<UserToken>& maybe_creator) {
   return maybe_creator == user.user_token || user.can_ban_users || user.user_role_slug == "admin";
 }
 
-static Result<http::Response, CommonWebError> delete_character(Call& call, PathToken<CharacterToken> token) {
+Result<http::Response, CommonWebError> delete_character(Call& call, PathToken<CharacterToken> token) {
   auto user = TRY(require_api_or_web_session(call));
   auto character = TRY(mysql_queries::get_character_by_token_including_deleted(call.server.mysql, token));
   if (!character) return not_found(token);
@@ -111,15 +111,14 @@ static Result<http::Response, CommonWebError> delete_character(Call& call, PathT
   log_info("Character {} deleted by user {}", *token, user.user_token);
   return simple_json_success();
 }
-http::Response delete_character_handler(Call& call) { return answer(call, delete_character); }
 
 struct EditCharacterRequest {
   CharacterToken token;
   std::optional<std::string> updated_name, updated_description;
 };
 
-static Result<void, CommonWebError> rename_at_partner(const VezeroWebClient& client, const std::string& id,
-                                                      const std::string& name, const std::string& description) {
+Result<void, CommonWebError> rename_at_partner(const VezeroWebClient& client, const std::string& id,
+                                               const std::string& name, const std::string& description) {
   auto updated = update_character(client, id, name, description);
   if (!updated) {
     log_error("Error updating character on Vezero: {}", updated.error().debug());
@@ -129,7 +128,7 @@ static Result<void, CommonWebError> rename_at_partner(const VezeroWebClient& cli
   return {};
 }
 
-static Result<http::Response, CommonWebError> edit_character(Call& call, EditCharacterRequest request) {
+Result<http::Response, CommonWebError> edit_character(Call& call, EditCharacterRequest request) {
   constexpr size_t longest_name = 50;  // bytes
   auto user = TRY(require_api_or_web_session(call));
   auto character = TRY(mysql_queries::get_character_by_token(call.server.mysql, request.token));
@@ -156,4 +155,10 @@ static Result<http::Response, CommonWebError> edit_character(Call& call, EditCha
   log_info("Updated character {} in database", request.token);
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response get_character_handler(Call& call) { return answer(call, get_character); }
+http::Response list_characters_handler(Call& call) { return answer(call, list_characters); }
+http::Response delete_character_handler(Call& call) { return answer(call, delete_character); }
 http::Response edit_character_handler(Call& call) { return answer(call, edit_character); }

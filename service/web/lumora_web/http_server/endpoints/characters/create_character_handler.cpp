@@ -16,6 +16,8 @@
 
 using mysql_queries::NewCharacter;
 
+namespace {
+
 struct CreateCharacterRequest {
   std::string uuid_idempotency_token;
   CommonModelType model;  // changes nothing: all characters are for the same models
@@ -29,9 +31,9 @@ struct CreateCharacterResponse {
   InferenceJobToken inference_job_token;
 };
 
-static Result<CharacterResponseJson, CommonWebError> create_at_partner(const VezeroWebClient& client,
-                                                                       const NewCharacter& character,
-                                                                       const std::string& image_url) {
+Result<CharacterResponseJson, CommonWebError> create_at_partner(const VezeroWebClient& client,
+                                                                const NewCharacter& character,
+                                                                const std::string& image_url) {
   auto copy = TRY(copy_to_vezero(client, image_url, "Vezero"));
   log_info("Uploaded image to Vezero: {}", copy);
   auto made = generate_character(client, character.character_name, character.maybe_description.value_or(""), {copy});
@@ -41,8 +43,8 @@ static Result<CharacterResponseJson, CommonWebError> create_at_partner(const Vez
   return made;
 }
 
-static Result<void, CommonWebError> write_rows(mysql::Transaction& transaction, const NewCharacter& character,
-                                               const mysql_queries::InsertProviderJobArgs& job) {
+Result<void, CommonWebError> write_rows(mysql::Transaction& transaction, const NewCharacter& character,
+                                        const mysql_queries::InsertProviderJobArgs& job) {
   log_info("Created pending character: {}", TRY(mysql_queries::create_pending_character(transaction, character)));
   auto inserted =
       mysql_queries::insert_generic_inference_job_for_vezero_web_character_with_apriori_job_token(transaction, job);
@@ -54,7 +56,7 @@ static Result<void, CommonWebError> write_rows(mysql::Transaction& transaction, 
   return {};
 }
 
-static Result<CreateCharacterResponse, CommonWebError> create_character(Call& call, CreateCharacterRequest request) {
+Result<CreateCharacterResponse, CommonWebError> create_character(Call& call, CreateCharacterRequest request) {
   constexpr size_t longest_name = 255;  // bytes
   auto& server = call.server;
   auto user = TRY(require_api_or_web_session(call));
@@ -85,4 +87,7 @@ static Result<CreateCharacterResponse, CommonWebError> create_character(Call& ca
                          [&](mysql::Transaction& transaction) { return write_rows(transaction, character, job); }));
   return CreateCharacterResponse{.inference_job_token = job.token};
 }
+
+}  // namespace
+
 http::Response create_character_handler(Call& call) { return answer(call, create_character); }

@@ -9,6 +9,8 @@
 #include "service/web/lumora_web/http_server/validations/entity_tokens.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct CreateCommentRequest {
   std::string uuid_idempotency_token;
   CommentEntityType entity_type;
@@ -20,7 +22,7 @@ struct CreateCommentSuccessResponse {
   CommentToken comment_token;
 };
 
-static Result<CreateCommentSuccessResponse, SimpleWebError> create_comment(Call& call, CreateCommentRequest request) {
+Result<CreateCommentSuccessResponse, SimpleWebError> create_comment(Call& call, CreateCommentRequest request) {
   TRY(check_entity_token(request.entity_type, request.entity_token));
   auto user = TRY(require_user_session(call));
   if (contains_slurs(request.comment_markdown)) return fail(CommonWebError::bad_input("comment contains slurs"));
@@ -38,5 +40,7 @@ static Result<CreateCommentSuccessResponse, SimpleWebError> create_comment(Call&
                                                                   .maybe_created_entity_token = comment.text});
   return CreateCommentSuccessResponse{.comment_token = std::move(comment)};
 }
+
+}  // namespace
 
 http::Response create_comment_handler(Call& call) { return answer(call, create_comment); }

@@ -6,13 +6,15 @@
 using mysql_queries::DeleteCommentAs;
 using mysql_queries::log_failure;
 
+namespace {
+
 struct DeleteCommentRequest {
   std::optional<bool> as_mod;
 };
 
 // As what the user may delete the comment. An author counts as one unless a moderator asks to act as such.
-static Result<DeleteCommentAs, CommonWebError> deleting_party(const Call& call, const CommentToken& token,
-                                                              const SessionUserRecord& user, bool as_moderator) {
+Result<DeleteCommentAs, CommonWebError> deleting_party(const Call& call, const CommentToken& token,
+                                                       const SessionUserRecord& user, bool as_moderator) {
   bool is_moderator = user.permissions.can_ban_users;
   if (as_moderator && is_moderator) return DeleteCommentAs::Moderator;
   auto comment =
@@ -23,13 +25,15 @@ static Result<DeleteCommentAs, CommonWebError> deleting_party(const Call& call, 
   return fail(CommonWebError::NotAuthorized);
 }
 
-static Result<http::Response, SimpleWebError> delete_comment(Call& call, PathToken<CommentToken> comment,
-                                                             DeleteCommentRequest request) {
+Result<http::Response, SimpleWebError> delete_comment(Call& call, PathToken<CommentToken> comment,
+                                                      DeleteCommentRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   auto party = TRY(deleting_party(call, comment, user, request.as_mod.value_or(false)));
   TRY(log_failure(LogLevel::Warn, "error deleting comment",
                   mysql_queries::delete_comment(call.server.mysql, comment, party)));
   return simple_json_success();
 }
+
+}  // namespace
 
 http::Response delete_comment_handler(Call& call) { return answer(call, delete_comment); }

@@ -4,6 +4,8 @@
 #include "service/web/lumora_web/http_server/common_responses/user_details.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct CommentInfo {
   CommentToken token;
   UserDetailsLight user;
@@ -21,7 +23,7 @@ struct ListCommentsSuccessResponse {
   std::vector<CommentInfo> comments;
 };
 
-static CommentInfo comment_info(mysql_queries::Comment comment) {
+CommentInfo comment_info(mysql_queries::Comment comment) {
   auto user = UserDetailsLight::from_db_fields(comment.user_token, comment.username, comment.user_display_name,
                                                comment.user_gravatar_hash);
   auto avatar = user.default_avatar;
@@ -40,12 +42,14 @@ static CommentInfo comment_info(mysql_queries::Comment comment) {
           .default_avatar_color_index = avatar.color_index};
 }
 
-static Result<ListCommentsSuccessResponse, SimpleWebError> list_comments(Call& call, PathValue<CommentEntityType> type,
-                                                                         PathValue<std::string> token) {
+Result<ListCommentsSuccessResponse, SimpleWebError> list_comments(Call& call, PathValue<CommentEntityType> type,
+                                                                  PathValue<std::string> token) {
   ListCommentsSuccessResponse response;
   for (auto& comment : TRY(mysql_queries::list_comments_for_entity(call.server.mysql, {type, token})))
     response.comments.push_back(comment_info(std::move(comment)));
   return response;
 }
+
+}  // namespace
 
 http::Response list_comments_handler(Call& call) { return answer(call, list_comments); }

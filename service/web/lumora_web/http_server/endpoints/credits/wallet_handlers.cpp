@@ -3,13 +3,14 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct GetOrCreateSessionZentileWalletResponse {
   bool success = true;
   WalletToken wallet_token;
 };
 
-static Result<GetOrCreateSessionZentileWalletResponse, CommonWebError> get_or_create_session_zentile_wallet(
-    Call& call) {
+Result<GetOrCreateSessionZentileWalletResponse, CommonWebError> get_or_create_session_zentile_wallet(Call& call) {
   auto user = TRY(require_user_session_even_if_banned(call)).user_token;
   auto found = TRY(mysql_queries::log_failure(
       LogLevel::Error, fmt::format("Error finding primary zentile wallet for user {}", user),
@@ -23,17 +24,14 @@ static Result<GetOrCreateSessionZentileWalletResponse, CommonWebError> get_or_cr
                                      call.server.mysql.transaction(create)));
   return GetOrCreateSessionZentileWalletResponse{.wallet_token = created};
 }
-http::Response get_or_create_session_zentile_wallet_handler(Call& call) {
-  return answer(call, get_or_create_session_zentile_wallet);
-}
 
 struct GetSessionCreditsResponse {
   bool success = true;
   uint64_t free_credits = 0, monthly_credits = 0, banked_credits = 0, sum_total_credits = 0;
 };
 
-static Result<GetSessionCreditsResponse, CommonWebError> get_session_credits(
-    Call& call, PathValue<PaymentsNamespace> payments_namespace) {
+Result<GetSessionCreditsResponse, CommonWebError> get_session_credits(Call& call,
+                                                                      PathValue<PaymentsNamespace> payments_namespace) {
   auto user = TRY(require_user_session_even_if_banned(call)).user_token;
   auto wallet = mysql_queries::find_primary_wallet_for_owner(call.server.mysql, user, payments_namespace);
   if (!wallet) {
@@ -45,5 +43,11 @@ static Result<GetSessionCreditsResponse, CommonWebError> get_session_credits(
   return GetSessionCreditsResponse{.monthly_credits = monthly,
                                    .banked_credits = banked,
                                    .sum_total_credits = mysql_queries::saturating_add(monthly, banked)};
+}
+
+}  // namespace
+
+http::Response get_or_create_session_zentile_wallet_handler(Call& call) {
+  return answer(call, get_or_create_session_zentile_wallet);
 }
 http::Response get_session_credits_handler(Call& call) { return answer(call, get_session_credits); }

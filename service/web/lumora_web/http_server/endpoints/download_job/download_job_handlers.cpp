@@ -30,8 +30,6 @@ struct GenericDownloadError {
   http::Response error_response() const { return with_logged_cause(named().error_response(), error); }
 };
 
-}  // namespace
-
 struct EnqueueGenericDownloadRequest {
   std::string idempotency_token, title, download_url;
   GenericDownloadType generic_download_type;
@@ -44,15 +42,15 @@ struct EnqueueGenericDownloadSuccessResponse {
 };
 
 // A client that lost the answer asks again, and is to learn its job.
-static Result<DownloadJobToken, CommonWebError> find_earlier_job(const mysql::Pool& mysql,
-                                                                 const mysql_queries::NewGenericDownloadJob& job) {
+Result<DownloadJobToken, CommonWebError> find_earlier_job(const mysql::Pool& mysql,
+                                                          const mysql_queries::NewGenericDownloadJob& job) {
   auto earlier = TRY(mysql_queries::find_generic_download_job_by_idempotency_token(mysql, job.creator_user_token,
                                                                                    job.uuid_idempotency_token));
   if (earlier) return *std::move(earlier);
   return fail(CommonWebError::bad_input("Duplicate idempotency token"));
 }
 
-static Result<EnqueueGenericDownloadSuccessResponse, GenericDownloadError> enqueue_generic_download(
+Result<EnqueueGenericDownloadSuccessResponse, GenericDownloadError> enqueue_generic_download(
     Call& call, EnqueueGenericDownloadRequest request) {
   const ServerState& server = call.server;
   TRY(server.rate_limiters.model_upload.rate_limit_request(call.request));
@@ -99,7 +97,7 @@ struct GetGenericDownloadJobStatusSuccessResponse {
 };
 
 // For whoever knows the token.
-static Result<GetGenericDownloadJobStatusSuccessResponse, GenericDownloadError> get_generic_download_job_status(
+Result<GetGenericDownloadJobStatusSuccessResponse, GenericDownloadError> get_generic_download_job_status(
     Call& call, PathToken<DownloadJobToken> token) {
   auto job = TRY(mysql_queries::get_generic_download_job_status(call.server.mysql, token));
   if (!job) {
@@ -118,6 +116,8 @@ static Result<GetGenericDownloadJobStatusSuccessResponse, GenericDownloadError> 
                 .created_at = job->created_at,
                 .updated_at = job->updated_at}};
 }
+
+}  // namespace
 
 http::Response enqueue_generic_download_handler(Call& call) { return answer(call, enqueue_generic_download); }
 http::Response get_generic_download_job_status_handler(Call& call) {

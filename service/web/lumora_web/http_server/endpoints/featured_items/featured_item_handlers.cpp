@@ -9,24 +9,26 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 struct FeaturedItemRequest {
   FeaturedItemEntityType entity_type;
   std::string entity_token;
 };
 
-static Result<void, DatabaseError> feature(mysql::Transaction& transaction, const FeaturedItemEntity& entity) {
+Result<void, DatabaseError> feature(mysql::Transaction& transaction, const FeaturedItemEntity& entity) {
   if (entity.type == FeaturedItemEntityType::MediaFile)
     TRY(mysql_queries::update_media_file_visibility_transactional(transaction, MediaFileToken(entity.token),
                                                                   Visibility::Public));
   return mysql_queries::upsert_featured_item(transaction, entity);
 }
 
-static Result<void, DatabaseError> unfeature(mysql::Transaction& transaction, const FeaturedItemEntity& entity) {
+Result<void, DatabaseError> unfeature(mysql::Transaction& transaction, const FeaturedItemEntity& entity) {
   return mysql_queries::delete_featured_item(transaction, entity);
 }
 
 // Lets a moderator make the change, and notes who did.
-static Result<http::Response, CommonWebError> change_featured_item(
+Result<http::Response, CommonWebError> change_featured_item(
     const Call& call, const FeaturedItemRequest& request, AuditLogEntityAction action,
     Result<void, DatabaseError> (*change)(mysql::Transaction&, const FeaturedItemEntity&)) {
   TRY(check_entity_token(request.entity_type, request.entity_token));
@@ -45,11 +47,11 @@ static Result<http::Response, CommonWebError> change_featured_item(
   return simple_json_success();
 }
 
-static Result<http::Response, CommonWebError> create_featured_item(Call& call, FeaturedItemRequest request) {
+Result<http::Response, CommonWebError> create_featured_item(Call& call, FeaturedItemRequest request) {
   return change_featured_item(call, request, AuditLogEntityAction::FeaturedItemCreate, feature);
 }
 
-static Result<http::Response, CommonWebError> delete_featured_item(Call& call, FeaturedItemRequest request) {
+Result<http::Response, CommonWebError> delete_featured_item(Call& call, FeaturedItemRequest request) {
   return change_featured_item(call, request, AuditLogEntityAction::FeaturedItemDelete, unfeature);
 }
 
@@ -58,13 +60,16 @@ struct GetIsFeaturedItemSuccessResponse {
   bool is_featured;
 };
 
-static Result<GetIsFeaturedItemSuccessResponse, CommonWebError> get_is_featured_item(
-    Call& call, PathValue<FeaturedItemEntityType> type, PathValue<std::string> token) {
+Result<GetIsFeaturedItemSuccessResponse, CommonWebError> get_is_featured_item(Call& call,
+                                                                              PathValue<FeaturedItemEntityType> type,
+                                                                              PathValue<std::string> token) {
   TRY(check_entity_token(*type, *token));
   auto found = mysql_queries::get_is_featured_by_token(call.server.mysql, {type, token});
   auto is_featured = TRY(log_failure(LogLevel::Warn, "MySql error", std::move(found)));
   return GetIsFeaturedItemSuccessResponse{.is_featured = is_featured};
 }
+
+}  // namespace
 
 http::Response create_featured_item_handler(Call& call) { return answer(call, create_featured_item); }
 http::Response delete_featured_item_handler(Call& call) { return answer(call, delete_featured_item); }

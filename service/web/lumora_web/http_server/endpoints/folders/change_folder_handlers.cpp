@@ -7,12 +7,14 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 struct RenameFolderRequest {
   std::string new_name;
 };
 
-static Result<http::Response, CommonWebError> rename_folder(Call& call, PathToken<FolderToken> folder,
-                                                            RenameFolderRequest request) {
+Result<http::Response, CommonWebError> rename_folder(Call& call, PathToken<FolderToken> folder,
+                                                     RenameFolderRequest request) {
   auto user = TRY(require_user_session(call));
   auto name = TRY(clean_folder_name(request.new_name));
   TRY(find_folder(call, folder, user.user_token));
@@ -25,8 +27,8 @@ struct SetFolderStarRequest {
   bool has_star;
 };
 
-static Result<http::Response, CommonWebError> star_folder(Call& call, PathToken<FolderToken> folder,
-                                                          SetFolderStarRequest request) {
+Result<http::Response, CommonWebError> star_folder(Call& call, PathToken<FolderToken> folder,
+                                                   SetFolderStarRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(find_folder(call, folder, user.user_token));
   TRY(log_failure(LogLevel::Warn, "update_folder_has_star failed",
@@ -38,8 +40,8 @@ struct SetFolderColorCodeRequest {
   std::optional<std::string> maybe_color_code;
 };
 
-static Result<http::Response, CommonWebError> color_code_folder(Call& call, PathToken<FolderToken> folder,
-                                                                SetFolderColorCodeRequest request) {
+Result<http::Response, CommonWebError> color_code_folder(Call& call, PathToken<FolderToken> folder,
+                                                         SetFolderColorCodeRequest request) {
   auto user = TRY(require_user_session(call));
   auto color_code = trim_or_empty(request.maybe_color_code);
   TRY(check_color_code(color_code.value_or(""), 16));
@@ -49,7 +51,7 @@ static Result<http::Response, CommonWebError> color_code_folder(Call& call, Path
   return simple_json_success();
 }
 
-static Result<http::Response, CommonWebError> delete_folder(Call& call, PathToken<FolderToken> folder) {
+Result<http::Response, CommonWebError> delete_folder(Call& call, PathToken<FolderToken> folder) {
   auto user = TRY(require_user_session(call));
   TRY(log_failure(LogLevel::Warn, "soft_delete_folder failed",
                   mysql_queries::soft_delete_folder(call.server.mysql, folder, user.user_token)));
@@ -67,7 +69,7 @@ struct SetFolderCoverImageSuccessResponse {
   std::optional<MediaFileToken> maybe_resolved_cover_media_file_token;
 };
 
-static bool is_renderable(const mysql_queries::MediaFileForCoverCheck& file) {
+bool is_renderable(const mysql_queries::MediaFileForCoverCheck& file) {
   switch (file.media_type) {
     case MediaFileType::Jpg:
     case MediaFileType::Png:
@@ -77,8 +79,8 @@ static bool is_renderable(const mysql_queries::MediaFileForCoverCheck& file) {
 }
 
 // What can be drawn for one of the user's files: its own cover, or the file itself.
-static Result<MediaFileToken, CommonWebError> resolve_cover(const Call& call, const MediaFileToken& token,
-                                                            const UserToken& user) {
+Result<MediaFileToken, CommonWebError> resolve_cover(const Call& call, const MediaFileToken& token,
+                                                     const UserToken& user) {
   auto file = TRY(log_failure(LogLevel::Warn, "lookup_media_file_for_cover_check failed",
                               mysql_queries::lookup_media_file_for_cover_check(call.server.mysql, token)));
   if (!file || file->maybe_creator_user_token != user)
@@ -88,8 +90,8 @@ static Result<MediaFileToken, CommonWebError> resolve_cover(const Call& call, co
   return fail(CommonWebError::bad_input("media file has no cover image and isn't a renderable image or video"));
 }
 
-static Result<SetFolderCoverImageSuccessResponse, CommonWebError> cover_image_folder(
-    Call& call, PathToken<FolderToken> folder, SetFolderCoverImageRequest request) {
+Result<SetFolderCoverImageSuccessResponse, CommonWebError> cover_image_folder(Call& call, PathToken<FolderToken> folder,
+                                                                              SetFolderCoverImageRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(find_folder(call, folder, user.user_token));
   std::optional<MediaFileToken> cover;
@@ -99,6 +101,8 @@ static Result<SetFolderCoverImageSuccessResponse, CommonWebError> cover_image_fo
                   mysql_queries::update_folder_cover_image(call.server.mysql, folder, user.user_token, cover)));
   return SetFolderCoverImageSuccessResponse{.maybe_resolved_cover_media_file_token = std::move(cover)};
 }
+
+}  // namespace
 
 http::Response rename_folder_handler(Call& call) { return answer(call, rename_folder); }
 http::Response star_folder_handler(Call& call) { return answer(call, star_folder); }

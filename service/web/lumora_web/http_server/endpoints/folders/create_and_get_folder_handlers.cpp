@@ -3,6 +3,8 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct CreateFolderRequest {
   std::string name;
   std::optional<FolderToken> maybe_parent_folder_token;
@@ -14,14 +16,14 @@ struct FolderSuccessResponse {
   FolderInfo folder;
 };
 
-static Result<FolderSuccessResponse, CommonWebError> show_folder(const Call& call, const FolderToken& token,
-                                                                 const UserToken& owner) {
+Result<FolderSuccessResponse, CommonWebError> show_folder(const Call& call, const FolderToken& token,
+                                                          const UserToken& owner) {
   auto folder = TRY(find_folder(call, token, owner));
   auto infos = TRY(folder_infos(call, {std::move(folder)}));
   return FolderSuccessResponse{.folder = std::move(infos.front())};
 }
 
-static Result<FolderSuccessResponse, CommonWebError> create_folder(Call& call, CreateFolderRequest request) {
+Result<FolderSuccessResponse, CommonWebError> create_folder(Call& call, CreateFolderRequest request) {
   auto user = TRY(require_user_session(call));
   auto name = TRY(clean_folder_name(request.name));
   TRY(check_color_code(request.maybe_color_code.value_or(""), 255));
@@ -37,10 +39,12 @@ static Result<FolderSuccessResponse, CommonWebError> create_folder(Call& call, C
   return show_folder(call, folder, user.user_token);
 }
 
-static Result<FolderSuccessResponse, CommonWebError> get_folder(Call& call, PathToken<FolderToken> folder) {
+Result<FolderSuccessResponse, CommonWebError> get_folder(Call& call, PathToken<FolderToken> folder) {
   auto user = TRY(require_user_session(call));
   return show_folder(call, folder, user.user_token);
 }
+
+}  // namespace
 
 http::Response create_folder_handler(Call& call) { return answer(call, create_folder); }
 http::Response get_folder_handler(Call& call) { return answer(call, get_folder); }

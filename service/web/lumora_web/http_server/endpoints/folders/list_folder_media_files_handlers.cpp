@@ -6,14 +6,15 @@
 
 using mysql_queries::log_failure;
 
-static const MediaFileInfo<mysql_queries::FolderMediaFileRow> folder_media_file_info(R"(
+namespace {
+
+const MediaFileInfo<mysql_queries::FolderMediaFileRow> folder_media_file_info(R"(
     token media_class media_type maybe_prompt_token maybe_batch_token media_links cover_image maybe_title
     maybe_original_filename maybe_frame_width maybe_frame_height maybe_duration_millis creator_set_visibility
     is_user_upload is_intermediate_system_file created_at updated_at added_to_folder_at)");
 
-static Result<OwnMediaFilesSuccessResponse, CommonWebError> list_folder_media_files(Call& call,
-                                                                                    PathToken<FolderToken> folder,
-                                                                                    Query<OwnListParams> query) {
+Result<OwnMediaFilesSuccessResponse, CommonWebError> list_folder_media_files(Call& call, PathToken<FolderToken> folder,
+                                                                             Query<OwnListParams> query) {
   auto user = TRY(require_user_session(call));
   TRY(find_folder(call, folder, user.user_token));
   auto page = TRY(own_list(call, "folder_mf", *query, [&](std::optional<uint64_t> cursor, uint32_t limit) {
@@ -29,7 +30,7 @@ struct ListMediaFilesWithoutFolderQueryParams {
   std::optional<MediaFileClass> filter_media_class;
 };
 
-static Result<OwnMediaFilesSuccessResponse, CommonWebError> list_media_files_without_folder(
+Result<OwnMediaFilesSuccessResponse, CommonWebError> list_media_files_without_folder(
     Call& call, Query<ListMediaFilesWithoutFolderQueryParams> query) {
   auto user = TRY(require_user_session(call));
   return own_media_files(
@@ -39,6 +40,8 @@ static Result<OwnMediaFilesSuccessResponse, CommonWebError> list_media_files_wit
                                                                           query->filter_media_class, cursor, limit));
       });
 }
+
+}  // namespace
 
 http::Response list_folder_media_files_handler(Call& call) { return answer(call, list_folder_media_files); }
 http::Response list_media_files_without_folder_handler(Call& call) {

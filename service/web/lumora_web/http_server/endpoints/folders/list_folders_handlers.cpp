@@ -6,6 +6,8 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 struct ListFoldersSuccessResponse {
   bool success = true;
   std::vector<FolderInfo> folders;
@@ -18,7 +20,7 @@ struct ListSubfoldersSuccessResponse {
   std::optional<std::string> maybe_cursor;
 };
 
-static Result<ListFoldersSuccessResponse, CommonWebError> list_folders(Call& call, Query<OwnListParams> query) {
+Result<ListFoldersSuccessResponse, CommonWebError> list_folders(Call& call, Query<OwnListParams> query) {
   auto user = TRY(require_user_session(call));
   auto page = TRY(own_list(call, "folders_all", *query, [&](std::optional<uint64_t> cursor, uint32_t limit) {
     return log_failure(LogLevel::Warn, "list_folders_for_user failed",
@@ -28,8 +30,8 @@ static Result<ListFoldersSuccessResponse, CommonWebError> list_folders(Call& cal
   return ListFoldersSuccessResponse{.folders = std::move(folders), .maybe_cursor = std::move(page.maybe_cursor)};
 }
 
-static Result<ListSubfoldersSuccessResponse, CommonWebError> list_subfolders(Call& call, PathToken<FolderToken> parent,
-                                                                             Query<OwnListParams> query) {
+Result<ListSubfoldersSuccessResponse, CommonWebError> list_subfolders(Call& call, PathToken<FolderToken> parent,
+                                                                      Query<OwnListParams> query) {
   auto user = TRY(require_user_session(call));
   TRY(find_folder(call, parent, user.user_token));
   auto page = TRY(own_list(call, "subfolders", *query, [&](std::optional<uint64_t> cursor, uint32_t limit) {
@@ -40,6 +42,8 @@ static Result<ListSubfoldersSuccessResponse, CommonWebError> list_subfolders(Cal
   return ListSubfoldersSuccessResponse{.subfolders = std::move(subfolders),
                                        .maybe_cursor = std::move(page.maybe_cursor)};
 }
+
+}  // namespace
 
 http::Response list_folders_handler(Call& call) { return answer(call, list_folders); }
 http::Response list_subfolders_handler(Call& call) { return answer(call, list_subfolders); }

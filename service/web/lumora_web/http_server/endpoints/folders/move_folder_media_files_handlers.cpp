@@ -7,6 +7,8 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 struct BulkFolderMediaFilesRequest {
   std::vector<MediaFileToken> media_file_tokens;
 };
@@ -18,7 +20,7 @@ struct BulkAddFolderMediaFilesSuccessResponse {
   std::vector<MediaFileToken> accepted_media_file_tokens;
 };
 
-static Result<BulkAddFolderMediaFilesSuccessResponse, CommonWebError> bulk_add_folder_media_files(
+Result<BulkAddFolderMediaFilesSuccessResponse, CommonWebError> bulk_add_folder_media_files(
     Call& call, PathToken<FolderToken> folder, BulkFolderMediaFilesRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(refuse_too_many(request.media_file_tokens.size(), "media files"));
@@ -37,7 +39,7 @@ struct BulkRemoveFolderMediaFilesSuccessResponse {
   uint64_t removed_count;
 };
 
-static Result<BulkRemoveFolderMediaFilesSuccessResponse, CommonWebError> bulk_remove_folder_media_files(
+Result<BulkRemoveFolderMediaFilesSuccessResponse, CommonWebError> bulk_remove_folder_media_files(
     Call& call, PathToken<FolderToken> folder, BulkFolderMediaFilesRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(refuse_too_many(request.media_file_tokens.size(), "media files"));
@@ -62,7 +64,7 @@ struct BulkMoveFolderMediaFilesSuccessResponse {
   std::vector<MediaFileToken> accepted_media_file_tokens;
 };
 
-static Result<BulkMoveFolderMediaFilesSuccessResponse, CommonWebError> bulk_move_folder_media_files(
+Result<BulkMoveFolderMediaFilesSuccessResponse, CommonWebError> bulk_move_folder_media_files(
     Call& call, PathToken<FolderToken> destination, BulkMoveFolderMediaFilesRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(refuse_too_many(request.media_file_tokens.size(), "media files"));
@@ -79,6 +81,8 @@ static Result<BulkMoveFolderMediaFilesSuccessResponse, CommonWebError> bulk_move
                                                  .added_to_destination_count = files.added_to_destination_count,
                                                  .accepted_media_file_tokens = std::move(files.accepted)};
 }
+
+}  // namespace
 
 http::Response bulk_add_folder_media_files_handler(Call& call) { return answer(call, bulk_add_folder_media_files); }
 http::Response bulk_remove_folder_media_files_handler(Call& call) {

@@ -6,6 +6,8 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 struct BulkSubfoldersRequest {
   std::vector<FolderToken> subfolder_tokens;
 };
@@ -20,9 +22,8 @@ struct BulkRemoveSubfoldersSuccessResponse {
   uint64_t removed_count;
 };
 
-static Result<BulkAddSubfoldersSuccessResponse, CommonWebError> bulk_add_subfolders(Call& call,
-                                                                                    PathToken<FolderToken> parent,
-                                                                                    BulkSubfoldersRequest request) {
+Result<BulkAddSubfoldersSuccessResponse, CommonWebError> bulk_add_subfolders(Call& call, PathToken<FolderToken> parent,
+                                                                             BulkSubfoldersRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(refuse_too_many(request.subfolder_tokens.size(), "subfolders"));
   auto moved = call.server.mysql.transaction([&](mysql::Transaction& transaction) {
@@ -33,8 +34,9 @@ static Result<BulkAddSubfoldersSuccessResponse, CommonWebError> bulk_add_subfold
   return BulkAddSubfoldersSuccessResponse{.accepted_subfolder_tokens = *std::move(accepted)};
 }
 
-static Result<BulkRemoveSubfoldersSuccessResponse, CommonWebError> bulk_remove_subfolders(
-    Call& call, PathToken<FolderToken> parent, BulkSubfoldersRequest request) {
+Result<BulkRemoveSubfoldersSuccessResponse, CommonWebError> bulk_remove_subfolders(Call& call,
+                                                                                   PathToken<FolderToken> parent,
+                                                                                   BulkSubfoldersRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(refuse_too_many(request.subfolder_tokens.size(), "subfolders"));
   auto removed =
@@ -42,6 +44,8 @@ static Result<BulkRemoveSubfoldersSuccessResponse, CommonWebError> bulk_remove_s
   auto count = TRY(log_failure(LogLevel::Warn, "bulk_clear_parent_folder failed", std::move(removed)));
   return BulkRemoveSubfoldersSuccessResponse{.removed_count = count};
 }
+
+}  // namespace
 
 http::Response bulk_add_subfolders_handler(Call& call) { return answer(call, bulk_add_subfolders); }
 http::Response bulk_remove_subfolders_handler(Call& call) { return answer(call, bulk_remove_subfolders); }

@@ -8,9 +8,11 @@
 #include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 // ---- what fal is asked ----
 
-static Result<const FalMode*, CommonWebError> mode_of(const Generation& generation) {
+Result<const FalMode*, CommonWebError> mode_of(const Generation& generation) {
   const PerModelRequest& request = generation.request;
   bool has_prompt = !trim(request.prompt.value_or("")).empty();
   int given = (has_prompt ? needs::Prompt : 0) | (generation.url_of(request.image) ? needs::Image : 0) |
@@ -20,12 +22,12 @@ static Result<const FalMode*, CommonWebError> mode_of(const Generation& generati
   return fail(CommonWebError::bad_input("Either prompt or image_media_token must be provided"));
 }
 
-static std::optional<bool> audio_of(const Generation& generation) {
+std::optional<bool> audio_of(const Generation& generation) {
   return generation.request.generate_audio ? generation.request.generate_audio : generation.model.audio_when_absent;
 }
 
 // The client's choice, or what counts in its place.
-static const Choice* choice_that_counts(const RequestField& option, const Chosen& chosen, const FalMode& mode) {
+const Choice* choice_that_counts(const RequestField& option, const Chosen& chosen, const FalMode& mode) {
   std::string_view word = chosen ? chosen->word : "";
   auto substitute = std::ranges::find_if(
       mode.substitutes, [&](const auto& other) { return other.option == option.name && other.word == word; });
@@ -35,7 +37,7 @@ static const Choice* choice_that_counts(const RequestField& option, const Chosen
   return choice == option.choices.end() ? nullptr : &*choice;
 }
 
-static FalInput input_of(const Generation& generation, const FalMode& mode) {
+FalInput input_of(const Generation& generation, const FalMode& mode) {
   const PerModelRequest& request = generation.request;
   FalInput input(mode.fal_model);
   input.set("prompt", request.prompt.value_or(""))
@@ -62,17 +64,16 @@ static FalInput input_of(const Generation& generation, const FalMode& mode) {
 
 // ---- the charge and the submission ----
 
-static Result<std::optional<WalletDeduction>, CommonWebError> charge(const Generation& generation,
-                                                                     const GenerationOrder& order,
-                                                                     const InferenceJobToken& job) {
+Result<std::optional<WalletDeduction>, CommonWebError> charge(const Generation& generation,
+                                                              const GenerationOrder& order,
+                                                              const InferenceJobToken& job) {
   if (!order.credits) return std::nullopt;
   generation.log(LogLevel::Info, "Charging wallet: {}{}", *order.credits, order.charged_for);
   return TRY(attempt_wallet_deduction_else_common_web_error(generation.call.server, generation.user->user_token,
                                                             job.text, *order.credits));
 }
 
-static Result<ProviderIds, CommonWebError> submit(const Generation& generation, const FalMode& mode,
-                                                  const FalInput& input) {
+Result<ProviderIds, CommonWebError> submit(const Generation& generation, const FalMode& mode, const FalInput& input) {
   auto submission = submit_to_fal(generation.call.server.fal, input);
   if (!submission) {
     auto error = submission.error().debug();
@@ -92,8 +93,7 @@ static Result<ProviderIds, CommonWebError> submit(const Generation& generation, 
 
 // ---- the rows ----
 
-static mysql_queries::InsertPromptArgs prompt_row(const Generation& generation,
-                                                  std::optional<CommonGenerationMode> mode) {
+mysql_queries::InsertPromptArgs prompt_row(const Generation& generation, std::optional<CommonGenerationMode> mode) {
   const PerModelRequest& request = generation.request;
   mysql_queries::InsertPromptArgs row{
       .maybe_model_type = generation.model.type,
@@ -117,7 +117,7 @@ static mysql_queries::InsertPromptArgs prompt_row(const Generation& generation,
   return row;
 }
 
-static mysql_queries::FalJobCategory job_category(std::optional<CommonModelType> model) {
+mysql_queries::FalJobCategory job_category(std::optional<CommonModelType> model) {
   using enum mysql_queries::FalJobCategory;
   if (!model) return BackgroundRemoval;
   switch (get_model_class(*model)) {
@@ -128,7 +128,7 @@ static mysql_queries::FalJobCategory job_category(std::optional<CommonModelType>
 }
 
 // The rows of the order, but for what only its charge and its submission tell.
-static GenerationRows rows_of(const Generation& generation, const GenerationOrder& order) {
+GenerationRows rows_of(const Generation& generation, const GenerationOrder& order) {
   auto& request = generation.call.request;
   GenerationRows rows{
       .context_items = generation.context_items,
@@ -152,9 +152,9 @@ static GenerationRows rows_of(const Generation& generation, const GenerationOrde
   return rows;
 }
 
-static Result<JobTokens, CommonWebError> submit_and_record(const Generation& generation, const GenerationOrder& order,
-                                                           const InferenceJobToken& token,
-                                                           const std::optional<WalletDeduction>& paid) {
+Result<JobTokens, CommonWebError> submit_and_record(const Generation& generation, const GenerationOrder& order,
+                                                    const InferenceJobToken& token,
+                                                    const std::optional<WalletDeduction>& paid) {
   GenerationRows rows = rows_of(generation, order);
   rows.provider_ids = TRY(order.submit());
   rows.job.token = token;
@@ -162,8 +162,8 @@ static Result<JobTokens, CommonWebError> submit_and_record(const Generation& gen
   return record_generation(generation.call.server.mysql, rows);
 }
 
-static Result<JobTokens, CommonWebError> record_failure(const Generation& generation, const FalMode& mode,
-                                                        const SyntheticFailure& failure) {
+Result<JobTokens, CommonWebError> record_failure(const Generation& generation, const FalMode& mode,
+                                                 const SyntheticFailure& failure) {
   GenerationOrder order{.recorded_as = mode.recorded_as, .queue = "FAL"};
   order.insert_job = [&](Transactor db, JobRow row) {
     return mysql_queries::insert_generic_inference_job_for_fal_queue_mock_failure(
@@ -176,7 +176,7 @@ static Result<JobTokens, CommonWebError> record_failure(const Generation& genera
   return record_generation(generation.call.server.mysql, rows);
 }
 
-static Result<JobTokens, CommonWebError> carry_out(const Generation& generation, const GenerationOrder& order) {
+Result<JobTokens, CommonWebError> carry_out(const Generation& generation, const GenerationOrder& order) {
   auto token = InferenceJobToken::generate();
   auto paid = TRY(charge(generation, order, token));
   auto jobs = do_paid_work([&] { return submit_and_record(generation, order, token, paid); });
@@ -187,7 +187,7 @@ static Result<JobTokens, CommonWebError> carry_out(const Generation& generation,
 
 // ---- the road ----
 
-static Result<JobTokens, CommonWebError> take_road(Generation& generation) {
+Result<JobTokens, CommonWebError> take_road(Generation& generation) {
   const GenerationModel& model = generation.model;
   for (GenerationStep step : model.first_steps) TRY(step(generation));
   if (model.order) return carry_out(generation, model.order(generation));
@@ -218,6 +218,8 @@ struct GenerationReply {
   InferenceJobToken inference_job_token;
   reflect::OmitEmpty<JobTokens> all_inference_job_tokens;
 };
+
+}  // namespace
 
 uint64_t price_of_fal_model(const FalInput& input) {
   const FalModel& model = input.model();

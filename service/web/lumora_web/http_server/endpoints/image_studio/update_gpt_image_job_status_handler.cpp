@@ -10,6 +10,8 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 enum class UpdatedJobStatus : uint8_t { Started, CompleteSuccess, CompleteFailure, AttemptFailed, Dead };
 constexpr auto words_of(UpdatedJobStatus) {
   return words("started", "complete_success", "complete_failure", "attempt_failed", "dead");
@@ -21,8 +23,8 @@ struct UpdateGptImageJobStatusRequest {
   std::optional<std::vector<std::string>> images;  // in base64
 };
 
-static Result<void> store_image(const ServerState& server, const mysql_queries::GenericInferenceJobStatus& job,
-                                std::string_view base64, DecodingBudget& budget) {
+Result<void> store_image(const ServerState& server, const mysql_queries::GenericInferenceJobStatus& job,
+                         std::string_view base64, DecodingBudget& budget) {
   auto bytes = base64_decode(base64);
   if (!bytes) return fail("invalid base64");
   auto file = TRY(TemporaryFile::create(*bytes));
@@ -46,7 +48,7 @@ static Result<void> store_image(const ServerState& server, const mysql_queries::
   return {};
 }
 
-static Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptImageJobStatusRequest request) {
+Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptImageJobStatusRequest request) {
   const auto& token = request.job_token;
   auto job = TRY(log_failure(LogLevel::Error, "tts job query error",
                              mysql_queries::get_inference_job_status(call.server.mysql, token)));
@@ -70,4 +72,7 @@ static Result<http::Response, CommonWebError> update_job_status(Call& call, Upda
   log_info("Job record updated for job: {}", token);
   return simple_json_success();
 }
+
+}  // namespace
+
 http::Response update_gpt_image_job_status_handler(Call& call) { return answer(call, update_job_status); }

@@ -1,6 +1,8 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/permitted_mime_types.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
+namespace {
+
 struct UploadSnapshotMediaFileForm {
   std::string uuid_idempotency_token;
   std::optional<MediaFileToken> scene_media_token;  // changes nothing
@@ -15,7 +17,7 @@ struct UploadSnapshotMediaFileSuccessResponse {
   MediaFileToken snapshot_media_token;
 };
 
-static Result<UploadSnapshotMediaFileSuccessResponse, MediaFileUploadError> upload_snapshot(
+Result<UploadSnapshotMediaFileSuccessResponse, MediaFileUploadError> upload_snapshot(
     Call& call, Form<UploadSnapshotMediaFileForm> form) {
   auto uploader = TRY(read_web_upload_session(call));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
@@ -35,5 +37,7 @@ static Result<UploadSnapshotMediaFileSuccessResponse, MediaFileUploadError> uplo
                                         .uploaded_from = mysql_queries::FileUploadOrigin::Upload}));
   return UploadSnapshotMediaFileSuccessResponse{.snapshot_media_token = std::move(stored.media_file_token)};
 }
+
+}  // namespace
 
 http::Response upload_snapshot_media_file_handler(Call& call) { return answer(call, upload_snapshot); }

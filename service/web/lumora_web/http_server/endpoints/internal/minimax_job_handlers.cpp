@@ -18,6 +18,8 @@
 
 using namespace mysql_queries;
 
+namespace {
+
 // ---- the claim ----
 
 enum class MinimaxWorkerModel : uint8_t { Turbo, Ultra };
@@ -57,8 +59,8 @@ struct ObtainMinimaxJobResponse {
   std::optional<MinimaxJobDetails> maybe_job;
 };
 
-static Result<std::optional<PendingFirstPartyMinimaxH3Job>, CommonWebError> claim_job(
-    mysql::Transaction& transaction, const ObtainMinimaxJobRequest& request) {
+Result<std::optional<PendingFirstPartyMinimaxH3Job>, CommonWebError> claim_job(mysql::Transaction& transaction,
+                                                                               const ObtainMinimaxJobRequest& request) {
   auto model =
       request.model == MinimaxWorkerModel::Turbo ? FirstPartyMinimaxH3Model::Turbo : FirstPartyMinimaxH3Model::Ultra;
   auto job = TRY(log_failure(LogLevel::Error, "Error selecting pending minimax job",
@@ -71,8 +73,8 @@ static Result<std::optional<PendingFirstPartyMinimaxH3Job>, CommonWebError> clai
 }
 
 // The job is the worker's by now, so it gets it even without them, and can report the failure.
-static std::optional<MinimaxJobPromptDetails> build_prompt_details(const ServerState& server,
-                                                                   const PendingFirstPartyMinimaxH3Job& job) {
+std::optional<MinimaxJobPromptDetails> build_prompt_details(const ServerState& server,
+                                                            const PendingFirstPartyMinimaxH3Job& job) {
   if (!job.maybe_prompt_token) {
     log_warn("Minimax job {} has no prompt token", job.job_token);
     return std::nullopt;
@@ -107,8 +109,7 @@ static std::optional<MinimaxJobPromptDetails> build_prompt_details(const ServerS
   return details;
 }
 
-static Result<ObtainMinimaxJobResponse, CommonWebError> obtain_minimax_job(Call& call,
-                                                                           ObtainMinimaxJobRequest request) {
+Result<ObtainMinimaxJobResponse, CommonWebError> obtain_minimax_job(Call& call, ObtainMinimaxJobRequest request) {
   TRY(require_internal_api_key(call));
   auto job = TRY(logged_transaction(call.server.mysql,
                                     [&](mysql::Transaction& transaction) { return claim_job(transaction, request); }));
@@ -118,11 +119,10 @@ static Result<ObtainMinimaxJobResponse, CommonWebError> obtain_minimax_job(Call&
   return ObtainMinimaxJobResponse{
       .maybe_job = MinimaxJobDetails{job->job_token, request.model, build_prompt_details(call.server, *job)}};
 }
-http::Response obtain_minimax_job_handler(Call& call) { return answer(call, obtain_minimax_job); }
 
 // ---- the reports ----
 
-static Result<FirstPartyMinimaxH3JobDetails, CommonWebError> find_job(Transactor db, const InferenceJobToken& token) {
+Result<FirstPartyMinimaxH3JobDetails, CommonWebError> find_job(Transactor db, const InferenceJobToken& token) {
   auto job = TRY(log_failure(LogLevel::Error, fmt::format("Error looking up minimax job {}", token),
                              get_first_party_minimax_h3_job_by_token(db, token)));
   if (job) return *std::move(job);
@@ -131,7 +131,7 @@ static Result<FirstPartyMinimaxH3JobDetails, CommonWebError> find_job(Transactor
 }
 
 // What the columns can't hold counts as not told.
-static WorkerTimings timings_of(const auto& report) {
+WorkerTimings timings_of(const auto& report) {
   auto narrowed = [](uint64_t millis) {
     return std::in_range<uint32_t>(millis) ? std::optional<uint32_t>(millis) : std::nullopt;
   };
@@ -153,7 +153,7 @@ struct MarkMinimaxJobSuccessResponse {
   std::optional<uint32_t> maybe_width, maybe_height;
 };
 
-static Result<MarkMinimaxJobSuccessResponse, CommonWebError> answer_again(const FirstPartyMinimaxH3JobDetails& job) {
+Result<MarkMinimaxJobSuccessResponse, CommonWebError> answer_again(const FirstPartyMinimaxH3JobDetails& job) {
   if (!job.maybe_result_media_file_token) {
     log_error("Minimax job {} is complete_success but has no result media file token", job.job_token);
     return fail(CommonWebError::server_error_with_message("job already complete but result media file is missing"));
@@ -162,7 +162,7 @@ static Result<MarkMinimaxJobSuccessResponse, CommonWebError> answer_again(const 
   return MarkMinimaxJobSuccessResponse{.media_file_token = *job.maybe_result_media_file_token};
 }
 
-static Result<MediaFileToStore, CommonWebError> typed_result(http::FormPart& part, InsertMediaFileGenericArgs row) {
+Result<MediaFileToStore, CommonWebError> typed_result(http::FormPart& part, InsertMediaFileGenericArgs row) {
   if (part.size == 0) return fail(CommonWebError::bad_input("empty video file"));
   auto file = part.file();
   auto start = file ? filesys::file_read_start(*file, bytes_to_sniff) : fail(file.error());
@@ -193,9 +193,9 @@ static Result<MediaFileToStore, CommonWebError> typed_result(http::FormPart& par
                           .row = std::move(row)};
 }
 
-static Result<MarkMinimaxJobSuccessResponse, CommonWebError> store_result(const ServerState& server,
-                                                                          const FirstPartyMinimaxH3JobDetails& job,
-                                                                          Form<MarkMinimaxJobSuccessForm>& form) {
+Result<MarkMinimaxJobSuccessResponse, CommonWebError> store_result(const ServerState& server,
+                                                                   const FirstPartyMinimaxH3JobDetails& job,
+                                                                   Form<MarkMinimaxJobSuccessForm>& form) {
   auto row = result_row(job);
   row.media_class = MediaFileClass::Video;
   row.maybe_duration_millis = form->duration_millis;
@@ -223,8 +223,9 @@ static Result<MarkMinimaxJobSuccessResponse, CommonWebError> store_result(const 
                                        .maybe_height = video->row.maybe_frame_height};
 }
 
-static Result<MarkMinimaxJobSuccessResponse, CommonWebError> mark_minimax_job_success(
-    Call& call, Form<MarkMinimaxJobSuccessForm> form, PathToken<InferenceJobToken> token) {
+Result<MarkMinimaxJobSuccessResponse, CommonWebError> mark_minimax_job_success(Call& call,
+                                                                               Form<MarkMinimaxJobSuccessForm> form,
+                                                                               PathToken<InferenceJobToken> token) {
   TRY(require_internal_api_key(call));
   auto job = TRY(find_job(call.server.mysql, token));
   if (job.status == JobStatusPlus::CompleteSuccess) return answer_again(job);
@@ -232,7 +233,6 @@ static Result<MarkMinimaxJobSuccessResponse, CommonWebError> mark_minimax_job_su
   log_warn("Minimax job {} is already complete_failure; rejecting success report", *token);
   return fail(CommonWebError::bad_input("job is already in a terminal state (complete_failure)"));
 }
-http::Response mark_minimax_job_success_handler(Call& call) { return answer(call, mark_minimax_job_success); }
 
 struct MarkMinimaxJobFailureRequest {
   std::optional<FrontendFailureCategory> maybe_frontend_failure_category;
@@ -241,7 +241,7 @@ struct MarkMinimaxJobFailureRequest {
 };
 
 // Control characters become spaces.
-static std::optional<std::string> sanitize_user_failure_reason(const std::string& reason) {
+std::optional<std::string> sanitize_user_failure_reason(const std::string& reason) {
   std::string clean;
   for (unsigned char byte : reason) {
     bool ends_upper_control = clean.ends_with('\xc2') && byte <= 0x9f;  // U+0080 to U+009F
@@ -252,8 +252,8 @@ static std::optional<std::string> sanitize_user_failure_reason(const std::string
 }
 
 // Together, so that a report that is repeated after an error still finds the refund to be made.
-static Result<void> fail_and_refund(mysql::Transaction& transaction, const FirstPartyMinimaxH3JobDetails& job,
-                                    const MarkMinimaxJobFailureRequest& report) {
+Result<void> fail_and_refund(mysql::Transaction& transaction, const FirstPartyMinimaxH3JobDetails& job,
+                             const MarkMinimaxJobFailureRequest& report) {
   bool has_ended_now = TRY(
       mark_first_party_minimax_h3_job_failed(transaction, job.job_token, report.maybe_frontend_failure_category,
                                              report.maybe_user_failure_reason.and_then(sanitize_user_failure_reason),
@@ -263,8 +263,8 @@ static Result<void> fail_and_refund(mysql::Transaction& transaction, const First
   return {};
 }
 
-static Result<http::Response, CommonWebError> mark_minimax_job_failure(Call& call, PathToken<InferenceJobToken> token,
-                                                                       MarkMinimaxJobFailureRequest report) {
+Result<http::Response, CommonWebError> mark_minimax_job_failure(Call& call, PathToken<InferenceJobToken> token,
+                                                                MarkMinimaxJobFailureRequest report) {
   TRY(require_internal_api_key(call));
   auto job = TRY(find_job(call.server.mysql, token));
   auto marked = call.server.mysql.transaction(
@@ -276,4 +276,9 @@ static Result<http::Response, CommonWebError> mark_minimax_job_failure(Call& cal
   log_info("Minimax job {} marked as failed (category: {})", *token, debug(report.maybe_frontend_failure_category));
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response obtain_minimax_job_handler(Call& call) { return answer(call, obtain_minimax_job); }
+http::Response mark_minimax_job_success_handler(Call& call) { return answer(call, mark_minimax_job_success); }
 http::Response mark_minimax_job_failure_handler(Call& call) { return answer(call, mark_minimax_job_failure); }

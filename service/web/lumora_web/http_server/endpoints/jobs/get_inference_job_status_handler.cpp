@@ -8,20 +8,22 @@
 #include "service/web/lumora_web/http_server/web_utils/redis_texts.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct GetInferenceJobStatusSuccessResponse {
   bool success = true;
   JobStatusPayload state;
 };
 
 // What the worker says about its progress. "1" only marks that the job is under way.
-static Result<std::optional<std::string>, CommonWebError> extra_status(const redis::Pool& redis,
-                                                                       const InferenceJobToken& job) {
+Result<std::optional<std::string>, CommonWebError> extra_status(const redis::Pool& redis,
+                                                                const InferenceJobToken& job) {
   auto text =
       TRY(read_extra_status(redis, RedisKeys::generic_inference_extra_status_info(job.text), "Redis pool error"));
   return text == "1" ? std::nullopt : text;
 }
 
-static Result<GetInferenceJobStatusSuccessResponse, CommonWebError> get_inference_job_status(
+Result<GetInferenceJobStatusSuccessResponse, CommonWebError> get_inference_job_status(
     Call& call, PathToken<InferenceJobToken> token) {
   auto text = trim(token->text);
   if (text == "None" || text == "undefined") return fail(CommonWebError::NotFound);
@@ -40,5 +42,7 @@ static Result<GetInferenceJobStatusSuccessResponse, CommonWebError> get_inferenc
   response.state.status.maybe_extra_status_description = std::move(maybe_extra_status);
   return response;
 }
+
+}  // namespace
 
 http::Response get_inference_job_status_handler(Call& call) { return answer(call, get_inference_job_status); }

@@ -19,6 +19,8 @@ Result<InferenceQueueLengthResult, DatabaseError> cached_queue_length(const Queu
   return counted;
 }
 
+namespace {
+
 struct GetPendingInferenceJobCountSuccessResponse {
   bool success = true;
   uint64_t pending_job_count;
@@ -26,7 +28,7 @@ struct GetPendingInferenceJobCountSuccessResponse {
   uint64_t refresh_interval_millis;
 };
 
-static http::Response tell(const ServerState& server, const InferenceQueueLengthResult& queue, int status = 200) {
+http::Response tell(const ServerState& server, const InferenceQueueLengthResult& queue, int status = 200) {
   auto interval = server.feature_flags.frontend_pending_inference_refresh_interval_millis;
   return json_response(
       json::write(GetPendingInferenceJobCountSuccessResponse{.pending_job_count = queue.pending_job_count,
@@ -34,6 +36,8 @@ static http::Response tell(const ServerState& server, const InferenceQueueLength
                                                              .refresh_interval_millis = interval}),
       status);
 }
+
+}  // namespace
 
 http::Response get_pending_inference_job_count_handler(Call& call) {
   const ServerState& server = call.server;

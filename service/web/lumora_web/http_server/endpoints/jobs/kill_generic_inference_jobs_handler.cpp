@@ -3,6 +3,8 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct KillableTarget : mysql_queries::KillJobsTarget {
   using variant::variant;
   static constexpr auto tags = words("all_jobs", "category", "model_type");
@@ -14,8 +16,7 @@ struct KillInferenceJobsRequest {
   std::optional<uint8_t> maybe_priority_or_lower;
 };
 
-static Result<http::Response, CommonWebError> kill_generic_inference_jobs(Call& call,
-                                                                          KillInferenceJobsRequest request) {
+Result<http::Response, CommonWebError> kill_generic_inference_jobs(Call& call, KillInferenceJobsRequest request) {
   auto user = TRY(require_user_session(call));
   if (!user.permissions.can_ban_users) return fail(CommonWebError(CommonWebError::NotAuthorized));
   TRY(mysql_queries::log_failure(LogLevel::Error, "Query Error",
@@ -24,5 +25,7 @@ static Result<http::Response, CommonWebError> kill_generic_inference_jobs(Call& 
                                      request.target, request.maybe_priority_or_lower)));
   return simple_json_success();
 }
+
+}  // namespace
 
 http::Response kill_generic_inference_jobs_handler(Call& call) { return answer(call, kill_generic_inference_jobs); }

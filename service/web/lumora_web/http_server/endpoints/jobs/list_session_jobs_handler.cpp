@@ -5,6 +5,8 @@
 #include "service/web/lumora_web/http_server/web_utils/job_keepalives.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct ListSessionJobsQueryParams {
   std::optional<std::string> include_states, exclude_states;
 };
@@ -14,7 +16,7 @@ struct ListSessionJobsSuccessResponse {
   std::vector<JobStatusPayload> jobs;
 };
 
-static Result<std::vector<mysql_queries::GenericInferenceJobStatus>, CommonWebError> jobs_of_caller(
+Result<std::vector<mysql_queries::GenericInferenceJobStatus>, CommonWebError> jobs_of_caller(
     const Call& call, const mysql_queries::SessionJobsFilter& filter) {
   const ServerState& server = call.server;
   if (auto user = TRY(server.session_checker.maybe_get_user_session(call.request)))
@@ -25,7 +27,7 @@ static Result<std::vector<mysql_queries::GenericInferenceJobStatus>, CommonWebEr
 }
 
 // Finished jobs stand in the gallery as well; only those that make speech are all listed.
-static bool is_finished_and_in_gallery(const mysql_queries::GenericInferenceJobStatus& job) {
+bool is_finished_and_in_gallery(const mysql_queries::GenericInferenceJobStatus& job) {
   switch (job.request_details.inference_category) {
     using enum InferenceCategory;
     case TextToSpeech:
@@ -36,7 +38,7 @@ static bool is_finished_and_in_gallery(const mysql_queries::GenericInferenceJobS
   }
 }
 
-static Result<ListSessionJobsSuccessResponse, CommonWebError> list_session_jobs(
+Result<ListSessionJobsSuccessResponse, CommonWebError> list_session_jobs(
     Call& call, RepeatedQuery<ListSessionJobsQueryParams> query) {
   auto jobs = TRY(jobs_of_caller(call, {words_in_comma_list<JobStatusPlus>(query->include_states),
                                         words_in_comma_list<JobStatusPlus>(query->exclude_states)}));
@@ -49,5 +51,7 @@ static Result<ListSessionJobsSuccessResponse, CommonWebError> list_session_jobs(
       response.jobs.push_back(session_job_status_payload(job, call.server.media_host));
   return response;
 }
+
+}  // namespace
 
 http::Response list_session_jobs_handler(Call& call) { return answer(call, list_session_jobs); }

@@ -6,6 +6,8 @@
 #include "service/web/lumora_web/http_server/web_utils/job_keepalives.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct OmniApiJobRequestDetails {
   InferenceCategory inference_category;
   std::optional<PromptToken> maybe_prompt_token;
@@ -33,7 +35,7 @@ struct OmniApiJobStatusPayload {
   DateTime created_at, updated_at;
 };
 
-static OmniApiJobStatusPayload for_programs(const JobStatusPayload& job) {
+OmniApiJobStatusPayload for_programs(const JobStatusPayload& job) {
   const auto& [token, request, status, result, created_at, updated_at] = job;
   OmniApiJobStatusPayload payload{
       token,
@@ -53,8 +55,8 @@ struct OmniApiGetJobStatusSuccessResponse {
   OmniApiJobStatusPayload state;
 };
 
-static Result<OmniApiGetJobStatusSuccessResponse, CommonWebError> get_job_status(Call& call,
-                                                                                 PathToken<InferenceJobToken> token) {
+Result<OmniApiGetJobStatusSuccessResponse, CommonWebError> get_job_status(Call& call,
+                                                                          PathToken<InferenceJobToken> token) {
   TRY(require_api_key_user(call));
   if (trim(token->text) == "None") return fail(CommonWebError::NotFound);
   auto job = TRY(mysql_queries::log_failure(LogLevel::Warn, "Job query error for token " + token->text,
@@ -63,7 +65,6 @@ static Result<OmniApiGetJobStatusSuccessResponse, CommonWebError> get_job_status
   if (job->is_keepalive_required) write_job_keepalives(call.server.redis, {job->job_token.text});
   return OmniApiGetJobStatusSuccessResponse{.state = for_programs(job_status_payload(*job, call.server.media_host))};
 }
-http::Response omni_api_get_job_status_handler(Call& call) { return answer(call, get_job_status); }
 
 struct OmniApiBatchGetJobStatusQueryParams {
   std::vector<std::string> tokens;
@@ -74,7 +75,7 @@ struct OmniApiBatchGetJobStatusSuccessResponse {
   std::vector<OmniApiJobStatusPayload> job_states;
 };
 
-static Result<OmniApiBatchGetJobStatusSuccessResponse, CommonWebError> batch_get_job_status(
+Result<OmniApiBatchGetJobStatusSuccessResponse, CommonWebError> batch_get_job_status(
     Call& call, Query<OmniApiBatchGetJobStatusQueryParams> query) {
   TRY(require_api_key_user(call));
   OmniApiBatchGetJobStatusSuccessResponse response;
@@ -82,4 +83,8 @@ static Result<OmniApiBatchGetJobStatusSuccessResponse, CommonWebError> batch_get
     response.job_states.push_back(for_programs(job));
   return response;
 }
+
+}  // namespace
+
+http::Response omni_api_get_job_status_handler(Call& call) { return answer(call, get_job_status); }
 http::Response omni_api_batch_get_job_status_handler(Call& call) { return answer(call, batch_get_job_status); }

@@ -8,7 +8,9 @@ using mysql_queries::RedeemedSessionRecord;
 using enum UserLoginChallengeStatus;
 using enum UserLoginChallengeFailureType;
 
-static std::unexpected<CommonWebError> not_authorized() { return fail(CommonWebError(CommonWebError::NotAuthorized)); }
+namespace {
+
+std::unexpected<CommonWebError> not_authorized() { return fail(CommonWebError(CommonWebError::NotAuthorized)); }
 
 struct ChallengeState {
   UserLoginChallengeStatus status;
@@ -24,9 +26,9 @@ struct LockedChallenge : mysql_queries::LoginChallenge {
   }
 };
 
-static Result<LockedChallenge, CommonWebError> lock_challenge(mysql::Transaction& transaction,
-                                                              decltype(&mysql_queries::lock_by_device) lock_by,
-                                                              std::string_view digest) {
+Result<LockedChallenge, CommonWebError> lock_challenge(mysql::Transaction& transaction,
+                                                       decltype(&mysql_queries::lock_by_device) lock_by,
+                                                       std::string_view digest) {
   auto challenge = TRY(lock_by(transaction, digest));
   if (!challenge) return not_authorized();
   bool has_run_out = TRY(mysql_queries::is_challenge_expired(transaction, challenge->id));
@@ -36,7 +38,7 @@ static Result<LockedChallenge, CommonWebError> lock_challenge(mysql::Transaction
 
 // Answers hold secrets and are asked for from a page that has one in its address.
 template <class Handler>
-static http::Response answer_in_confidence(Call& call, Handler handler) {
+http::Response answer_in_confidence(Call& call, Handler handler) {
   call.json_limit = 1024;
   auto response = answer(call, handler);
   response.headers.set("Cache-Control", "no-store");
@@ -55,8 +57,7 @@ struct CreateLoginChallengeResponse {
   uint32_t poll_interval_seconds = 5;
 };
 
-static Result<CreateLoginChallengeResponse, CommonWebError> create_login_challenge(Call& call,
-                                                                                   CreateLoginChallengeRequest) {
+Result<CreateLoginChallengeResponse, CommonWebError> create_login_challenge(Call& call, CreateLoginChallengeRequest) {
   auto ip_address = TRY(admit_client(call.request, true));
   auto approval_token = new_secret(), device_token = new_secret();
   auto approval_hash = TRY(secret_hash(approval_token));
@@ -77,7 +78,6 @@ static Result<CreateLoginChallengeResponse, CommonWebError> create_login_challen
                                       .confirmation_code = challenge.confirmation_code,
                                       .expires_at = created->expires_at};
 }
-http::Response login_challenge_create_handler(Call& call) { return answer_in_confidence(call, create_login_challenge); }
 
 struct PollLoginChallengeRequest {
   std::string device_token;
@@ -91,9 +91,9 @@ struct LoginChallengeResponse {
 
 // The first poll after the approval opens the session. Later ones get the same as long as the challenge lives: an
 // answer may have been lost. None when the challenge ran out at the last moment.
-static Result<std::optional<RedeemedSessionRecord>, CommonWebError> device_session(mysql::Transaction& transaction,
-                                                                                   const LockedChallenge& challenge,
-                                                                                   const std::string& ip_address) {
+Result<std::optional<RedeemedSessionRecord>, CommonWebError> device_session(mysql::Transaction& transaction,
+                                                                            const LockedChallenge& challenge,
+                                                                            const std::string& ip_address) {
   const auto& user = challenge.maybe_deciding_user_token;
   if (!user) return not_authorized();
   auto session_id = challenge.maybe_redeemed_user_session_id;
@@ -110,7 +110,7 @@ static Result<std::optional<RedeemedSessionRecord>, CommonWebError> device_sessi
   return session;
 }
 
-static Result<http::Response, CommonWebError> poll_login_challenge(Call& call, PollLoginChallengeRequest request) {
+Result<http::Response, CommonWebError> poll_login_challenge(Call& call, PollLoginChallengeRequest request) {
   auto ip_address = TRY(admit_client(call.request, false));
   auto digest = TRY(secret_hash(request.device_token));
   auto transaction = TRY(call.server.mysql.begin());
@@ -131,7 +131,6 @@ static Result<http::Response, CommonWebError> poll_login_challenge(Call& call, P
   TRY(transaction.commit());
   return response;
 }
-http::Response login_challenge_poll_handler(Call& call) { return answer_in_confidence(call, poll_login_challenge); }
 
 // --- The user, in the browser
 
@@ -142,8 +141,7 @@ struct Review {
   LockedChallenge challenge;
 };
 
-static Result<RedeemedSessionRecord, CommonWebError> approving_session(const Call& call,
-                                                                       mysql::Transaction& transaction) {
+Result<RedeemedSessionRecord, CommonWebError> approving_session(const Call& call, mysql::Transaction& transaction) {
   auto payload = call.server.session_cookies.decode_session_payload_from_request(call.request);
   if (!payload || !*payload) return not_authorized();
   auto session = TRY(mysql_queries::find_approving_session(transaction, (*payload)->session_token));
@@ -151,7 +149,7 @@ static Result<RedeemedSessionRecord, CommonWebError> approving_session(const Cal
   return *std::move(session);
 }
 
-static Result<Review, CommonWebError> begin_review(const Call& call, std::string_view approval_token) {
+Result<Review, CommonWebError> begin_review(const Call& call, std::string_view approval_token) {
   TRY(require_approval_origin(call.request));
   auto ip_address = TRY(admit_client(call.request, false));
   auto digest = TRY(secret_hash(approval_token));
@@ -174,8 +172,8 @@ struct ReviewLoginChallengeResponse {
   std::string username;
 };
 
-static Result<ReviewLoginChallengeResponse, CommonWebError> review_login_challenge(
-    Call& call, ReviewLoginChallengeRequest request) {
+Result<ReviewLoginChallengeResponse, CommonWebError> review_login_challenge(Call& call,
+                                                                            ReviewLoginChallengeRequest request) {
   auto [ip_address, digest, transaction, approver, challenge] = TRY(begin_review(call, request.approval_token));
   TRY(transaction.commit());
   return ReviewLoginChallengeResponse{.state = challenge.state(),
@@ -184,7 +182,6 @@ static Result<ReviewLoginChallengeResponse, CommonWebError> review_login_challen
                                       .expires_at = challenge.expires_at,
                                       .username = approver.username};
 }
-http::Response login_challenge_review_handler(Call& call) { return answer_in_confidence(call, review_login_challenge); }
 
 struct DecideLoginChallengeRequest {
   std::string approval_token;
@@ -192,8 +189,7 @@ struct DecideLoginChallengeRequest {
 };
 
 // The first decision counts; any later one is told what became of the challenge.
-static Result<LoginChallengeResponse, CommonWebError> decide_login_challenge(Call& call,
-                                                                             DecideLoginChallengeRequest request) {
+Result<LoginChallengeResponse, CommonWebError> decide_login_challenge(Call& call, DecideLoginChallengeRequest request) {
   auto [ip_address, digest, transaction, approver, challenge] = TRY(begin_review(call, request.approval_token));
   if (challenge.state().status == Pending) {
     TRY(mysql_queries::decide_challenge(transaction, challenge.id, request.approve, UserToken(approver.user_token),
@@ -203,4 +199,10 @@ static Result<LoginChallengeResponse, CommonWebError> decide_login_challenge(Cal
   TRY(transaction.commit());
   return LoginChallengeResponse{.state = challenge.state()};
 }
+
+}  // namespace
+
+http::Response login_challenge_create_handler(Call& call) { return answer_in_confidence(call, create_login_challenge); }
+http::Response login_challenge_poll_handler(Call& call) { return answer_in_confidence(call, poll_login_challenge); }
+http::Response login_challenge_review_handler(Call& call) { return answer_in_confidence(call, review_login_challenge); }
 http::Response login_challenge_decide_handler(Call& call) { return answer_in_confidence(call, decide_login_challenge); }

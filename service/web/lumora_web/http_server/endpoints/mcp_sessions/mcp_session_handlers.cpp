@@ -12,6 +12,8 @@
 using mysql_queries::log_failure, mysql_queries::McpSessionRow;
 using enum LogLevel;
 
+namespace {
+
 // --- For the user
 
 struct CreateMcpSessionRequest {
@@ -24,15 +26,15 @@ struct CreateMcpSessionSuccessResponse {
   McpSessionRefreshToken private_refresh_token;
 };
 
-static Result<std::optional<std::string>, InvalidInput> validated_client_field(std::string_view label,
-                                                                               const std::optional<std::string>& text) {
+Result<std::optional<std::string>, InvalidInput> validated_client_field(std::string_view label,
+                                                                        const std::optional<std::string>& text) {
   auto trimmed = trim_or_empty(text);
   if (trimmed) TRY(validate_length(label, *trimmed, 255));
   return trimmed;
 }
 
-static Result<CreateMcpSessionSuccessResponse, CommonWebError> create_mcp_session(Call& call,
-                                                                                  CreateMcpSessionRequest request) {
+Result<CreateMcpSessionSuccessResponse, CommonWebError> create_mcp_session(Call& call,
+                                                                           CreateMcpSessionRequest request) {
   auto user = TRY(require_api_or_web_session(call));
   auto name = TRY(validated_client_field("client name", request.maybe_mcp_client_name));
   auto version = TRY(validated_client_field("client version", request.maybe_mcp_client_version));
@@ -49,15 +51,13 @@ static Result<CreateMcpSessionSuccessResponse, CommonWebError> create_mcp_sessio
   return CreateMcpSessionSuccessResponse{.private_session_token = session.private_session_token,
                                          .private_refresh_token = session.private_refresh_token};
 }
-http::Response create_mcp_session_handler(Call& call) { return answer(call, create_mcp_session); }
 
 struct ListMcpSessionsSuccessResponse {
   bool success = true;
   std::vector<McpSessionRow> mcp_sessions;
 };
 
-static Result<ListMcpSessionsSuccessResponse, CommonWebError> list_mcp_sessions(Call& call,
-                                                                                Query<LimitAndOffset> part) {
+Result<ListMcpSessionsSuccessResponse, CommonWebError> list_mcp_sessions(Call& call, Query<LimitAndOffset> part) {
   auto user = TRY(require_api_or_web_session(call));
   auto sessions =
       TRY(log_failure(Warn, "list_mcp_sessions_for_user failed",
@@ -65,9 +65,8 @@ static Result<ListMcpSessionsSuccessResponse, CommonWebError> list_mcp_sessions(
                                                                 part->offset.value_or(0))));
   return ListMcpSessionsSuccessResponse{.mcp_sessions = std::move(sessions)};
 }
-http::Response list_mcp_sessions_handler(Call& call) { return answer(call, list_mcp_sessions); }
 
-static Result<http::Response, CommonWebError> delete_mcp_session(Call& call, PathToken<McpSessionToken> token) {
+Result<http::Response, CommonWebError> delete_mcp_session(Call& call, PathToken<McpSessionToken> token) {
   auto user = TRY(require_api_or_web_session(call));
   const auto& mysql = call.server.mysql;
   auto session = TRY(log_failure(Warn, "get_mcp_session_by_token failed",
@@ -77,11 +76,10 @@ static Result<http::Response, CommonWebError> delete_mcp_session(Call& call, Pat
     TRY(log_failure(Warn, "delete_mcp_session failed", mysql_queries::delete_mcp_session(mysql, token)));
   return simple_json_success();
 }
-http::Response delete_mcp_session_handler(Call& call) { return answer(call, delete_mcp_session); }
 
 // --- For the client, which shows its session's secret
 
-static std::unexpected<CommonWebError> refuse(std::string_view why) {
+std::unexpected<CommonWebError> refuse(std::string_view why) {
   log_warn("{}", why);
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
@@ -95,8 +93,8 @@ struct RefreshMcpSessionSuccessResponse {
   McpSessionRefreshToken private_refresh_token;
 };
 
-static Result<RefreshMcpSessionSuccessResponse, CommonWebError> refresh_mcp_session(Call& call,
-                                                                                    RefreshMcpSessionRequest request) {
+Result<RefreshMcpSessionSuccessResponse, CommonWebError> refresh_mcp_session(Call& call,
+                                                                             RefreshMcpSessionRequest request) {
   auto secret = get_authorization_header_mcp_private_session_token(call.request);
   if (!secret) return refuse("MCP session refresh without a usable MCP session credential");
   mysql_queries::McpSessionRefresh refresh{.presented_session_token = secret->text,
@@ -108,9 +106,8 @@ static Result<RefreshMcpSessionSuccessResponse, CommonWebError> refresh_mcp_sess
   if (refreshed == 0) return refuse("No refreshable MCP session for presented credential");
   return RefreshMcpSessionSuccessResponse{.private_refresh_token = refresh.new_refresh_token};
 }
-http::Response refresh_mcp_session_handler(Call& call) { return answer(call, refresh_mcp_session); }
 
-static Result<http::Response, CommonWebError> revoke_mcp_session(Call& call) {
+Result<http::Response, CommonWebError> revoke_mcp_session(Call& call) {
   auto secret = get_authorization_header_mcp_private_session_token(call.request);
   if (!secret) return refuse("MCP session revoke without a usable MCP session credential");
   auto revoked = TRY(log_failure(Warn, "revoke_mcp_session failed",
@@ -118,4 +115,11 @@ static Result<http::Response, CommonWebError> revoke_mcp_session(Call& call) {
   if (revoked == 0) return refuse("No revocable MCP session for presented credential");
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response create_mcp_session_handler(Call& call) { return answer(call, create_mcp_session); }
+http::Response list_mcp_sessions_handler(Call& call) { return answer(call, list_mcp_sessions); }
+http::Response delete_mcp_session_handler(Call& call) { return answer(call, delete_mcp_session); }
+http::Response refresh_mcp_session_handler(Call& call) { return answer(call, refresh_mcp_session); }
 http::Response revoke_mcp_session_handler(Call& call) { return answer(call, revoke_mcp_session); }

@@ -13,10 +13,11 @@ using mysql_queries::log_failure;
 using mysql_queries::MediaFile;
 using SimpleResult = Result<http::Response, CommonWebError>;
 
+namespace {
+
 // ---- what all of them do ----
 
-static Result<MediaFile, CommonWebError> find_file(const Call& call, const MediaFileToken& token,
-                                                   bool can_see_deleted) {
+Result<MediaFile, CommonWebError> find_file(const Call& call, const MediaFileToken& token, bool can_see_deleted) {
   auto file = TRY(log_failure(LogLevel::Warn, "Error looking up media_file",
                               mysql_queries::get_media_file(call.server.mysql, token, can_see_deleted)));
   if (file) return *std::move(file);
@@ -32,21 +33,21 @@ struct Edit {
   bool by_creator() const { return file.creator.maybe_creator_user_token == user.user_token; }
 };
 
-static Result<void, CommonWebError> require_right(const Edit& edit, std::string_view to_do = "edit") {
+Result<void, CommonWebError> require_right(const Edit& edit, std::string_view to_do = "edit") {
   if (edit.by_creator() || edit.by_moderator) return {};
   log_warn("user is not allowed to {} this media_file: {}", to_do, debug(edit.user.user_token));
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
 
 // Admins who can't ban users are no moderators here.
-static Result<Edit, CommonWebError> begin_edit(const Call& call, const MediaFileToken& token) {
+Result<Edit, CommonWebError> begin_edit(const Call& call, const MediaFileToken& token) {
   auto user = TRY(require_user_session_even_if_banned(call));
   bool by_moderator = user.permissions.can_ban_users;
   auto file = TRY(find_file(call, token, by_moderator));
   return Edit{std::move(user), by_moderator, std::move(file)};
 }
 
-static SimpleResult saved(Result<void, DatabaseError> update, std::string_view failure = "Update MediaFile DB error") {
+SimpleResult saved(Result<void, DatabaseError> update, std::string_view failure = "Update MediaFile DB error") {
   TRY(log_failure(LogLevel::Warn, failure, std::move(update)));
   return simple_json_success();
 }
@@ -57,7 +58,7 @@ struct RenameMediaFileRequest {
   std::optional<std::string> name;
 };
 
-static SimpleResult rename_media_file(Call& call, PathToken<MediaFileToken> token, RenameMediaFileRequest request) {
+SimpleResult rename_media_file(Call& call, PathToken<MediaFileToken> token, RenameMediaFileRequest request) {
   TRY(require_right(TRY(begin_edit(call, token))));
   return saved(mysql_queries::rename_media_file(call.server.mysql, token, request.name), "Error renaming media_file");
 }
@@ -66,8 +67,8 @@ struct ChangeMediaFileVisibilityRequest {
   std::optional<std::string> creator_set_visibility;
 };
 
-static SimpleResult change_media_file_visibility(Call& call, PathToken<MediaFileToken> token,
-                                                 ChangeMediaFileVisibilityRequest request) {
+SimpleResult change_media_file_visibility(Call& call, PathToken<MediaFileToken> token,
+                                          ChangeMediaFileVisibilityRequest request) {
   auto edit = TRY(begin_edit(call, token));
   TRY(require_right(edit));
   auto visibility = TRY(read_record_visibility(request.creator_set_visibility));
@@ -79,8 +80,8 @@ struct SetMediaFileCoverImageRequest {
   std::optional<MediaFileToken> cover_image_media_file_token;
 };
 
-static SimpleResult set_media_file_cover_image(Call& call, PathToken<MediaFileToken> token,
-                                               SetMediaFileCoverImageRequest request) {
+SimpleResult set_media_file_cover_image(Call& call, PathToken<MediaFileToken> token,
+                                        SetMediaFileCoverImageRequest request) {
   TRY(require_right(TRY(begin_edit(call, token))));
   auto cover_image = empty_media_file_token_to_null(std::move(request.cover_image_media_file_token));
   log_info("Delete media file cover image? : {}", !cover_image);
@@ -94,7 +95,7 @@ static SimpleResult set_media_file_cover_image(Call& call, PathToken<MediaFileTo
 
 // ---- what the 3D engine does with the file: closed to banned users, and open to all staff ----
 
-static Result<Edit, CommonWebError> begin_engine_edit(const Call& call, const MediaFileToken& token) {
+Result<Edit, CommonWebError> begin_engine_edit(const Call& call, const MediaFileToken& token) {
   auto user = TRY(require_user_session(call));
   bool by_moderator = is_moderator(user);
   auto file = TRY(find_file(call, token, by_moderator));
@@ -105,8 +106,8 @@ struct ChangeMediaFileAnimationTypeRequest {
   std::optional<MediaFileAnimationType> maybe_animation_type;
 };
 
-static SimpleResult change_media_file_animation_type(Call& call, PathToken<MediaFileToken> token,
-                                                     ChangeMediaFileAnimationTypeRequest request) {
+SimpleResult change_media_file_animation_type(Call& call, PathToken<MediaFileToken> token,
+                                              ChangeMediaFileAnimationTypeRequest request) {
   using enum MediaFileEngineCategory;
   auto edit = TRY(begin_engine_edit(call, token));
   auto category = edit.file.maybe_engine_category;
@@ -122,14 +123,14 @@ struct ChangeMediaFileEngineCategoryRequest {
   MediaFileEngineCategory engine_category;
 };
 
-static bool is_interchangeable(MediaFileEngineCategory category) {
+bool is_interchangeable(MediaFileEngineCategory category) {
   using enum MediaFileEngineCategory;
   constexpr MediaFileEngineCategory categories[] = {Creature, Location, SetDressing, Object, Skybox};
   return std::ranges::count(categories, category) > 0;
 }
 
-static SimpleResult change_media_file_engine_category(Call& call, PathToken<MediaFileToken> token,
-                                                      ChangeMediaFileEngineCategoryRequest request) {
+SimpleResult change_media_file_engine_category(Call& call, PathToken<MediaFileToken> token,
+                                               ChangeMediaFileEngineCategoryRequest request) {
   auto edit = TRY(begin_engine_edit(call, token));
   auto before = edit.file.maybe_engine_category;
   if (!before) return fail(CommonWebError::bad_input("No engine category on existing object"));
@@ -148,8 +149,8 @@ struct DeleteMediaFileRequest {
   std::optional<bool> as_mod;  // of moderators who made the file themselves
 };
 
-static Result<void, DatabaseError> set_deleted(const mysql::Pool& db, const Edit& edit,
-                                               const DeleteMediaFileRequest& request) {
+Result<void, DatabaseError> set_deleted(const mysql::Pool& db, const Edit& edit,
+                                        const DeleteMediaFileRequest& request) {
   const auto& token = edit.file.token;
   if (edit.by_creator() && !(edit.by_moderator && request.as_mod.value_or(true)))
     return request.set_delete ? mysql_queries::delete_media_file_as_user(db, token)
@@ -158,15 +159,18 @@ static Result<void, DatabaseError> set_deleted(const mysql::Pool& db, const Edit
                             : mysql_queries::undelete_media_file_as_mod(db, token, edit.user.user_token);
 }
 
-static SimpleResult delete_media_file(Call& call, PathToken<MediaFileToken> token, DeleteMediaFileRequest request) {
+SimpleResult delete_media_file(Call& call, PathToken<MediaFileToken> token, DeleteMediaFileRequest request) {
   auto edit = TRY(begin_edit(call, token));
   TRY(require_right(edit, "delete"));
   return saved(set_deleted(call.server.mysql, edit, request));
 }
 
-http::Response rename_media_file_handler(Call& call) { return answer(call, rename_media_file); }
+}  // namespace
+
 // Two routes lead to the same change.
 http::Response update_media_file_handler(Call& call) { return answer(call, change_media_file_visibility); }
+
+http::Response rename_media_file_handler(Call& call) { return answer(call, rename_media_file); }
 http::Response change_media_file_visibility_handler(Call& call) { return answer(call, change_media_file_visibility); }
 http::Response set_media_file_cover_image_handler(Call& call) { return answer(call, set_media_file_cover_image); }
 http::Response change_media_file_animation_type_handler(Call& call) {

@@ -8,12 +8,14 @@
 
 using mysql_queries::MediaFile;
 
+namespace {
+
 struct GetMediaFileSuccessResponse {
   bool success = true;
   json::Raw media_file;
 };
 
-static const MediaFileInfo<MediaFile> get_media_file_info(R"(
+const MediaFileInfo<MediaFile> get_media_file_info(R"(
     token media_class media_type maybe_engine_category maybe_animation_type maybe_engine_extension maybe_batch_token
     maybe_scene_source_media_file_token public_bucket_path public_bucket_url media_links cover_image
     maybe_model_weight_info maybe_creator_user creator_set_visibility is_user_upload is_intermediate_system_file
@@ -21,8 +23,8 @@ static const MediaFileInfo<MediaFile> get_media_file_info(R"(
     maybe_prompt_token maybe_original_filename maybe_duration_millis is_emulated_media_file is_featured stats
     created_at updated_at maybe_moderator_fields)");
 
-static Result<json::Raw, CommonWebError> modern_media_file_lookup(const MediaFileToken& token,
-                                                                  const ServerState& server, bool can_see_deleted) {
+Result<json::Raw, CommonWebError> modern_media_file_lookup(const MediaFileToken& token, const ServerState& server,
+                                                           bool can_see_deleted) {
   auto file = mysql_queries::get_media_file(server.mysql, token, can_see_deleted);
   if (!file) {
     log_warn("query error: {}", file.error().display());
@@ -33,8 +35,8 @@ static Result<json::Raw, CommonWebError> modern_media_file_lookup(const MediaFil
 }
 
 // Speech of the older voices, shown as if it were a media file.
-static Result<json::Raw, CommonWebError> legacy_result_lookup(const MediaFileToken& token, const ServerState& server,
-                                                              bool can_see_deleted) {
+Result<json::Raw, CommonWebError> legacy_result_lookup(const MediaFileToken& token, const ServerState& server,
+                                                       bool can_see_deleted) {
   auto found = mysql_queries::select_tts_result_by_token(server.mysql, token.text, can_see_deleted);
   if (!found) {
     log_warn("query error (legacy TTS): {}", found.error().display());
@@ -59,12 +61,14 @@ static Result<json::Raw, CommonWebError> legacy_result_lookup(const MediaFileTok
                                 {.maybe_older_result_path = std::move(result.public_bucket_wav_audio_path)});
 }
 
-static Result<GetMediaFileSuccessResponse, CommonWebError> get_media_file(Call& call, PathToken<MediaFileToken> token) {
+Result<GetMediaFileSuccessResponse, CommonWebError> get_media_file(Call& call, PathToken<MediaFileToken> token) {
   auto user = TRY(call.server.session_checker.maybe_get_user_session(call.request));
   bool can_see_deleted = user && user->permissions.can_delete_other_users_tts_results;
   auto* lookup = token->text.starts_with("TR:") ? legacy_result_lookup : modern_media_file_lookup;
   auto file = TRY(lookup(token, call.server, can_see_deleted));
   return GetMediaFileSuccessResponse{.media_file = std::move(file)};
 }
+
+}  // namespace
 
 http::Response get_media_file_handler(Call& call) { return answer(call, get_media_file); }

@@ -2,14 +2,16 @@
 #include "lib/time/stopwatch.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/media_file_lists.h"
 
+namespace {
+
 struct ListFeaturedMediaFilesQueryParams {
   reflect::Flattened<CursorPageParams> page;
   reflect::Flattened<MediaFileFilterParams> filter;
   std::optional<std::string> filter_products;
 };
 
-static Result<std::string, CommonWebError> database_lookup(const ServerState& server,
-                                                           const ListFeaturedMediaFilesQueryParams& query) {
+Result<std::string, CommonWebError> database_lookup(const ServerState& server,
+                                                    const ListFeaturedMediaFilesQueryParams& query) {
   auto page = TRY(read_cursor_page(server.sort_key_crypto, query.page));
   auto filters = query.filter.filters();
   filters.product_categories = get_scoped_product_categories(query.filter_products);
@@ -21,8 +23,8 @@ static Result<std::string, CommonWebError> database_lookup(const ServerState& se
 }
 
 // Anybody may ask, and many do: for a while the same question gets the same answer.
-static Result<http::Response, CommonWebError> list_featured_media_files(
-    Call& call, Query<ListFeaturedMediaFilesQueryParams> query) {
+Result<http::Response, CommonWebError> list_featured_media_files(Call& call,
+                                                                 Query<ListFeaturedMediaFilesQueryParams> query) {
   const auto& cache = call.server.featured_media_files;
   auto question = json::write(*query);
   auto ray = get_request_header_optional(call.request, "cf-ray").value_or("none");
@@ -40,5 +42,7 @@ static Result<http::Response, CommonWebError> list_featured_media_files(
   log_info("ListFeaturedMediaFiles: query: {:.3f}ms, cloudflare ray id: {}", query_time.milliseconds(), ray);
   return json_response(std::move(reply));
 }
+
+}  // namespace
 
 http::Response list_featured_media_files_handler(Call& call) { return answer(call, list_featured_media_files); }

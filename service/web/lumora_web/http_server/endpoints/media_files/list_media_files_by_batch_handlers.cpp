@@ -4,6 +4,8 @@
 
 using mysql_queries::MediaFileListItem;
 
+namespace {
+
 // ---- in pages ----
 
 struct ListMediaFilesByBatchQueryParams {
@@ -11,13 +13,13 @@ struct ListMediaFilesByBatchQueryParams {
   std::optional<MediaFileType> filter_media_type;  // clients may send it, but it never had an effect
 };
 
-static const MediaFileInfo<MediaFileListItem> batch_media_file_info(R"(
+const MediaFileInfo<MediaFileListItem> batch_media_file_info(R"(
     token media_class media_type maybe_engine_category maybe_animation_type origin origin_category
     origin_product_category maybe_origin_model_type maybe_origin_model_token public_bucket_path public_bucket_url
     media_links cover_image/default creator_set_visibility is_user_upload is_intermediate_system_file maybe_title
     maybe_text_transcript maybe_style_name maybe_duration_millis stats created_at updated_at)");
 
-static bool is_for_studio(const MediaFileListItem& file) {
+bool is_for_studio(const MediaFileListItem& file) {
   using Type = MediaFileType;
   using Product = MediaFileOriginProductCategory;
   constexpr Type types[] = {Type::Bvh, Type::Fbx, Type::Glb, Type::Gltf};
@@ -26,7 +28,7 @@ static bool is_for_studio(const MediaFileListItem& file) {
          std::ranges::count(products, file.origin_product_category) > 0;
 }
 
-static Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media_files_by_batch_token(
+Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media_files_by_batch_token(
     Call& call, PathToken<BatchGenerationToken> batch, Query<ListMediaFilesByBatchQueryParams> query) {
   const ServerState& server = call.server;
   auto viewer = TRY(server.session_checker.maybe_get_user_session(call.request));
@@ -40,10 +42,6 @@ static Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> lis
       .pagination = {query->page.page_index.value_or(0), found.total_page_count}};
 }
 
-http::Response list_media_files_by_batch_token_handler(Call& call) {
-  return answer(call, list_media_files_by_batch_token);
-}
-
 // ---- the whole batch ----
 
 struct ListBatchGeneratedReduxMediaFilesSuccessResponse {
@@ -51,12 +49,12 @@ struct ListBatchGeneratedReduxMediaFilesSuccessResponse {
   std::vector<json::Raw> media_files;
 };
 
-static const MediaFileInfo<mysql_queries::BatchMediaFile> batch_generated_redux_media_file_info(R"(
+const MediaFileInfo<mysql_queries::BatchMediaFile> batch_generated_redux_media_file_info(R"(
     token media_class media_type maybe_batch_token media_links cover_image/compact maybe_creator_user
     creator_set_visibility maybe_prompt_token maybe_title maybe_original_filename maybe_duration_millis created_at
     updated_at)");
 
-static Result<ListBatchGeneratedReduxMediaFilesSuccessResponse, CommonWebError> list_batch_generated_redux_media_files(
+Result<ListBatchGeneratedReduxMediaFilesSuccessResponse, CommonWebError> list_batch_generated_redux_media_files(
     Call& call, PathToken<BatchGenerationToken> batch) {
   const ServerState& server = call.server;
   auto viewer = TRY(server.session_checker.maybe_get_user_session(call.request));
@@ -68,6 +66,11 @@ static Result<ListBatchGeneratedReduxMediaFilesSuccessResponse, CommonWebError> 
       .media_files = batch_generated_redux_media_file_info.of_all(files, server.media_host)};
 }
 
+}  // namespace
+
+http::Response list_media_files_by_batch_token_handler(Call& call) {
+  return answer(call, list_media_files_by_batch_token);
+}
 http::Response list_batch_generated_redux_media_files_handler(Call& call) {
   return answer(call, list_batch_generated_redux_media_files);
 }

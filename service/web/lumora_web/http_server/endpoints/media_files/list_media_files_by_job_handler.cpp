@@ -1,17 +1,19 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/media_file_lists.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 
+namespace {
+
 struct ListMediaFilesByJobSuccessResponse {
   bool success = true;
   std::vector<json::Raw> media_files;
 };
 
-static const MediaFileInfo<mysql_queries::JobMediaFileRecord> job_media_file_info(R"(
+const MediaFileInfo<mysql_queries::JobMediaFileRecord> job_media_file_info(R"(
     token media_class media_type maybe_batch_token maybe_prompt_token media_links cover_image/compact
     maybe_original_filename maybe_duration_millis created_at updated_at)");
 
-static Result<ListMediaFilesByJobSuccessResponse, CommonWebError> list_media_files_by_job(
-    Call& call, PathToken<InferenceJobToken> job) {
+Result<ListMediaFilesByJobSuccessResponse, CommonWebError> list_media_files_by_job(Call& call,
+                                                                                   PathToken<InferenceJobToken> job) {
   const ServerState& server = call.server;
   auto caller = TRY(require_api_or_web_session(call));
   auto files =
@@ -19,5 +21,7 @@ static Result<ListMediaFilesByJobSuccessResponse, CommonWebError> list_media_fil
                       mysql_queries::list_media_files_by_source_job(server.mysql, job, caller.user_token, 100)));
   return ListMediaFilesByJobSuccessResponse{.media_files = job_media_file_info.of_all(files, server.media_host)};
 }
+
+}  // namespace
 
 http::Response list_media_files_by_job_handler(Call& call) { return answer(call, list_media_files_by_job); }

@@ -8,6 +8,8 @@ using mysql_queries::MediaFileListItem;
 using mysql_queries::ViewerScope;
 using MaybeUser = std::optional<SessionUserRecord>;
 
+namespace {
+
 struct ListMediaFilesForUserQueryParams {
   reflect::Flattened<NumberedPageParams> page;
   reflect::Flattened<MediaFileFilterParams> filter;
@@ -19,40 +21,40 @@ struct UserMediaFileV2Pagination {
   bool has_more;
 };
 
-static const MediaFileInfo<MediaFileListItem> user_media_file_info(R"(
+const MediaFileInfo<MediaFileListItem> user_media_file_info(R"(
     token media_class media_type maybe_engine_category maybe_animation_type origin origin_category
     origin_product_category maybe_origin_model_type maybe_origin_model_token public_bucket_path public_bucket_url
     media_links maybe_prompt_token cover_image creator_set_visibility is_user_upload is_intermediate_system_file
     maybe_title maybe_text_transcript maybe_style_name maybe_duration_millis stats created_at updated_at)");
 
-static ViewerScope viewer_scope(const MaybeUser& viewer, std::string_view username) {
+ViewerScope viewer_scope(const MaybeUser& viewer, std::string_view username) {
   if (!viewer) return ViewerScope::Anyone;
   if (viewer->username == username) return ViewerScope::Owner;
   return viewer->permissions.can_ban_users ? ViewerScope::Privileged : ViewerScope::Anyone;
 }
 
-static MediaFileFilters filters_for(const ListMediaFilesForUserQueryParams& query, const MaybeUser& viewer,
-                                    std::string_view username) {
+MediaFileFilters filters_for(const ListMediaFilesForUserQueryParams& query, const MaybeUser& viewer,
+                             std::string_view username) {
   auto filters = query.filter.filters();
   filters.include_user_uploads = query.include_user_uploads.value_or(false);
   filters.viewer_scope = viewer_scope(viewer, username);
   return filters;
 }
 
-static bool is_made_in_studio(const MediaFileListItem& file) {
+bool is_made_in_studio(const MediaFileListItem& file) {
   using enum MediaFileType;
   constexpr MediaFileType types[] = {Bvh, Fbx, Glb, Gltf, SceneRon};
   return std::ranges::count(types, file.media_type) > 0;
 }
 
 // Pages are cut before, so that one may show less than it holds.
-static std::vector<json::Raw> build_user_media_file_response(std::vector<MediaFileListItem> files,
-                                                             const ServerState& server, const MaybeUser& viewer) {
+std::vector<json::Raw> build_user_media_file_response(std::vector<MediaFileListItem> files, const ServerState& server,
+                                                      const MaybeUser& viewer) {
   if (!allowed_studio_access(server.feature_flags, viewer)) std::erase_if(files, is_made_in_studio);
   return user_media_file_info.of_all(files, server.media_host);
 }
 
-static Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media_files_for_user(
+Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media_files_for_user(
     Call& call, PathValue<std::string> username, Query<ListMediaFilesForUserQueryParams> query) {
   const ServerState& server = call.server;
   auto viewer = TRY(server.session_checker.maybe_get_user_session(call.request));
@@ -71,7 +73,7 @@ static Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> lis
       .pagination = {.current = index, .total_page_count = count / page.limit + 1}};
 }
 
-static Result<ListMediaFilesSuccessResponse<UserMediaFileV2Pagination>, CommonWebError> list_media_files_for_user_v2(
+Result<ListMediaFilesSuccessResponse<UserMediaFileV2Pagination>, CommonWebError> list_media_files_for_user_v2(
     Call& call, PathValue<std::string> username, Query<ListMediaFilesForUserQueryParams> query) {
   const ServerState& server = call.server;
   auto viewer = TRY(server.session_checker.maybe_get_user_session(call.request));
@@ -88,6 +90,8 @@ static Result<ListMediaFilesSuccessResponse<UserMediaFileV2Pagination>, CommonWe
       .results = build_user_media_file_response(std::move(files), server, viewer),
       .pagination = {.current = index, .has_more = has_more}};
 }
+
+}  // namespace
 
 http::Response list_media_files_for_user_handler(Call& call) { return answer(call, list_media_files_for_user); }
 http::Response list_media_files_for_user_v2_handler(Call& call) { return answer(call, list_media_files_for_user_v2); }

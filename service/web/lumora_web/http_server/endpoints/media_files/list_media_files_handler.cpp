@@ -3,19 +3,21 @@
 
 using mysql_queries::ViewerScope;
 
+namespace {
+
 struct ListMediaFilesQueryParams {
   reflect::Flattened<CursorPageParams> page;
   reflect::Flattened<MediaFileFilterParams> filter;
   std::optional<bool> include_user_uploads;
 };
 
-static const MediaFileInfo<mysql_queries::MediaFileListItem> explored_media_file_info(R"(
+const MediaFileInfo<mysql_queries::MediaFileListItem> explored_media_file_info(R"(
     token media_class media_type maybe_engine_category maybe_animation_type origin_category origin_product_category
     maybe_origin_model_type maybe_origin_model_token origin public_bucket_path public_bucket_url media_links cover_image
     maybe_creator stats creator_set_visibility is_user_upload is_intermediate_system_file maybe_title
     maybe_text_transcript maybe_style_name maybe_duration_millis created_at updated_at)");
 
-static Result<ListMediaFilesSuccessResponse<PaginationCursors>, CommonWebError> list_media_files(
+Result<ListMediaFilesSuccessResponse<PaginationCursors>, CommonWebError> list_media_files(
     Call& call, Query<ListMediaFilesQueryParams> query) {
   const ServerState& server = call.server;
   auto user = TRY(server.session_checker.maybe_get_user_session(call.request));
@@ -33,5 +35,7 @@ static Result<ListMediaFilesSuccessResponse<PaginationCursors>, CommonWebError> 
   return ListMediaFilesSuccessResponse<PaginationCursors>{
       .results = explored_media_file_info.of_all(files, server.media_host), .pagination = std::move(pagination)};
 }
+
+}  // namespace
 
 http::Response list_media_files_handler(Call& call) { return answer(call, list_media_files); }

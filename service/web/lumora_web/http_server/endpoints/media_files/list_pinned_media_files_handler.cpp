@@ -3,12 +3,14 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/media_file_lists.h"
 #include "service/web/lumora_web/http_server/web_utils/redis_texts.h"
 
+namespace {
+
 struct ListPinnedMediaFilesSuccessResponse {
   bool success = true;
   std::vector<json::Raw> results;
 };
 
-static Result<ListPinnedMediaFilesSuccessResponse, CommonWebError> list_pinned_media_files(Call& call) {
+Result<ListPinnedMediaFilesSuccessResponse, CommonWebError> list_pinned_media_files(Call& call) {
   const ServerState& server = call.server;
   auto tokens = TRY(read_pinned_tokens<MediaFileToken>(server.redis, "pinned_media_files_list"));
   auto files = TRY(log_failure(LogLevel::Warn, "Query error",
@@ -16,5 +18,7 @@ static Result<ListPinnedMediaFilesSuccessResponse, CommonWebError> list_pinned_m
   mysql_queries::sort_like(tokens, files, &mysql_queries::MediaFileListItem::token);
   return ListPinnedMediaFilesSuccessResponse{.results = featured_media_file_info.of_all(files, server.media_host)};
 }
+
+}  // namespace
 
 http::Response list_pinned_media_files_handler(Call& call) { return answer(call, list_pinned_media_files); }

@@ -6,10 +6,13 @@ using mysql_queries::KeysetPage;
 using mysql_queries::SessionMediaFileListItem;
 using MediaFilePage = ListMediaFilesSuccessResponse<PaginationCursors>;
 
+namespace {
+
 // `find` reads the user's rows of a page.
 template <class Find>
-static Result<MediaFilePage, CommonWebError> list_session_media_files(
-    const Call& call, const CursorPageParams& params, const MediaFileInfo<SessionMediaFileListItem>& info, Find find) {
+Result<MediaFilePage, CommonWebError> list_session_media_files(const Call& call, const CursorPageParams& params,
+                                                               const MediaFileInfo<SessionMediaFileListItem>& info,
+                                                               Find find) {
   const ServerState& server = call.server;
   auto user = TRY(require_user_session(call));
   auto page = TRY(read_cursor_page(server.sort_key_crypto, params, {.usual = 100, .largest = 1000}));
@@ -19,8 +22,7 @@ static Result<MediaFilePage, CommonWebError> list_session_media_files(
 }
 
 template <MediaFileClass media_class>
-static Result<MediaFilePage, CommonWebError> list_session_media_files_of_class(Call& call,
-                                                                               Query<CursorPageParams> query) {
+Result<MediaFilePage, CommonWebError> list_session_media_files_of_class(Call& call, Query<CursorPageParams> query) {
   static const MediaFileInfo<SessionMediaFileListItem> info(R"(
       token media_class media_type media_links cover_image/compact maybe_creator_user creator_set_visibility
       maybe_prompt_token maybe_title created_at updated_at)");
@@ -35,7 +37,7 @@ struct ListSessionProjectMediaFilesQueryParams {
   std::optional<MediaFileProjectType> filter_project_type;
 };
 
-static Result<MediaFilePage, CommonWebError> list_session_project_media_files(
+Result<MediaFilePage, CommonWebError> list_session_project_media_files(
     Call& call, Query<ListSessionProjectMediaFilesQueryParams> query) {
   static const MediaFileInfo<SessionMediaFileListItem> info(R"(
       token media_class project_type media_type media_links cover_image/compact maybe_creator_user
@@ -46,6 +48,8 @@ static Result<MediaFilePage, CommonWebError> list_session_project_media_files(
         mysql_queries::list_session_project_media_files(call.server.mysql, user, query->filter_project_type, page));
   });
 }
+
+}  // namespace
 
 http::Response list_session_mesh_media_files_handler(Call& call) {
   return answer(call, list_session_media_files_of_class<MediaFileClass::Mesh>);

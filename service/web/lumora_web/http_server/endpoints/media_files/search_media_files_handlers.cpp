@@ -8,6 +8,8 @@ using elasticsearch_schema::MediaFileDocument;
 using elasticsearch_schema::SearchArgs;
 using mysql_queries::MediaFile;
 
+namespace {
+
 struct SearchMediaFilesQueryParams {
   std::string search_term;
   reflect::Flattened<MediaFileFilterParams> filter;
@@ -18,12 +20,12 @@ struct SearchMediaFilesSuccessResponse {
   std::vector<json::Raw> results;
 };
 
-static const MediaFileInfo<MediaFile> found_media_file_info(R"(
+const MediaFileInfo<MediaFile> found_media_file_info(R"(
     token media_class media_type maybe_engine_category maybe_animation_type public_bucket_path public_bucket_url
     media_links cover_image maybe_creator creator_set_visibility is_featured is_user_upload is_intermediate_system_file
     maybe_title created_at updated_at)");
 
-static MediaFile as_row(MediaFileDocument document) {
+MediaFile as_row(MediaFileDocument document) {
   MediaFile file{.token = std::move(document.token),
                  .media_class = document.media_class,
                  .media_type = document.media_type,
@@ -48,9 +50,9 @@ static MediaFile as_row(MediaFileDocument document) {
   return file;
 }
 
-static Result<SearchMediaFilesSuccessResponse, CommonWebError> search(const ServerState& server,
-                                                                      const SearchMediaFilesQueryParams& query,
-                                                                      SearchArgs args) {
+Result<SearchMediaFilesSuccessResponse, CommonWebError> search(const ServerState& server,
+                                                               const SearchMediaFilesQueryParams& query,
+                                                               SearchArgs args) {
   auto filters = query.filter.filters();
   args.search_term = query.search_term;
   args.media_classes = std::move(filters.media_classes);
@@ -76,16 +78,18 @@ static Result<SearchMediaFilesSuccessResponse, CommonWebError> search(const Serv
   return response;
 }
 
-static Result<SearchMediaFilesSuccessResponse, CommonWebError> search_session_media_files(
+Result<SearchMediaFilesSuccessResponse, CommonWebError> search_session_media_files(
     Call& call, Query<SearchMediaFilesQueryParams> query) {
   auto user = TRY(require_user_session(call));
   return search(call.server, *query, {.maybe_creator_user_token = user.user_token});
 }
 
-static Result<SearchMediaFilesSuccessResponse, CommonWebError> search_featured_media_files(
+Result<SearchMediaFilesSuccessResponse, CommonWebError> search_featured_media_files(
     Call& call, Query<SearchMediaFilesQueryParams> query) {
   return search(call.server, *query, {.maybe_is_featured = true});
 }
+
+}  // namespace
 
 http::Response search_session_media_files_handler(Call& call) { return answer(call, search_session_media_files); }
 http::Response search_featured_media_files_handler(Call& call) { return answer(call, search_featured_media_files); }

@@ -3,6 +3,8 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct HealthCheckResponse {
   bool success = true;
   bool is_healthy;
@@ -13,7 +15,7 @@ struct HealthCheckResponse {
   uint64_t seconds_since_startup;
 };
 
-static void page(const Call& call, const DatabaseHealth& health, uint64_t seconds_since_startup) {
+void page(const Call& call, const DatabaseHealth& health, uint64_t seconds_since_startup) {
   const ServerState& server = call.server;
   auto count = health.consecutive_unhealthy_count;
   auto time = health.last_database_time;
@@ -27,6 +29,8 @@ static void page(const Call& call, const DatabaseHealth& health, uint64_t second
   alert.http_path = call.request.path;
   server.pager.enqueue_page(std::move(alert));
 }
+
+}  // namespace
 
 // Runs no query: a task beside the requests keeps the findings up to date.
 http::Response get_health_check_handler(Call& call) {

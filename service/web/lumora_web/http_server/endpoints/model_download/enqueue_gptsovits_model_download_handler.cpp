@@ -2,7 +2,9 @@
 #include "service/web/lumora_web/http_server/deprecated_endpoints/legacy_job.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
 
-static constexpr LegacyJobKind gpt_sovits_download{
+namespace {
+
+constexpr LegacyJobKind gpt_sovits_download{
     .access = LegacyJobAccess::SignedIn,
     .limiter_of_users = &RedisRateLimiters::model_upload,
     .job_type = InferenceJobType::GptSoVits,
@@ -23,7 +25,7 @@ struct EnqueueGptSovitsModelDownloadSuccessResponse {
   InferenceJobToken job_token;
 };
 
-static Result<EnqueueGptSovitsModelDownloadSuccessResponse, CommonWebError> enqueue_gptsovits_model_download(
+Result<EnqueueGptSovitsModelDownloadSuccessResponse, CommonWebError> enqueue_gptsovits_model_download(
     Call& call, EnqueueGptSovitsModelDownloadRequest request) {
   auto visibility = request.creator_set_visibility.value_or(Visibility::Public);
   auto job = TRY(begin_legacy_job(call, gpt_sovits_download, request.uuid_idempotency_token, visibility));
@@ -39,6 +41,8 @@ static Result<EnqueueGptSovitsModelDownloadSuccessResponse, CommonWebError> enqu
   auto enqueued = TRY(enqueue_legacy_job(call, job, payload));
   return EnqueueGptSovitsModelDownloadSuccessResponse{.job_token = enqueued.inference_job_token};
 }
+
+}  // namespace
 
 http::Response enqueue_gptsovits_model_download_handler(Call& call) {
   return answer(call, enqueue_gptsovits_model_download);

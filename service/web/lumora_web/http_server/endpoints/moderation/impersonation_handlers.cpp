@@ -11,6 +11,8 @@
 using mysql_queries::log_failure;
 using enum LogLevel;
 
+namespace {
+
 struct ModerationImpersonateRequest {
   std::optional<std::string> username, user_token, email_address, username_email_or_token;
 };
@@ -20,12 +22,12 @@ struct ModerationImpersonateSuccessResponse {
   std::string password_token;
 };
 
-static UserLookup classify_ambiguous_lookup(std::string_view text) {
+UserLookup classify_ambiguous_lookup(std::string_view text) {
   if (text.contains('@')) return {UserLookup::Email, text};
   return {is_user_token(trim(text)) ? UserLookup::Token : UserLookup::Username, text};
 }
 
-static Result<UserLookup, CommonWebError> resolve_lookup_strategy(const ModerationImpersonateRequest& request) {
+Result<UserLookup, CommonWebError> resolve_lookup_strategy(const ModerationImpersonateRequest& request) {
   std::vector<UserLookup> lookups;
   if (request.username) lookups.emplace_back(UserLookup::Username, *request.username);
   if (request.user_token) lookups.emplace_back(UserLookup::Token, *request.user_token);
@@ -38,7 +40,7 @@ static Result<UserLookup, CommonWebError> resolve_lookup_strategy(const Moderati
   return lookups.front();
 }
 
-static Result<ModerationImpersonateSuccessResponse, CommonWebError> moderator_user_session_impersonation_request(
+Result<ModerationImpersonateSuccessResponse, CommonWebError> moderator_user_session_impersonation_request(
     Call& call, ModerationImpersonateRequest request) {
   auto moderator = TRY(require_moderator(call));
   auto lookup = TRY(resolve_lookup_strategy(request));
@@ -67,9 +69,6 @@ static Result<ModerationImpersonateSuccessResponse, CommonWebError> moderator_us
            user->user_token, user->username);
   return ModerationImpersonateSuccessResponse{.password_token = std::move(ticket.secret)};
 }
-http::Response moderator_user_session_impersonation_request_handler(Call& call) {
-  return answer(call, moderator_user_session_impersonation_request);
-}
 
 struct ListImpersonationRequestsSuccessResponse {
   bool success = true;
@@ -77,7 +76,7 @@ struct ListImpersonationRequestsSuccessResponse {
   std::optional<std::string> maybe_cursor;
 };
 
-static Result<ListImpersonationRequestsSuccessResponse, CommonWebError> list_requests(
+Result<ListImpersonationRequestsSuccessResponse, CommonWebError> list_requests(
     const Call& call, const std::optional<UserToken>& maybe_target, const OwnListParams& params) {
   TRY(require_moderator(call));
   auto fetch = [&](std::optional<uint64_t> cursor, uint32_t limit) {
@@ -92,15 +91,19 @@ static Result<ListImpersonationRequestsSuccessResponse, CommonWebError> list_req
                                                   .maybe_cursor = std::move(page.maybe_cursor)};
 }
 
-static auto list_all_requests(Call& call, Query<OwnListParams> query) {
-  return list_requests(call, std::nullopt, *query);
+auto list_all_requests(Call& call, Query<OwnListParams> query) { return list_requests(call, std::nullopt, *query); }
+
+auto list_requests_for_user(Call& call, PathToken<UserToken> user, Query<OwnListParams> query) {
+  return list_requests(call, *user, *query);
+}
+
+}  // namespace
+
+http::Response moderator_user_session_impersonation_request_handler(Call& call) {
+  return answer(call, moderator_user_session_impersonation_request);
 }
 http::Response moderator_list_user_session_impersonation_requests_handler(Call& call) {
   return answer(call, list_all_requests);
-}
-
-static auto list_requests_for_user(Call& call, PathToken<UserToken> user, Query<OwnListParams> query) {
-  return list_requests(call, *user, *query);
 }
 http::Response moderator_list_user_session_impersonation_requests_for_user_handler(Call& call) {
   return answer(call, list_requests_for_user);

@@ -8,12 +8,14 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 struct AddIpBanRequest {
   std::string ip_address, mod_notes;
   std::optional<std::string> maybe_target_user_token;
 };
 
-static Result<http::Response, CommonWebError> add_ip_ban(Call& call, AddIpBanRequest request) {
+Result<http::Response, CommonWebError> add_ip_ban(Call& call, AddIpBanRequest request) {
   auto moderator = TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to add bans"));
   mysql_queries::IpBan ban{.ip_address = std::string(trim(request.ip_address)),
                            .maybe_target_user_token = std::move(request.maybe_target_user_token),
@@ -27,45 +29,48 @@ static Result<http::Response, CommonWebError> add_ip_ban(Call& call, AddIpBanReq
   TRY(log_failure(LogLevel::Warn, "Add IP ban DB error", upsert_ip_ban(call.server.mysql, ban)));
   return simple_json_success();
 }
-http::Response add_ip_ban_handler(Call& call) { return answer(call, add_ip_ban); }
 
 struct GetIpBanResponse {
   bool success = true;
   mysql_queries::IpBanRecord ip_address_ban;
 };
 
-static Result<GetIpBanResponse, CommonWebError> get_ip_ban(Call& call, PathValue<std::string> ip_address) {
+Result<GetIpBanResponse, CommonWebError> get_ip_ban(Call& call, PathValue<std::string> ip_address) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to view bans"));
   auto ban = TRY(log_failure(LogLevel::Error, "get ip ban db error",
                              mysql_queries::get_ip_ban(call.server.mysql, trim(*ip_address))));
   if (!ban) return fail(CommonWebError::NotFound);
   return GetIpBanResponse{.ip_address_ban = *std::move(ban)};
 }
-http::Response get_ip_ban_handler(Call& call) { return answer(call, get_ip_ban); }
 
 struct ListIpBansResponse {
   bool success = true;
   std::vector<mysql_queries::IpBanRecordForList> ip_address_bans;
 };
 
-static Result<ListIpBansResponse, CommonWebError> list_ip_bans(Call& call) {
+Result<ListIpBansResponse, CommonWebError> list_ip_bans(Call& call) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to see bans"));
   auto bans =
       TRY(log_failure(LogLevel::Error, "list ip bans db error", mysql_queries::list_ip_bans(call.server.mysql)));
   return ListIpBansResponse{.ip_address_bans = std::move(bans)};
 }
-http::Response list_ip_bans_handler(Call& call) { return answer(call, list_ip_bans); }
 
 struct DeleteIpBanRequest {
   bool delete_;  // false restores the ban
 };
 
-static Result<http::Response, CommonWebError> delete_ip_ban(Call& call, PathValue<std::string> ip_address,
-                                                            DeleteIpBanRequest request) {
+Result<http::Response, CommonWebError> delete_ip_ban(Call& call, PathValue<std::string> ip_address,
+                                                     DeleteIpBanRequest request) {
   auto moderator = TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to delete bans"));
   log_info("{} IP ban: {}", request.delete_ ? "Deleting" : "Restoring", *ip_address);
   TRY(log_failure(LogLevel::Warn, "(un)delete IP ban DB error",
                   mysql_queries::toggle_ip_ban(call.server.mysql, *ip_address, moderator.user_token, request.delete_)));
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response add_ip_ban_handler(Call& call) { return answer(call, add_ip_ban); }
+http::Response get_ip_ban_handler(Call& call) { return answer(call, get_ip_ban); }
+http::Response list_ip_bans_handler(Call& call) { return answer(call, list_ip_bans); }
 http::Response delete_ip_ban_handler(Call& call) { return answer(call, delete_ip_ban); }

@@ -9,14 +9,16 @@
 
 using mysql_queries::DebugLogRow, mysql_queries::log_failure;
 
+namespace {
+
 struct ListStaffAuditLogsSuccessResponse {
   bool success = true;
   std::vector<mysql_queries::StaffAuditLogResponse> audit_logs;
   std::optional<std::string> maybe_cursor;
 };
 
-static Result<ListStaffAuditLogsSuccessResponse, CommonWebError> moderator_list_staff_audit_logs(
-    Call& call, Query<OwnListParams> query) {
+Result<ListStaffAuditLogsSuccessResponse, CommonWebError> moderator_list_staff_audit_logs(Call& call,
+                                                                                          Query<OwnListParams> query) {
   TRY(require_moderator(call));
   auto page = TRY(staff_log_page(call, "modstfaud", *query, [&](std::optional<uint64_t> cursor, uint32_t limit) {
     return log_failure(LogLevel::Warn, "Failed to list staff audit logs",
@@ -24,9 +26,6 @@ static Result<ListStaffAuditLogsSuccessResponse, CommonWebError> moderator_list_
   }));
   return ListStaffAuditLogsSuccessResponse{.audit_logs = std::move(page.rows),
                                            .maybe_cursor = std::move(page.maybe_cursor)};
-}
-http::Response moderator_list_staff_audit_logs_handler(Call& call) {
-  return answer(call, moderator_list_staff_audit_logs);
 }
 
 // ---- debug logs ----
@@ -48,7 +47,7 @@ struct ModerationDebugLogEntry {
   std::optional<ModerationDebugLogUser> maybe_user;
 };
 
-static std::optional<ModerationDebugLogUser> user_of(const DebugLogRow& row) {
+std::optional<ModerationDebugLogUser> user_of(const DebugLogRow& row) {
   if (!row.maybe_creator_user_token || !row.maybe_user_display_name || !row.maybe_user_username ||
       !row.maybe_user_gravatar_hash)
     return std::nullopt;
@@ -56,7 +55,7 @@ static std::optional<ModerationDebugLogUser> user_of(const DebugLogRow& row) {
                                 *row.maybe_user_gravatar_hash};
 }
 
-static std::vector<ModerationDebugLogEntry> entries_of(std::vector<DebugLogRow> rows) {
+std::vector<ModerationDebugLogEntry> entries_of(std::vector<DebugLogRow> rows) {
   std::vector<ModerationDebugLogEntry> entries;
   for (auto& row : rows)
     entries.push_back({row.id, row.event_token, row.debug_log_type, row.maybe_log_level, row.maybe_creator_user_token,
@@ -64,7 +63,7 @@ static std::vector<ModerationDebugLogEntry> entries_of(std::vector<DebugLogRow> 
   return entries;
 }
 
-static uint32_t debug_logs_a_page(std::optional<uint32_t> limit) { return std::min(limit.value_or(50), 200U); }
+uint32_t debug_logs_a_page(std::optional<uint32_t> limit) { return std::min(limit.value_or(50), 200U); }
 
 struct ModerationListDebugLogsForTokenQueryParams {
   std::optional<uint32_t> limit;
@@ -75,16 +74,13 @@ struct ModerationListDebugLogsForTokenSuccessResponse {
   std::vector<ModerationDebugLogEntry> debug_logs;
 };
 
-static Result<ModerationListDebugLogsForTokenSuccessResponse, CommonWebError> moderation_list_debug_logs_for_token(
+Result<ModerationListDebugLogsForTokenSuccessResponse, CommonWebError> moderation_list_debug_logs_for_token(
     Call& call, PathToken<DebugLogEventToken> event, Query<ModerationListDebugLogsForTokenQueryParams> query) {
   TRY(require_moderator(call));
   auto rows = TRY(
       log_failure(LogLevel::Warn, "Error listing debug logs for token " + event->text,
                   mysql_queries::list_debug_logs_for_token(call.server.mysql, event, debug_logs_a_page(query->limit))));
   return ModerationListDebugLogsForTokenSuccessResponse{.debug_logs = entries_of(std::move(rows))};
-}
-http::Response moderation_list_debug_logs_for_token_handler(Call& call) {
-  return answer(call, moderation_list_debug_logs_for_token);
 }
 
 struct ModerationListDebugLogsForUserQueryParams {
@@ -98,20 +94,17 @@ struct DebugLogsPageResponse {
   std::optional<uint64_t> next_cursor;
 };
 
-static DebugLogsPageResponse response_of(mysql_queries::NewestFirstPage<DebugLogRow> page) {
+DebugLogsPageResponse response_of(mysql_queries::NewestFirstPage<DebugLogRow> page) {
   return {.debug_logs = entries_of(std::move(page.rows)), .next_cursor = page.maybe_next_cursor};
 }
 
-static Result<DebugLogsPageResponse, CommonWebError> moderation_list_debug_logs_for_user(
+Result<DebugLogsPageResponse, CommonWebError> moderation_list_debug_logs_for_user(
     Call& call, PathToken<UserToken> user, Query<ModerationListDebugLogsForUserQueryParams> query) {
   TRY(require_moderator(call));
   auto page =
       mysql_queries::list_debug_logs_for_user(call.server.mysql, user, query->cursor, debug_logs_a_page(query->limit));
   return response_of(
       TRY(log_failure(LogLevel::Warn, "Error listing debug logs for user " + user->text, std::move(page))));
-}
-http::Response moderation_list_debug_logs_for_user_handler(Call& call) {
-  return answer(call, moderation_list_debug_logs_for_user);
 }
 
 struct ModerationListAllDebugLogsQueryParams {
@@ -128,7 +121,7 @@ struct ModerationListAllDebugLogsQueryParams {
   }
 };
 
-static Result<DebugLogsPageResponse, CommonWebError> moderation_list_all_debug_logs(
+Result<DebugLogsPageResponse, CommonWebError> moderation_list_all_debug_logs(
     Call& call, Query<ModerationListAllDebugLogsQueryParams> query) {
   auto levels = query->parsed_severities();
   if (!levels) return fail(CommonWebError::bad_input("invalid severities parameter: " + levels.error().display()));
@@ -136,6 +129,18 @@ static Result<DebugLogsPageResponse, CommonWebError> moderation_list_all_debug_l
   auto page =
       mysql_queries::list_all_debug_logs(call.server.mysql, query->cursor, *levels, debug_logs_a_page(query->limit));
   return response_of(TRY(log_failure(LogLevel::Warn, "Error listing all debug logs", std::move(page))));
+}
+
+}  // namespace
+
+http::Response moderator_list_staff_audit_logs_handler(Call& call) {
+  return answer(call, moderator_list_staff_audit_logs);
+}
+http::Response moderation_list_debug_logs_for_token_handler(Call& call) {
+  return answer(call, moderation_list_debug_logs_for_token);
+}
+http::Response moderation_list_debug_logs_for_user_handler(Call& call) {
+  return answer(call, moderation_list_debug_logs_for_user);
 }
 http::Response moderation_list_all_debug_logs_handler(Call& call) {
   return answer(call, moderation_list_all_debug_logs);

@@ -10,18 +10,19 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct ModeratorTokenInfoResponse {
   bool success = true;
   std::optional<std::string> maybe_payload;  // JSON in a text, so that one reply serves every kind
 };
 
 template <class Record>
-static Result<std::optional<std::string>, DatabaseError> maybe_to_string(
-    Result<std::optional<Record>, DatabaseError> found) {
+Result<std::optional<std::string>, DatabaseError> maybe_to_string(Result<std::optional<Record>, DatabaseError> found) {
   return TRY(std::move(found)).transform(json::write<Record>);
 }
 
-static Result<std::optional<std::string>, DatabaseError> find_payload(Transactor db, const std::string& token) {
+Result<std::optional<std::string>, DatabaseError> find_payload(Transactor db, const std::string& token) {
   using namespace mysql_queries;
   constexpr bool can_see_deleted = true;
   if (is_user_token(token)) return maybe_to_string(get_user_profile_by_token(db, UserToken(token)));
@@ -35,11 +36,13 @@ static Result<std::optional<std::string>, DatabaseError> find_payload(Transactor
   return maybe_to_string(get_user_profile_by_username(db, to_lower(token)));
 }
 
-static Result<ModeratorTokenInfoResponse, CommonWebError> moderator_get_token_info(Call& call,
-                                                                                   PathValue<std::string> token) {
+Result<ModeratorTokenInfoResponse, CommonWebError> moderator_get_token_info(Call& call, PathValue<std::string> token) {
   TRY(require_moderator(call));
   auto payload = TRY(mysql_queries::log_failure(LogLevel::Warn, "Error looking up a token",
                                                 find_payload(call.server.mysql, std::string(trim(*token)))));
   return ModeratorTokenInfoResponse{.maybe_payload = std::move(payload)};
 }
+
+}  // namespace
+
 http::Response moderator_get_token_info_handler(Call& call) { return answer(call, moderator_get_token_info); }

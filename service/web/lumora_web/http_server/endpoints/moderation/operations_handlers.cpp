@@ -2,12 +2,14 @@
 #include "service/web/lumora_web/http_server/endpoints/moderation/staff_changes.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct ModerationSendAlertRequest {
   std::optional<std::string> title, description;
   std::optional<NotificationUrgency> urgency;
 };
 
-static Result<http::Response, CommonWebError> moderation_send_alert(Call& call, ModerationSendAlertRequest request) {
+Result<http::Response, CommonWebError> moderation_send_alert(Call& call, ModerationSendAlertRequest request) {
   auto moderator = TRY(require_moderator(call));
   auto description = request.description.value_or("This moderation alert does not have a description.");
   call.server.pager.enqueue_page({.title = request.title.value_or("Moderation Alert"),
@@ -19,7 +21,6 @@ static Result<http::Response, CommonWebError> moderation_send_alert(Call& call, 
   TRY(note_staff_action(call.server.mysql, staff_action(call, moderator, StaffAuditAction::SendAlert)));
   return simple_json_success();
 }
-http::Response moderation_send_alert_handler(Call& call) { return answer(call, moderation_send_alert); }
 
 struct DataboxDashboardEntry {
   std::string name, id;
@@ -30,7 +31,7 @@ struct ListDataboxDashboardsResponse {
   std::vector<DataboxDashboardEntry> databoards;
 };
 
-static Result<ListDataboxDashboardsResponse, CommonWebError> moderator_list_databox_dashboards(Call& call) {
+Result<ListDataboxDashboardsResponse, CommonWebError> moderator_list_databox_dashboards(Call& call) {
   TRY(require_moderator(call));
   const auto& ids = call.server.dashboards;
   ListDataboxDashboardsResponse response;
@@ -39,6 +40,10 @@ static Result<ListDataboxDashboardsResponse, CommonWebError> moderator_list_data
     response.databoards.push_back({"Daily Generations", *ids.databox_daily_generations});
   return response;
 }
+
+}  // namespace
+
+http::Response moderation_send_alert_handler(Call& call) { return answer(call, moderation_send_alert); }
 http::Response moderator_list_databox_dashboards_handler(Call& call) {
   return answer(call, moderator_list_databox_dashboards);
 }

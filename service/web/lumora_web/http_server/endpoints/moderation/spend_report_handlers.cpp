@@ -10,7 +10,9 @@
 using mysql_queries::log_failure;
 using enum LogLevel;
 
-static Result<PaymentsNamespace, CommonWebError> resolve_payments_namespace(const std::optional<std::string>& text) {
+namespace {
+
+Result<PaymentsNamespace, CommonWebError> resolve_payments_namespace(const std::optional<std::string>& text) {
   if (!text) return PaymentsNamespace::Zentile;
   if (auto found = find_str<PaymentsNamespace>(*text)) return *found;
   return fail(CommonWebError::bad_input("invalid payments_namespace"));
@@ -37,7 +39,7 @@ struct SpendReportPage {
 enum class TopSpendersWindow : uint8_t { Hours24, Days7, Days14, Days30, Days60, Days90, Days180, Days365 };
 constexpr auto words_of(TopSpendersWindow) { return words("24h", "7d", "14d", "30d", "60d", "90d", "180d", "365d"); }
 
-static std::chrono::days length_of(TopSpendersWindow window) {
+std::chrono::days length_of(TopSpendersWindow window) {
   constexpr int days[] = {1, 7, 14, 30, 60, 90, 180, 365};
   return std::chrono::days(days[static_cast<size_t>(window)]);
 }
@@ -54,7 +56,7 @@ struct ModeratorListTopSpendersResponse {
   std::optional<uint64_t> maybe_next_offset;
 };
 
-static Result<ModeratorListTopSpendersResponse, CommonWebError> moderator_list_top_spenders(
+Result<ModeratorListTopSpendersResponse, CommonWebError> moderator_list_top_spenders(
     Call& call, Query<ModeratorListTopSpendersQueryParams> query) {
   TRY(require_moderator(call));
   SpendReportPage page(100, query->report);
@@ -66,7 +68,6 @@ static Result<ModeratorListTopSpendersResponse, CommonWebError> moderator_list_t
   response.maybe_next_offset = page.maybe_next_offset(response.spenders.size());
   return response;
 }
-http::Response moderator_list_top_spenders_handler(Call& call) { return answer(call, moderator_list_top_spenders); }
 
 struct ModeratorListUserSpendEventsResponse {
   bool success = true;
@@ -74,7 +75,7 @@ struct ModeratorListUserSpendEventsResponse {
   std::optional<uint64_t> maybe_next_offset;
 };
 
-static Result<ModeratorListUserSpendEventsResponse, CommonWebError> moderator_list_user_spend_events(
+Result<ModeratorListUserSpendEventsResponse, CommonWebError> moderator_list_user_spend_events(
     Call& call, Query<SpendReportParams> query) {
   TRY(require_moderator(call));
   SpendReportPage page(200, *query);
@@ -84,9 +85,6 @@ static Result<ModeratorListUserSpendEventsResponse, CommonWebError> moderator_li
                                         call.server.mysql, query->payments_namespace, page.limit, page.offset)));
   response.maybe_next_offset = page.maybe_next_offset(response.events.size());
   return response;
-}
-http::Response moderator_list_user_spend_events_handler(Call& call) {
-  return answer(call, moderator_list_user_spend_events);
 }
 
 // ---- of the sums, in one namespace ----
@@ -103,7 +101,7 @@ struct ModeratorUserDailySpendsResponse {
   std::optional<uint64_t> maybe_next_offset;
 };
 
-static Result<ModeratorUserDailySpendsResponse, CommonWebError> moderator_user_daily_spends(
+Result<ModeratorUserDailySpendsResponse, CommonWebError> moderator_user_daily_spends(
     Call& call, PathToken<UserToken> user, Query<ModeratorUserDailySpendsQueryParams> query) {
   TRY(require_moderator(call));
   auto payments_namespace = TRY(resolve_payments_namespace(query->report.payments_namespace));
@@ -115,7 +113,6 @@ static Result<ModeratorUserDailySpendsResponse, CommonWebError> moderator_user_d
   response.maybe_next_offset = page.maybe_next_offset(response.records.size());
   return response;
 }
-http::Response moderator_user_daily_spends_handler(Call& call) { return answer(call, moderator_user_daily_spends); }
 
 enum class TopUsersWindow : uint8_t { Days7, Days14, Days30, Days60, Days90, ThisYear, Lifetime };
 constexpr auto words_of(TopUsersWindow) { return words("7d", "14d", "30d", "60d", "90d", "1y", "lifetime"); }
@@ -132,7 +129,7 @@ struct ModeratorTopUsersListResponse {
   std::optional<uint64_t> maybe_next_offset;
 };
 
-static Result<ModeratorTopUsersListResponse, CommonWebError> moderator_top_users_list(
+Result<ModeratorTopUsersListResponse, CommonWebError> moderator_top_users_list(
     Call& call, Query<ModeratorTopUsersListQueryParams> query) {
   TRY(require_moderator(call));
   auto payments_namespace = TRY(resolve_payments_namespace(query->report.payments_namespace));
@@ -145,7 +142,6 @@ static Result<ModeratorTopUsersListResponse, CommonWebError> moderator_top_users
   response.maybe_next_offset = page.maybe_next_offset(response.users.size());
   return response;
 }
-http::Response moderator_top_users_list_handler(Call& call) { return answer(call, moderator_top_users_list); }
 
 struct ModeratorReengagementListResponse {
   bool success = true;
@@ -153,8 +149,8 @@ struct ModeratorReengagementListResponse {
   std::optional<uint64_t> maybe_next_offset;
 };
 
-static Result<ModeratorReengagementListResponse, CommonWebError> moderator_reengagement_list(
-    Call& call, Query<SpendReportParams> query) {
+Result<ModeratorReengagementListResponse, CommonWebError> moderator_reengagement_list(Call& call,
+                                                                                      Query<SpendReportParams> query) {
   TRY(require_moderator(call));
   auto payments_namespace = TRY(resolve_payments_namespace(query->payments_namespace));
   SpendReportPage page(200, *query);
@@ -165,7 +161,6 @@ static Result<ModeratorReengagementListResponse, CommonWebError> moderator_reeng
   response.maybe_next_offset = page.maybe_next_offset(response.candidates.size());
   return response;
 }
-http::Response moderator_reengagement_list_handler(Call& call) { return answer(call, moderator_reengagement_list); }
 
 struct ModeratorGetUserSpendSummaryQueryParams {
   std::optional<std::string> payments_namespace;
@@ -176,7 +171,7 @@ struct ModeratorGetUserSpendSummaryResponse {
   std::optional<mysql_queries::UserSpendSummaryRecord> maybe_summary;
 };
 
-static Result<ModeratorGetUserSpendSummaryResponse, CommonWebError> moderator_get_user_spend_summary(
+Result<ModeratorGetUserSpendSummaryResponse, CommonWebError> moderator_get_user_spend_summary(
     Call& call, PathToken<UserToken> user, Query<ModeratorGetUserSpendSummaryQueryParams> query) {
   TRY(require_moderator(call));
   auto payments_namespace = TRY(resolve_payments_namespace(query->payments_namespace));
@@ -184,6 +179,16 @@ static Result<ModeratorGetUserSpendSummaryResponse, CommonWebError> moderator_ge
                                  mysql_queries::get_user_spend_summary(call.server.mysql, payments_namespace, user)));
   return ModeratorGetUserSpendSummaryResponse{.maybe_summary = std::move(summary)};
 }
+
+}  // namespace
+
+http::Response moderator_list_top_spenders_handler(Call& call) { return answer(call, moderator_list_top_spenders); }
+http::Response moderator_list_user_spend_events_handler(Call& call) {
+  return answer(call, moderator_list_user_spend_events);
+}
+http::Response moderator_user_daily_spends_handler(Call& call) { return answer(call, moderator_user_daily_spends); }
+http::Response moderator_top_users_list_handler(Call& call) { return answer(call, moderator_top_users_list); }
+http::Response moderator_reengagement_list_handler(Call& call) { return answer(call, moderator_reengagement_list); }
 http::Response moderator_get_user_spend_summary_handler(Call& call) {
   return answer(call, moderator_get_user_spend_summary);
 }

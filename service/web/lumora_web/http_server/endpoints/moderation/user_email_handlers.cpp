@@ -10,12 +10,14 @@
 using mysql_queries::log_failure;
 using enum LogLevel;
 
+namespace {
+
 struct ModeratorChangeUserEmailRequest {
   std::string user_token, new_email;
 };
 
-static Result<void, CommonWebError> change_email(mysql::Transaction& transaction,
-                                                 const mysql_queries::NewUserEmailChange& change) {
+Result<void, CommonWebError> change_email(mysql::Transaction& transaction,
+                                          const mysql_queries::NewUserEmailChange& change) {
   if (auto updated = mysql_queries::update_email(transaction, change.user_token, change.new_email, change.ip_address);
       !updated) {
     if (updated.error().is_already_in_use()) return fail(CommonWebError::bad_input(updated.error().display()));
@@ -25,8 +27,8 @@ static Result<void, CommonWebError> change_email(mysql::Transaction& transaction
   return log_failure(Warn, "Failed to insert user_email_changes row", insert_user_email_change(transaction, change));
 }
 
-static Result<http::Response, CommonWebError> moderator_change_user_email(Call& call,
-                                                                          ModeratorChangeUserEmailRequest request) {
+Result<http::Response, CommonWebError> moderator_change_user_email(Call& call,
+                                                                   ModeratorChangeUserEmailRequest request) {
   auto moderator = TRY(require_moderator(call));
   auto address = to_lower(trim(request.new_email));
   if (auto fault = validate_email_address_format(address))
@@ -50,7 +52,6 @@ static Result<http::Response, CommonWebError> moderator_change_user_email(Call& 
   log_info("Email changed for user {} by moderator {}.", user->user_token, moderator.user_token);
   return simple_json_success();
 }
-http::Response moderator_change_user_email_handler(Call& call) { return answer(call, moderator_change_user_email); }
 
 struct ModeratorListUserEmailChangesSuccessResponse {
   bool success = true;
@@ -58,9 +59,8 @@ struct ModeratorListUserEmailChangesSuccessResponse {
   std::optional<std::string> maybe_cursor;
 };
 
-static Result<ModeratorListUserEmailChangesSuccessResponse, CommonWebError>
-moderator_list_email_address_changes_for_user(Call& call, PathValue<std::string> typed_username,
-                                              Query<OwnListParams> query) {
+Result<ModeratorListUserEmailChangesSuccessResponse, CommonWebError> moderator_list_email_address_changes_for_user(
+    Call& call, PathValue<std::string> typed_username, Query<OwnListParams> query) {
   TRY(require_moderator(call));
   const auto& mysql = call.server.mysql;
   auto username = to_lower(trim(*typed_username));
@@ -77,6 +77,10 @@ moderator_list_email_address_changes_for_user(Call& call, PathValue<std::string>
   return ModeratorListUserEmailChangesSuccessResponse{.changes = std::move(page.rows),
                                                       .maybe_cursor = std::move(page.maybe_cursor)};
 }
+
+}  // namespace
+
+http::Response moderator_change_user_email_handler(Call& call) { return answer(call, moderator_change_user_email); }
 http::Response moderator_list_email_address_changes_for_user_handler(Call& call) {
   return answer(call, moderator_list_email_address_changes_for_user);
 }

@@ -9,12 +9,14 @@
 using mysql_queries::log_failure, mysql_queries::UserProfileByToken;
 using enum LogLevel;
 
+namespace {
+
 struct FeatureFlagDescriptor {
   UserFeatureFlag key;
   std::string full_name, description;
 };
 
-static const FeatureFlagDescriptor descriptors[] = {
+const FeatureFlagDescriptor descriptors[] = {
     {UserFeatureFlag::ExploreMedia, "Explore Media",
      "Grants a user the ability to list media on Murmela (admin permission)"},
     {UserFeatureFlag::Studio, "Lumora Studio", "Access to Lumora Studio product"},
@@ -36,19 +38,16 @@ struct ModeratorListAllFeatureFlagsResponse {
   std::vector<FeatureFlagDescriptor> feature_flags{std::begin(descriptors), std::end(descriptors)};
 };
 
-static Result<ModeratorListAllFeatureFlagsResponse, CommonWebError> moderator_list_all_available_user_feature_flags(
+Result<ModeratorListAllFeatureFlagsResponse, CommonWebError> moderator_list_all_available_user_feature_flags(
     Call& call) {
   TRY(require_moderator(call));
   return ModeratorListAllFeatureFlagsResponse{};
 }
-http::Response moderator_list_all_available_user_feature_flags_handler(Call& call) {
-  return answer(call, moderator_list_all_available_user_feature_flags);
-}
 
 // ---- one user's flags ----
 
-static Result<std::optional<UserProfileByToken>, DatabaseError> find_profile(Transactor db,
-                                                                             std::string_view username_or_token) {
+Result<std::optional<UserProfileByToken>, DatabaseError> find_profile(Transactor db,
+                                                                      std::string_view username_or_token) {
   auto text = trim(username_or_token);
   std::optional user = UserToken::new_from_str(text);
   if (!is_user_token(text))
@@ -65,7 +64,7 @@ struct ModeratorListUserFeatureFlagsResponse {
   std::vector<UserFeatureFlag> feature_flags;
 };
 
-static Result<ModeratorListUserFeatureFlagsResponse, CommonWebError> moderator_list_user_feature_flags(
+Result<ModeratorListUserFeatureFlagsResponse, CommonWebError> moderator_list_user_feature_flags(
     Call& call, PathValue<std::string> username_or_token) {
   TRY(require_moderator(call));
   auto user = TRY(find_profile(call.server.mysql, *username_or_token));
@@ -75,9 +74,6 @@ static Result<ModeratorListUserFeatureFlagsResponse, CommonWebError> moderator_l
                                                .username = user->profile.username,
                                                .display_name = user->profile.display_name,
                                                .feature_flags = {flags.begin(), flags.end()}};
-}
-http::Response moderator_list_user_feature_flags_handler(Call& call) {
-  return answer(call, moderator_list_user_feature_flags);
 }
 
 struct ListedFeatureFlags {
@@ -113,8 +109,8 @@ struct EditUserFeatureFlagsRequest {
 };
 
 // Reads the flags anew under a lock, so that of two edits at once neither is lost.
-static Result<void> edit_flags(mysql::Transaction& transaction, const UserToken& user,
-                               const EditUserFeatureFlagsOption& edit, const mysql_queries::StaffAuditLog& action) {
+Result<void> edit_flags(mysql::Transaction& transaction, const UserToken& user, const EditUserFeatureFlagsOption& edit,
+                        const mysql_queries::StaffAuditLog& action) {
   auto stored = TRY(mysql_queries::lock_user_feature_flags(transaction, user));
   auto edited = edit.applied_to(UserSessionFeatureFlags::from_optional_str(stored));
   return mysql_queries::set_user_feature_flags(transaction, {.user_token = user,
@@ -123,8 +119,9 @@ static Result<void> edit_flags(mysql::Transaction& transaction, const UserToken&
                                                              .actor_ip_address = action.staff_ip_address});
 }
 
-static Result<http::Response, CommonWebError> moderator_edit_user_feature_flags(
-    Call& call, PathValue<std::string> username_or_token, EditUserFeatureFlagsRequest request) {
+Result<http::Response, CommonWebError> moderator_edit_user_feature_flags(Call& call,
+                                                                         PathValue<std::string> username_or_token,
+                                                                         EditUserFeatureFlagsRequest request) {
   auto moderator = TRY(require_moderator(call));
   auto found = TRY(find_profile(call.server.mysql, *username_or_token));
   if (!found) return fail(CommonWebError::server_error_with_message("uncaught server error"));
@@ -138,6 +135,15 @@ static Result<http::Response, CommonWebError> moderator_edit_user_feature_flags(
       {.begin = "Could not start transaction for audit log", .commit = "Could not commit audit log transaction"}));
   (void)call.server.redis.command("DEL", RedisKeys::user_profile(user.username));
   return simple_json_success();
+}
+
+}  // namespace
+
+http::Response moderator_list_all_available_user_feature_flags_handler(Call& call) {
+  return answer(call, moderator_list_all_available_user_feature_flags);
+}
+http::Response moderator_list_user_feature_flags_handler(Call& call) {
+  return answer(call, moderator_list_user_feature_flags);
 }
 http::Response moderator_edit_user_feature_flags_handler(Call& call) {
   return answer(call, moderator_edit_user_feature_flags);

@@ -9,6 +9,8 @@
 using mysql_queries::log_failure;
 using enum LogLevel;
 
+namespace {
+
 struct ModeratorUserLookupRequest {
   std::string search;
 };
@@ -18,8 +20,8 @@ struct ModeratorUserLookupSuccessResponse {
   std::optional<mysql_queries::LookupUserForModerationResult> maybe_user;
 };
 
-static Result<ModeratorUserLookupSuccessResponse, CommonWebError> moderator_user_lookup(
-    Call& call, ModeratorUserLookupRequest request) {
+Result<ModeratorUserLookupSuccessResponse, CommonWebError> moderator_user_lookup(Call& call,
+                                                                                 ModeratorUserLookupRequest request) {
   TRY(require_moderator(call));
   auto search = trim(request.search);
   if (search.empty()) return ModeratorUserLookupSuccessResponse{};
@@ -29,7 +31,6 @@ static Result<ModeratorUserLookupSuccessResponse, CommonWebError> moderator_user
   auto user = TRY(log_failure(Warn, "moderator_user_lookup error", look_up_user(call.server.mysql, {kind, search})));
   return ModeratorUserLookupSuccessResponse{.maybe_user = std::move(user)};
 }
-http::Response moderator_user_lookup_handler(Call& call) { return answer(call, moderator_user_lookup); }
 
 struct ModeratorUserLookupByStripeCustomerIdRequest {
   std::string stripe_customer_id;
@@ -40,8 +41,8 @@ struct ModeratorUserLookupByStripeCustomerIdResponse {
   std::vector<mysql_queries::UserByStripeCustomerIdResult> users;
 };
 
-static Result<ModeratorUserLookupByStripeCustomerIdResponse, CommonWebError>
-moderator_user_lookup_by_stripe_customer_id(Call& call, ModeratorUserLookupByStripeCustomerIdRequest request) {
+Result<ModeratorUserLookupByStripeCustomerIdResponse, CommonWebError> moderator_user_lookup_by_stripe_customer_id(
+    Call& call, ModeratorUserLookupByStripeCustomerIdRequest request) {
   TRY(require_moderator(call));
   auto customer = trim(request.stripe_customer_id);
   if (customer.empty()) return ModeratorUserLookupByStripeCustomerIdResponse{};
@@ -49,13 +50,10 @@ moderator_user_lookup_by_stripe_customer_id(Call& call, ModeratorUserLookupByStr
                                mysql_queries::lookup_users_by_stripe_customer_id(call.server.mysql, customer)));
   return ModeratorUserLookupByStripeCustomerIdResponse{.users = std::move(users)};
 }
-http::Response moderator_user_lookup_by_stripe_customer_id_handler(Call& call) {
-  return answer(call, moderator_user_lookup_by_stripe_customer_id);
-}
 
 // ---- the newest accounts ----
 
-static constexpr uint32_t signups_a_page = 100;
+constexpr uint32_t signups_a_page = 100;
 
 struct ModeratorListUsersBySignupDateRequest {
   std::optional<uint64_t> id_cursor;
@@ -71,7 +69,7 @@ using ModeratorListUsersBySignupDateResponse = SignupsResponse<mysql_queries::Li
 using ModeratorListSubscribingUsersBySignupDateResponse =
     SignupsResponse<mysql_queries::ListSubscribingUsersBySignupDateRow>;
 
-static Result<ModeratorListUsersBySignupDateResponse, CommonWebError> moderator_list_users_by_signup_date(
+Result<ModeratorListUsersBySignupDateResponse, CommonWebError> moderator_list_users_by_signup_date(
     Call& call, ModeratorListUsersBySignupDateRequest request) {
   TRY(require_moderator(call));
   auto page = TRY(log_failure(
@@ -79,11 +77,8 @@ static Result<ModeratorListUsersBySignupDateResponse, CommonWebError> moderator_
       mysql_queries::list_users_by_signup_date_for_moderation(call.server.mysql, request.id_cursor, signups_a_page)));
   return ModeratorListUsersBySignupDateResponse{.users = std::move(page.rows), .next_cursor = page.maybe_next_cursor};
 }
-http::Response moderator_list_users_by_signup_date_handler(Call& call) {
-  return answer(call, moderator_list_users_by_signup_date);
-}
 
-static Result<ModeratorListSubscribingUsersBySignupDateResponse, CommonWebError>
+Result<ModeratorListSubscribingUsersBySignupDateResponse, CommonWebError>
 moderator_list_subscribing_users_by_signup_date(Call& call, ModeratorListUsersBySignupDateRequest request) {
   TRY(require_moderator(call));
   auto page = TRY(log_failure(Warn, "moderator_list_subscribing_users_by_signup_date error",
@@ -91,9 +86,6 @@ moderator_list_subscribing_users_by_signup_date(Call& call, ModeratorListUsersBy
                                   call.server.mysql, request.id_cursor, signups_a_page)));
   return ModeratorListSubscribingUsersBySignupDateResponse{.users = std::move(page.rows),
                                                            .next_cursor = page.maybe_next_cursor};
-}
-http::Response moderator_list_subscribing_users_by_signup_date_handler(Call& call) {
-  return answer(call, moderator_list_subscribing_users_by_signup_date);
 }
 
 // ---- bans ----
@@ -105,7 +97,7 @@ struct ModerationBanUserRequest {
 };
 
 // Ends no session: the ban shows when the cached ones expire.
-static Result<http::Response, CommonWebError> moderation_ban_user(Call& call, ModerationBanUserRequest request) {
+Result<http::Response, CommonWebError> moderation_ban_user(Call& call, ModerationBanUserRequest request) {
   auto moderator = TRY(require_moderator(call));
   if (!moderator.permissions.can_ban_users) {
     log_warn("User {} is not allowed to ban users", moderator.user_token);
@@ -128,5 +120,18 @@ static Result<http::Response, CommonWebError> moderation_ban_user(Call& call, Mo
   }));
   log_info("User {} ban status set to {} by moderator {}", user, request.is_banned, moderator.user_token);
   return simple_json_success();
+}
+
+}  // namespace
+
+http::Response moderator_user_lookup_handler(Call& call) { return answer(call, moderator_user_lookup); }
+http::Response moderator_user_lookup_by_stripe_customer_id_handler(Call& call) {
+  return answer(call, moderator_user_lookup_by_stripe_customer_id);
+}
+http::Response moderator_list_users_by_signup_date_handler(Call& call) {
+  return answer(call, moderator_list_users_by_signup_date);
+}
+http::Response moderator_list_subscribing_users_by_signup_date_handler(Call& call) {
+  return answer(call, moderator_list_subscribing_users_by_signup_date);
 }
 http::Response moderation_ban_user_handler(Call& call) { return answer(call, moderation_ban_user); }

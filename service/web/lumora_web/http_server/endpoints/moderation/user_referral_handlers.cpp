@@ -7,6 +7,8 @@
 
 using mysql_queries::log_failure, mysql_queries::UserReferralListItem;
 
+namespace {
+
 struct InvitedUserDetails {
   UserToken token;
   std::string username, display_name, email_address;
@@ -31,7 +33,7 @@ struct ListUserReferralsSuccessResponse {
   std::optional<std::string> maybe_cursor;
 };
 
-static ListUserReferralsSuccessResponse response_of(const OwnListPage<UserReferralListItem>& page) {
+ListUserReferralsSuccessResponse response_of(const OwnListPage<UserReferralListItem>& page) {
   ListUserReferralsSuccessResponse response{.maybe_cursor = page.maybe_cursor};
   for (const auto& row : page.rows)
     response.referrals.push_back(
@@ -45,7 +47,7 @@ static ListUserReferralsSuccessResponse response_of(const OwnListPage<UserReferr
   return response;
 }
 
-static Result<ListUserReferralsSuccessResponse, CommonWebError> moderator_list_global_user_referrals(
+Result<ListUserReferralsSuccessResponse, CommonWebError> moderator_list_global_user_referrals(
     Call& call, Query<OwnListParams> query) {
   TRY(require_moderator(call));
   return response_of(TRY(own_list(call, "modusrref", *query, [&](std::optional<uint64_t> cursor, uint32_t limit) {
@@ -53,11 +55,8 @@ static Result<ListUserReferralsSuccessResponse, CommonWebError> moderator_list_g
                        mysql_queries::list_global_user_referrals(call.server.mysql, cursor, limit));
   })));
 }
-http::Response moderator_list_global_user_referrals_handler(Call& call) {
-  return answer(call, moderator_list_global_user_referrals);
-}
 
-static Result<ListUserReferralsSuccessResponse, CommonWebError> moderator_list_user_referrals_for_user(
+Result<ListUserReferralsSuccessResponse, CommonWebError> moderator_list_user_referrals_for_user(
     Call& call, PathValue<std::string> username, Query<OwnListParams> query) {
   TRY(require_moderator(call));
   auto referrer = to_lower(trim(*username));
@@ -65,6 +64,12 @@ static Result<ListUserReferralsSuccessResponse, CommonWebError> moderator_list_u
     return log_failure(LogLevel::Warn, "Failed to list user referrals for user",
                        mysql_queries::list_user_referrals_for_user(call.server.mysql, referrer, cursor, limit));
   })));
+}
+
+}  // namespace
+
+http::Response moderator_list_global_user_referrals_handler(Call& call) {
+  return answer(call, moderator_list_global_user_referrals);
 }
 http::Response moderator_list_user_referrals_for_user_handler(Call& call) {
   return answer(call, moderator_list_user_referrals_for_user);

@@ -6,6 +6,8 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 enum class ModeratorStripeCustomerIdSource : uint8_t { CustomerLink, Subscription };
 constexpr auto words_of(ModeratorStripeCustomerIdSource) { return words("customer_link", "subscription"); }
 
@@ -21,9 +23,9 @@ struct ModeratorGetUserStripeCustomerIdsResponse {
   std::vector<ModeratorUserStripeCustomerIdEntry> customer_ids;
 };
 
-static ModeratorUserStripeCustomerIdEntry entry_of(const StripeAccounts& accounts, const std::string& customer,
-                                                   PaymentsNamespace payments_namespace,
-                                                   ModeratorStripeCustomerIdSource source) {
+ModeratorUserStripeCustomerIdEntry entry_of(const StripeAccounts& accounts, const std::string& customer,
+                                            PaymentsNamespace payments_namespace,
+                                            ModeratorStripeCustomerIdSource source) {
   const auto& account =
       payments_namespace == PaymentsNamespace::Murmela ? accounts.murmela.account_id : accounts.zentile.account_id;
   return {customer, payments_namespace, source,
@@ -31,7 +33,7 @@ static ModeratorUserStripeCustomerIdEntry entry_of(const StripeAccounts& account
 }
 
 // An id that is known from both sources is listed twice.
-static Result<ModeratorGetUserStripeCustomerIdsResponse, CommonWebError> moderator_get_user_stripe_customer_ids(
+Result<ModeratorGetUserStripeCustomerIdsResponse, CommonWebError> moderator_get_user_stripe_customer_ids(
     Call& call, PathToken<UserToken> user) {
   using enum ModeratorStripeCustomerIdSource;
   TRY(require_moderator(call));
@@ -50,6 +52,9 @@ static Result<ModeratorGetUserStripeCustomerIdsResponse, CommonWebError> moderat
         entry_of(*server.stripe, row.stripe_customer_id, row.subscription_namespace, Subscription));
   return response;
 }
+
+}  // namespace
+
 http::Response moderator_get_user_stripe_customer_ids_handler(Call& call) {
   return answer(call, moderator_get_user_stripe_customer_ids);
 }

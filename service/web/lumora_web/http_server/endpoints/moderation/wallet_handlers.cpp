@@ -8,32 +8,31 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 struct ListUserWalletsResponse {
   bool success = true;
   std::vector<mysql_queries::UserWalletForModerationResult> wallets;
 };
 
-static Result<ListUserWalletsResponse, CommonWebError> list_user_wallets(Call& call, PathToken<UserToken> user) {
+Result<ListUserWalletsResponse, CommonWebError> list_user_wallets(Call& call, PathToken<UserToken> user) {
   TRY(require_moderator(call));
   auto wallets = TRY(log_failure(LogLevel::Warn, "list_user_wallets error",
                                  mysql_queries::list_user_wallets_for_moderation(call.server.mysql, user)));
   return ListUserWalletsResponse{.wallets = std::move(wallets)};
 }
-http::Response list_user_wallets_handler(Call& call) { return answer(call, list_user_wallets); }
 
 struct ModeratorGetWalletResponse {
   bool success = true;
   std::optional<mysql_queries::WalletForModeration> maybe_wallet;
 };
 
-static Result<ModeratorGetWalletResponse, CommonWebError> moderator_get_wallet(Call& call,
-                                                                               PathToken<WalletToken> token) {
+Result<ModeratorGetWalletResponse, CommonWebError> moderator_get_wallet(Call& call, PathToken<WalletToken> token) {
   TRY(require_moderator(call));
   auto wallet = TRY(log_failure(LogLevel::Warn, "moderator_get_wallet error",
                                 mysql_queries::get_wallet_for_moderation(call.server.mysql, token)));
   return ModeratorGetWalletResponse{.maybe_wallet = std::move(wallet)};
 }
-http::Response moderator_get_wallet_handler(Call& call) { return answer(call, moderator_get_wallet); }
 
 struct ModeratorCreateWalletForUserRequest {
   std::optional<UserToken> user_token;
@@ -46,7 +45,7 @@ struct ModeratorCreateWalletForUserResponse {
 };
 
 // Answers with the user's primary wallet if there is one already.
-static Result<ModeratorCreateWalletForUserResponse, CommonWebError> moderator_create_wallet_for_user(
+Result<ModeratorCreateWalletForUserResponse, CommonWebError> moderator_create_wallet_for_user(
     Call& call, ModeratorCreateWalletForUserRequest request) {
   TRY(require_moderator(call));
   if (!request.user_token) return fail(CommonWebError::bad_input("user_token is required"));
@@ -67,15 +66,12 @@ static Result<ModeratorCreateWalletForUserResponse, CommonWebError> moderator_cr
                   {LogLevel::Error, "Error starting MySQL transaction", "Error committing MySQL transaction"}));
   return response;
 }
-http::Response moderator_create_wallet_for_user_handler(Call& call) {
-  return answer(call, moderator_create_wallet_for_user);
-}
 
 struct ModeratorAddBankedBalanceToWalletRequest {
   uint16_t credits;
 };
 
-static Result<http::Response, CommonWebError> moderator_add_banked_balance_to_wallet(
+Result<http::Response, CommonWebError> moderator_add_banked_balance_to_wallet(
     Call& call, PathToken<WalletToken> wallet, ModeratorAddBankedBalanceToWalletRequest request) {
   auto moderator = TRY(require_moderator(call));
   log_info("Moderator {} adding {} banked credits to wallet {}", moderator.user_token, request.credits, *wallet);
@@ -90,9 +86,6 @@ static Result<http::Response, CommonWebError> moderator_add_banked_balance_to_wa
                          .commit = "moderator_add_banked_balance_to_wallet commit error"}));
   return simple_json_success();
 }
-http::Response moderator_add_banked_balance_to_wallet_handler(Call& call) {
-  return answer(call, moderator_add_banked_balance_to_wallet);
-}
 
 // ---- ledgers ----
 
@@ -101,15 +94,12 @@ struct ModeratorGetWalletLedgerEntryResponse {
   std::optional<mysql_queries::WalletLedgerEntryForModeration> maybe_entry;
 };
 
-static Result<ModeratorGetWalletLedgerEntryResponse, CommonWebError> moderator_get_wallet_ledger_entry(
+Result<ModeratorGetWalletLedgerEntryResponse, CommonWebError> moderator_get_wallet_ledger_entry(
     Call& call, PathToken<WalletLedgerEntryToken> token) {
   TRY(require_moderator(call));
   auto entry = TRY(log_failure(LogLevel::Warn, "moderator_get_wallet_ledger_entry error",
                                mysql_queries::get_wallet_ledger_entry_for_moderation(call.server.mysql, token)));
   return ModeratorGetWalletLedgerEntryResponse{.maybe_entry = std::move(entry)};
-}
-http::Response moderator_get_wallet_ledger_entry_handler(Call& call) {
-  return answer(call, moderator_get_wallet_ledger_entry);
 }
 
 struct ListWalletLedgerEntriesByWalletResponse {
@@ -117,12 +107,26 @@ struct ListWalletLedgerEntriesByWalletResponse {
   std::vector<mysql_queries::WalletLedgerEntryForModerationResult> entries;
 };
 
-static Result<ListWalletLedgerEntriesByWalletResponse, CommonWebError> list_wallet_ledger_entries_by_wallet(
+Result<ListWalletLedgerEntriesByWalletResponse, CommonWebError> list_wallet_ledger_entries_by_wallet(
     Call& call, PathToken<WalletToken> wallet) {
   TRY(require_moderator(call));
   auto entries = TRY(log_failure(LogLevel::Warn, "list_wallet_ledger_entries_by_wallet error",
                                  mysql_queries::list_wallet_ledger_entries_by_wallet(call.server.mysql, wallet)));
   return ListWalletLedgerEntriesByWalletResponse{.entries = std::move(entries)};
+}
+
+}  // namespace
+
+http::Response list_user_wallets_handler(Call& call) { return answer(call, list_user_wallets); }
+http::Response moderator_get_wallet_handler(Call& call) { return answer(call, moderator_get_wallet); }
+http::Response moderator_create_wallet_for_user_handler(Call& call) {
+  return answer(call, moderator_create_wallet_for_user);
+}
+http::Response moderator_add_banked_balance_to_wallet_handler(Call& call) {
+  return answer(call, moderator_add_banked_balance_to_wallet);
+}
+http::Response moderator_get_wallet_ledger_entry_handler(Call& call) {
+  return answer(call, moderator_get_wallet_ledger_entry);
 }
 http::Response list_wallet_ledger_entries_by_wallet_handler(Call& call) {
   return answer(call, list_wallet_ledger_entries_by_wallet);

@@ -14,9 +14,7 @@ struct MeshRules {
   size_t most_references = 1;
 };
 
-}  // namespace
-
-static MeshRules rules_of(CommonMeshModel model) {
+MeshRules rules_of(CommonMeshModel model) {
   switch (model) {
     case Hunyuan3d2p0:
     case Hunyuan3d2p1: return {MadeFrom::Image, 40'000, 1'500'000};
@@ -33,7 +31,7 @@ static MeshRules rules_of(CommonMeshModel model) {
   std::unreachable();
 }
 
-static Result<void, CommonWebError> validate_inputs(const Request& request, MadeFrom made_from) {
+Result<void, CommonWebError> validate_inputs(const Request& request, MadeFrom made_from) {
   auto refuse = [&](std::string_view rule) {
     return refuse_request(fmt::format("model {} {}", variant_name(*request.model), rule));
   };
@@ -60,7 +58,7 @@ static Result<void, CommonWebError> validate_inputs(const Request& request, Made
   return {};
 }
 
-static Result<void, CommonWebError> validate_mesh_request(const Request& request) {
+Result<void, CommonWebError> validate_mesh_request(const Request& request) {
   if (!request.model) return {};
   auto rules = rules_of(*request.model);
   auto model = variant_name(*request.model);
@@ -79,7 +77,7 @@ static Result<void, CommonWebError> validate_mesh_request(const Request& request
   return {};
 }
 
-static PromptRecords prompt_records(const Request& request) {
+PromptRecords prompt_records(const Request& request) {
   auto type = request.model == Hunyuan3d3Sketch ? CommonModelType::Hunyuan3d3 : model_type_of(request.model);
   PromptRecords records{.prompt = {.maybe_model_type = type, .maybe_positive_prompt = request.prompt},
                         .unrecorded_input = request.input_mesh_media_token};
@@ -90,7 +88,7 @@ static PromptRecords prompt_records(const Request& request) {
   return records;
 }
 
-static Result<GenerateMeshRequestBuilder, CommonWebError> hydrate_to_router_request(const Request& request) {
+Result<GenerateMeshRequestBuilder, CommonWebError> hydrate_to_router_request(const Request& request) {
   auto model = TRY(required_model(request.model));
   return GenerateMeshRequestBuilder{.model = model,
                                     .prompt = request.prompt,
@@ -110,7 +108,7 @@ static Result<GenerateMeshRequestBuilder, CommonWebError> hydrate_to_router_requ
                                     .idempotency_token = request.idempotency_token};
 }
 
-static const MediaKind<Request, GenerateMeshRequestBuilder> mesh_kind{
+const MediaKind<Request, GenerateMeshRequestBuilder> mesh_kind{
     .validate = validate_mesh_request,
     .prompt_records = prompt_records,
     .hydrate = hydrate_to_router_request,
@@ -122,6 +120,8 @@ static const MediaKind<Request, GenerateMeshRequestBuilder> mesh_kind{
               .send_failed = "v2 mesh generation failed",
               .jobs = {{RouterProvider::Fal, "fal mesh job", "fal mesh inference job"}}},
 };
+
+}  // namespace
 
 http::Response omni_gen_mesh_generate_handler(Call& call) { return answer(call, generate_media<mesh_kind>); }
 http::Response omni_gen_mesh_cost_handler(Call& call) { return answer(call, quote_media<mesh_kind>); }

@@ -8,10 +8,12 @@
 
 using mysql_queries::VezeroWebQueue;
 
+namespace {
+
 // ---- the wallet ----
 
 // The ledger entry names the job, also where the job's row doesn't name the entry.
-static Result<void, CommonWebError> bill_wallet(UnifiedGeneration& generation, uint64_t credits) {
+Result<void, CommonWebError> bill_wallet(UnifiedGeneration& generation, uint64_t credits) {
   log_info("Charging wallet: {} credits", credits);
   if (credits == 0) return {};
   JobRow& job = generation.rows.job;
@@ -22,7 +24,7 @@ static Result<void, CommonWebError> bill_wallet(UnifiedGeneration& generation, u
 }
 
 // If anything was charged. The client is told of the first failure, whatever becomes of this.
-static void refund(const UnifiedGeneration& generation, RouterProvider provider, const CommonWebError& reason) {
+void refund(const UnifiedGeneration& generation, RouterProvider provider, const CommonWebError& reason) {
   const auto& charge = generation.rows.job.maybe_wallet_ledger_entry_token;
   if (!charge) return;
   auto road =
@@ -33,15 +35,14 @@ static void refund(const UnifiedGeneration& generation, RouterProvider provider,
 }
 
 // Without its rows a job's result reaches nobody.
-static Result<JobTokens, CommonWebError> record_or_refund(const UnifiedGeneration& generation,
-                                                          RouterProvider provider) {
+Result<JobTokens, CommonWebError> record_or_refund(const UnifiedGeneration& generation, RouterProvider provider) {
   auto jobs = do_paid_work([&] { return record_generation(generation.server.mysql, generation.rows); });
   if (!jobs) refund(generation, provider, jobs.error());
   return jobs;
 }
 
-static mysql_queries::JobCostEstimates job_cost_estimates(const GenerationCostEstimate& at_provider,
-                                                          const GenerationCostEstimate& ours) {
+mysql_queries::JobCostEstimates job_cost_estimates(const GenerationCostEstimate& at_provider,
+                                                   const GenerationCostEstimate& ours) {
   auto column = [](std::optional<uint64_t> cost) {
     return cost && std::in_range<uint32_t>(*cost) ? std::optional<uint32_t>(*cost) : std::nullopt;
   };
@@ -51,17 +52,13 @@ static mysql_queries::JobCostEstimates job_cost_estimates(const GenerationCostEs
 
 // ---- the provider ----
 
-namespace {
-
 // Which of our accounts at the partner site may order a model, and the queue by which that account is followed.
 struct PartnerAccount {
   VezeroAccount account;
   VezeroWebQueue queue;
 };
 
-}  // namespace
-
-static PartnerAccount partner_account_of(const UnifiedGeneration& generation) {
+PartnerAccount partner_account_of(const UnifiedGeneration& generation) {
   using enum CommonModelType;
   switch (*generation.rows.job.maybe_model_type) {
     case Seedance2p0BytePlus:
@@ -80,7 +77,7 @@ static PartnerAccount partner_account_of(const UnifiedGeneration& generation) {
   }
 }
 
-static RouterClient build_router_client(const UnifiedGeneration& generation) {
+RouterClient build_router_client(const UnifiedGeneration& generation) {
   const ServerState& server = generation.server;
   return {.fal = server.fal,
           .grok_api = server.grok,
@@ -88,7 +85,7 @@ static RouterClient build_router_client(const UnifiedGeneration& generation) {
           .vezero_web = server.vezero.client(partner_account_of(generation).account)};
 }
 
-static std::optional<DebugLogType> debug_log_type_of(RouterProvider provider) {
+std::optional<DebugLogType> debug_log_type_of(RouterProvider provider) {
   switch (provider) {
     case RouterProvider::Fal: return DebugLogType::FalRequest;
     case RouterProvider::GrokApi: return DebugLogType::GrokApiRequest;
@@ -98,8 +95,8 @@ static std::optional<DebugLogType> debug_log_type_of(RouterProvider provider) {
 }
 
 // Gives what the provider calls its jobs, at least one.
-static Result<std::vector<std::string>, CommonWebError> upload_and_generate(const UnifiedGeneration& generation,
-                                                                            GenerationRequest& request) {
+Result<std::vector<std::string>, CommonWebError> upload_and_generate(const UnifiedGeneration& generation,
+                                                                     GenerationRequest& request) {
   const OrderRules& rules = generation.rules;
   if (auto type = debug_log_type_of(request.get_provider()))
     generation.debug_log.write(generation.server.mysql, *type, request.debug());
@@ -125,7 +122,7 @@ static Result<std::vector<std::string>, CommonWebError> upload_and_generate(cons
 
 // ---- the job's row ----
 
-static auto insert_into_queue(Transactor db, const UnifiedGeneration& generation, RouterProvider provider, JobRow job) {
+auto insert_into_queue(Transactor db, const UnifiedGeneration& generation, RouterProvider provider, JobRow job) {
   using namespace mysql_queries;
   switch (provider) {
     case RouterProvider::VezeroWeb:
@@ -142,7 +139,7 @@ static auto insert_into_queue(Transactor db, const UnifiedGeneration& generation
   }
 }
 
-static InsertJob job_writer(const UnifiedGeneration& generation, const OrderRules::Job& queue) {
+InsertJob job_writer(const UnifiedGeneration& generation, const OrderRules::Job& queue) {
   if (queue.provider == RouterProvider::Zentile)  // the deployment that took the job keeps its row
     return [](Transactor, const JobRow& job) {
       return mysql_queries::InsertedJob{.token = InferenceJobToken(*job.maybe_external_third_party_id)};
@@ -160,8 +157,8 @@ static InsertJob job_writer(const UnifiedGeneration& generation, const OrderRule
 // ---- all together ----
 
 // Leaves the generation ready to be recorded, or the wallet as it was.
-static Result<void, CommonWebError> place_order(UnifiedGeneration& generation, RouterResult<GenerationRequest>& served,
-                                                const RouterResult<GenerationRequest>& priced) {
+Result<void, CommonWebError> place_order(UnifiedGeneration& generation, RouterResult<GenerationRequest>& served,
+                                         const RouterResult<GenerationRequest>& priced) {
   const OrderRules& rules = generation.rules;
   if (!served || !priced) {
     const auto& error = served ? priced.error() : served.error();
@@ -186,6 +183,8 @@ static Result<void, CommonWebError> place_order(UnifiedGeneration& generation, R
   generation.rows.provider_ids = TRY(std::move(ids));
   return {};
 }
+
+}  // namespace
 
 Result<JobTokens, CommonWebError> run_pipeline_v2(UnifiedGeneration& generation, RouterResult<GenerationRequest> served,
                                                   const RouterResult<GenerationRequest>& priced) {

@@ -10,15 +10,17 @@ using mysql_queries::FirstPartyMinimaxH3Model;
 using Request = OmniGenVideoCostAndGenerateRequest;
 using Builder = GenerateVideoRequestBuilder;
 
-static bool is_seedance_2p5(CommonVideoModel model) { return model == Seedance2p5 || model == Seedance2p5Ultra; }
+namespace {
+
+bool is_seedance_2p5(CommonVideoModel model) { return model == Seedance2p5 || model == Seedance2p5Ultra; }
 
 // Front ends send empty lists for what wasn't chosen, and some models refuse any list.
 template <class List>
-static std::optional<List> unless_empty(const std::optional<List>& list) {
+std::optional<List> unless_empty(const std::optional<List>& list) {
   return list && !list->empty() ? list : std::nullopt;
 }
 
-static PromptRecords prompt_records(const Request& request) {
+PromptRecords prompt_records(const Request& request) {
   using enum PromptContextSemanticType;
   PromptRecords records{{.maybe_model_type = model_type_of(request.model),
                          .maybe_positive_prompt = request.prompt,
@@ -41,7 +43,7 @@ static PromptRecords prompt_records(const Request& request) {
   return records;
 }
 
-static Result<Builder, CommonWebError> hydrate_to_router_request(const Request& request) {
+Result<Builder, CommonWebError> hydrate_to_router_request(const Request& request) {
   auto model = TRY(required_model(request.model));
   if (model == Seedance2p0Ultra || model == Seedance2p0UltraFast)
     return refuse_request(fmt::format("Unsupported video model: unknown variant `{}`", model));
@@ -69,17 +71,13 @@ static Result<Builder, CommonWebError> hydrate_to_router_request(const Request& 
 
 // ---- what our own worker makes ----
 
-namespace {
-
 struct FirstPartyVideo {
   FirstPartyMinimaxH3Model model;
   std::optional<uint16_t> duration_seconds;
   std::optional<uint32_t> credits;  // free without
 };
 
-}  // namespace
-
-static std::optional<FirstPartyVideo> first_party_video(const Builder& builder) {
+std::optional<FirstPartyVideo> first_party_video(const Builder& builder) {
   using enum CommonResolution;
   auto seconds = builder.duration_seconds.transform([](auto asked) { return std::clamp<uint16_t>(asked, 5, 15); });
   if (builder.model == MinimaxH3Turbo) return FirstPartyVideo{FirstPartyMinimaxH3Model::Turbo, seconds};
@@ -91,8 +89,8 @@ static std::optional<FirstPartyVideo> first_party_video(const Builder& builder) 
                          (seconds.value_or(5) * hundredths_a_second + 99) / 100};
 }
 
-static Result<JobTokens, CommonWebError> enqueue_first_party_minimax_h3_job(UnifiedGeneration& generation,
-                                                                            const FirstPartyVideo& video) {
+Result<JobTokens, CommonWebError> enqueue_first_party_minimax_h3_job(UnifiedGeneration& generation,
+                                                                     const FirstPartyVideo& video) {
   log_info("First-party Minimax H3 ({}) estimated cost: {} credits", variant_name(video.model), debug(video.credits));
   GenerationRows& rows = generation.rows;
   rows.prompt->maybe_duration_seconds = video.duration_seconds;
@@ -109,8 +107,8 @@ static Result<JobTokens, CommonWebError> enqueue_first_party_minimax_h3_job(Unif
 // ---- generating ----
 
 // Tells the builder how long its reference videos are, where that counts.
-static Result<ProbedReferenceVideos, CommonWebError> measure_reference_videos(const ServerState& server,
-                                                                              Builder& builder, size_t files_to_keep) {
+Result<ProbedReferenceVideos, CommonWebError> measure_reference_videos(const ServerState& server, Builder& builder,
+                                                                       size_t files_to_keep) {
   if (!builder.reference_videos || !(is_wan_3p0(builder.model) || is_seedance_2p5(builder.model)))
     return ProbedReferenceVideos{};
   auto sources = TRY(fetch_reference_video_sources(server.mysql, server.media_host, *builder.reference_videos->tokens(),
@@ -123,7 +121,7 @@ static Result<ProbedReferenceVideos, CommonWebError> measure_reference_videos(co
   return probed;
 }
 
-static Result<JobTokens, CommonWebError> carry_out(UnifiedGeneration& generation, Builder builder) {
+Result<JobTokens, CommonWebError> carry_out(UnifiedGeneration& generation, Builder builder) {
   if (auto video = first_party_video(builder)) return enqueue_first_party_minimax_h3_job(generation, *video);
   DraftContext& context = generation.draft_context;
   context.vezero_character_ids =
@@ -137,6 +135,8 @@ static Result<JobTokens, CommonWebError> carry_out(UnifiedGeneration& generation
   context.predownloaded_files = probed.local_paths_by_url;
   return run_pipeline_v2(generation, builder);
 }
+
+}  // namespace
 
 const VideoKind video_kind{
     .validate = [](const Request& request) { return validate_video_request(request, {}); },
@@ -157,8 +157,6 @@ const VideoKind video_kind{
                        {RouterProvider::Zentile}}},
 };
 
-http::Response omni_gen_video_generate_handler(Call& call) { return answer(call, generate_media<video_kind>); }
-
 // ---- the quote ----
 
 static void probe_input_seconds_best_effort(const ServerState& server, const Request& request, Builder& builder) {
@@ -174,4 +172,5 @@ static Result<OmniGenCostResponse, CommonWebError> quote_video(Call& call, Reque
   return quote(build2(builder));
 }
 
+http::Response omni_gen_video_generate_handler(Call& call) { return answer(call, generate_media<video_kind>); }
 http::Response omni_gen_video_cost_handler(Call& call) { return answer(call, quote_video); }

@@ -11,6 +11,8 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 // ---- what all readers see ----
 
 struct GetPromptImageContextItem {
@@ -21,8 +23,8 @@ struct GetPromptImageContextItem {
 using ContextImages = std::vector<GetPromptImageContextItem>;
 
 // Private files are left out for all but their creator and staff.
-static void add(ContextImages& images, const ServerState& server, const std::optional<SessionUserRecord>& viewer,
-                const mysql_queries::StoredPromptContextItem& item) {
+void add(ContextImages& images, const ServerState& server, const std::optional<SessionUserRecord>& viewer,
+         const mysql_queries::StoredPromptContextItem& item) {
   bool sees_private = viewer && (item.maybe_creator_user_token == viewer->user_token || is_moderator(*viewer));
   if (item.creator_set_visibility == Visibility::Private && !sees_private) return;
   images.push_back({item.media_token, item.context_semantic_type,
@@ -45,7 +47,7 @@ struct PromptSettings {
 };
 
 template <class Row>
-static PromptSettings settings_of(const Row& row, ContextImages images) {
+PromptSettings settings_of(const Row& row, ContextImages images) {
   PromptSettings settings{
       .maybe_model_type = row.maybe_model_type,
       .maybe_generation_provider = row.maybe_generation_provider,
@@ -91,7 +93,7 @@ struct GetPromptSuccessResponse {
   PromptInfo prompt;
 };
 
-static PromptInfo describe(const mysql_queries::Prompt& prompt, ContextImages images, bool for_moderator) {
+PromptInfo describe(const mysql_queries::Prompt& prompt, ContextImages images, bool for_moderator) {
   auto more = prompt.maybe_other_args.value_or(mysql_queries::PromptInnerPayload());
   PromptInfo info{
       .token = prompt.token,
@@ -116,7 +118,7 @@ static PromptInfo describe(const mysql_queries::Prompt& prompt, ContextImages im
   return info;
 }
 
-static Result<GetPromptSuccessResponse, CommonWebError> get_prompt(Call& call, PathToken<PromptToken> token) {
+Result<GetPromptSuccessResponse, CommonWebError> get_prompt(Call& call, PathToken<PromptToken> token) {
   const ServerState& server = call.server;
   auto caller = TRY(server.session_checker.maybe_get_user_session(call.request));
   auto prompt = TRY(log_failure(LogLevel::Warn, "query error", mysql_queries::get_prompt(server.mysql, token)));
@@ -129,7 +131,6 @@ static Result<GetPromptSuccessResponse, CommonWebError> get_prompt(Call& call, P
   bool for_moderator = caller && caller->permissions.can_ban_users;
   return GetPromptSuccessResponse{.prompt = describe(*prompt, std::move(images), for_moderator)};
 }
-http::Response get_prompt_handler(Call& call) { return answer(call, get_prompt); }
 
 // ---- many prompts ----
 
@@ -148,12 +149,12 @@ struct BatchGetPromptsResponse {
   std::vector<BatchPromptInfo> prompts;
 };
 
-static bool is_shown_in_batch(PromptContextSemanticType type) {
+bool is_shown_in_batch(PromptContextSemanticType type) {
   using enum PromptContextSemanticType;
   return type != ImageSource && type != ImageMask && type != AudioReference;
 }
 
-static Result<std::vector<PromptToken>, CommonWebError> tokens_to_read(const BatchGetPromptsQuery& query) {
+Result<std::vector<PromptToken>, CommonWebError> tokens_to_read(const BatchGetPromptsQuery& query) {
   constexpr size_t most = 100;
   std::set<std::string_view> given(query.tokens.begin(), query.tokens.end());
   if (given.size() > most)
@@ -164,8 +165,7 @@ static Result<std::vector<PromptToken>, CommonWebError> tokens_to_read(const Bat
   return std::vector(tokens.begin(), tokens.end());
 }
 
-static Result<BatchGetPromptsResponse, CommonWebError> batch_get_prompts(Call& call,
-                                                                         Query<BatchGetPromptsQuery> query) {
+Result<BatchGetPromptsResponse, CommonWebError> batch_get_prompts(Call& call, Query<BatchGetPromptsQuery> query) {
   const ServerState& server = call.server;
   auto tokens = TRY(tokens_to_read(*query));
   auto caller = find_user_session(call).value_or(std::nullopt);  // anybody may ask, with a broken cookie too
@@ -184,7 +184,6 @@ static Result<BatchGetPromptsResponse, CommonWebError> batch_get_prompts(Call& c
                                 .created_at = prompt.created_at});
   return response;
 }
-http::Response batch_get_prompts_handler(Call& call) { return answer(call, batch_get_prompts); }
 
 // ---- a client's own prompt ----
 
@@ -206,11 +205,11 @@ struct CreatePromptResponse {
   PromptToken prompt_token;
 };
 
-static std::optional<std::string> trimmed(const std::optional<std::string>& text) {
+std::optional<std::string> trimmed(const std::optional<std::string>& text) {
   return text ? std::optional<std::string>(trim(*text)) : std::nullopt;
 }
 
-static Result<CreatePromptResponse, CommonWebError> create_prompt(Call& call, CreatePromptRequest request) {
+Result<CreatePromptResponse, CommonWebError> create_prompt(Call& call, CreatePromptRequest request) {
   auto creator = TRY(find_user_session(call));
   if (!spend_idempotency_token(call.server.mysql, request.uuid_idempotency_token))
     return fail(CommonWebError::bad_input("invalid idempotency token"));
@@ -232,4 +231,9 @@ static Result<CreatePromptResponse, CommonWebError> create_prompt(Call& call, Cr
       log_failure(LogLevel::Error, "error inserting prompt", mysql_queries::insert_prompt(call.server.mysql, prompt)));
   return CreatePromptResponse{.prompt_token = std::move(token)};
 }
+
+}  // namespace
+
+http::Response get_prompt_handler(Call& call) { return answer(call, get_prompt); }
+http::Response batch_get_prompts_handler(Call& call) { return answer(call, batch_get_prompts); }
 http::Response create_prompt_handler(Call& call) { return answer(call, create_prompt); }

@@ -2,6 +2,8 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
+namespace {
+
 // The queues of the models that this system once ran itself. Front ends still ask for them and get these figures.
 struct ByQueueStats {
   uint64_t pending_tacotron2_jobs = 1'037'783;
@@ -31,8 +33,10 @@ struct GetUnifiedQueueStatsSuccessResponse {
   LegacyQueueDetails legacy_tts;
 };
 
-static Result<GetUnifiedQueueStatsSuccessResponse, CommonWebError> get_unified_queue_stats(Call&) {
+Result<GetUnifiedQueueStatsSuccessResponse, CommonWebError> get_unified_queue_stats(Call&) {
   return GetUnifiedQueueStatsSuccessResponse{};
 }
+
+}  // namespace
 
 http::Response get_unified_queue_stats_handler(Call& call) { return answer(call, get_unified_queue_stats); }

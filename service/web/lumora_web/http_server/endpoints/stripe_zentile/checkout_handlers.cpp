@@ -9,13 +9,15 @@
 
 using mysql_queries::CreateAccountError, mysql_queries::GenericCreateAccountArgs;
 
+namespace {
+
 struct StripeZentileCheckoutResponse {
   bool success = true;
   std::string stripe_checkout_redirect_url;
 };
 
-static Buyer buyer_of(const Call& call, const UserMetadata& user,
-                      const std::optional<mysql_queries::OwnerSubscription>& subscription) {
+Buyer buyer_of(const Call& call, const UserMetadata& user,
+               const std::optional<mysql_queries::OwnerSubscription>& subscription) {
   return {.metadata = {user.user_token, user.maybe_username, user.maybe_email},
           .maybe_customer_id = subscription ? subscription->stripe_customer_id
                                             : find_linked_customer(call.server.mysql, user.user_token)};
@@ -27,7 +29,7 @@ struct StripeZentileCreateCreditsPackCheckoutRequest {
   std::optional<ZentileCreditsPackSlug> credits_pack;
 };
 
-static Result<StripeZentileCheckoutResponse, CommonWebError> create_credits_pack_checkout(
+Result<StripeZentileCheckoutResponse, CommonWebError> create_credits_pack_checkout(
     Call& call, StripeZentileCreateCreditsPackCheckoutRequest request) {
   if (!request.credits_pack) return fail(CommonWebError::bad_input("no credits pack supplied"));
   const auto& config = call.server.stripe->zentile;
@@ -37,19 +39,16 @@ static Result<StripeZentileCheckoutResponse, CommonWebError> create_credits_pack
                                                       buyer_of(call, user, subscription)));
   return StripeZentileCheckoutResponse{.stripe_checkout_redirect_url = url};
 }
-http::Response stripe_zentile_create_credits_pack_checkout_handler(Call& call) {
-  return answer(call, create_credits_pack_checkout);
-}
 
 // ---- Plans ----
 
-static Result<std::string, CommonWebError> price_of(const Call& call, const PlanChoice& choice) {
+Result<std::string, CommonWebError> price_of(const Call& call, const PlanChoice& choice) {
   TRY(choice.require_both());
   return call.server.stripe->zentile.catalogue.price_id(*choice.plan, *choice.cadence);
 }
 
-static Result<std::string, CommonWebError> subscription_checkout_url(const Call& call, const UserMetadata& user,
-                                                                     const std::string& price_id) {
+Result<std::string, CommonWebError> subscription_checkout_url(const Call& call, const UserMetadata& user,
+                                                              const std::string& price_id) {
   if (TRY(find_active_subscription(call, user.user_token, PaymentsNamespace::Zentile)))
     return fail(
         CommonWebError::bad_input("user already has an active subscription plan; use the portal to update the plan"));
@@ -57,20 +56,14 @@ static Result<std::string, CommonWebError> subscription_checkout_url(const Call&
       create_subscription_checkout_session(call.server.stripe->zentile, price_id, buyer_of(call, user, std::nullopt)));
 }
 
-static Result<StripeZentileCheckoutResponse, CommonWebError> create_subscription_checkout(Call& call,
-                                                                                          PlanChoice request) {
+Result<StripeZentileCheckoutResponse, CommonWebError> create_subscription_checkout(Call& call, PlanChoice request) {
   auto price_id = TRY(price_of(call, request));
   auto user = TRY(require_billing_user(call));
   auto url = TRY(subscription_checkout_url(call, user, price_id));
   return StripeZentileCheckoutResponse{.stripe_checkout_redirect_url = url};
 }
-http::Response stripe_zentile_create_subscription_session_handler(Call& call) {
-  return answer(call, create_subscription_checkout);
-}
 
 // ---- Plans, also for visitors, who get an account on the way ----
-
-namespace {
 
 struct StripeZentileCreateSubscriptionCheckoutWithUserSignupRequest {
   reflect::Flattened<PlanChoice> choice;
@@ -91,10 +84,8 @@ struct StripeZentileCreateSubscriptionCheckoutWithUserSignupResponse {
 };
 using SignupResponse = StripeZentileCreateSubscriptionCheckoutWithUserSignupResponse;
 
-}  // namespace
-
 // Without a password, and with a placeholder for an address until the first invoice tells the real one.
-static GenericCreateAccountArgs temporary_account(const Call& call, const SignupReferral& referral) {
+GenericCreateAccountArgs temporary_account(const Call& call, const SignupReferral& referral) {
   auto account = new_account(call, UserSignupMethod::StripeCheckout, referral);
   account.email_address = generate_random_synthetic_email();
   account.maybe_feature_flags =
@@ -105,7 +96,7 @@ static GenericCreateAccountArgs temporary_account(const Call& call, const Signup
   return account;
 }
 
-static Result<UserToken> create_account(const Call& call, GenericCreateAccountArgs& account) {
+Result<UserToken> create_account(const Call& call, GenericCreateAccountArgs& account) {
   constexpr int attempts = 3;
   auto created = create_account_with_random_username(call.server.mysql, account, attempts);
   if (created) return created->token;
@@ -116,8 +107,8 @@ static Result<UserToken> create_account(const Call& call, GenericCreateAccountAr
 }
 
 // When Stripe fails the account stays, though nobody gets into it.
-static Result<http::Response> user_creation_case(const Call& call, const std::string& price_id,
-                                                 const ReferralFields& referral_fields) {
+Result<http::Response> user_creation_case(const Call& call, const std::string& price_id,
+                                          const ReferralFields& referral_fields) {
   log_info("Creating new user, then creating checkout session...");
   auto referral = find_referral(call, referral_fields);
   auto account = temporary_account(call, referral);
@@ -142,7 +133,7 @@ static Result<http::Response> user_creation_case(const Call& call, const std::st
   return response;
 }
 
-static Result<http::Response, CommonWebError> create_subscription_checkout_with_user_signup(
+Result<http::Response, CommonWebError> create_subscription_checkout_with_user_signup(
     Call& call, StripeZentileCreateSubscriptionCheckoutWithUserSignupRequest request) {
   auto price_id = TRY(price_of(call, request.choice));
   auto user = TRY(lookup_user_from_http_request(call));
@@ -152,6 +143,15 @@ static Result<http::Response, CommonWebError> create_subscription_checkout_with_
   call.server.session_checker.try_delete_session_cache(call.request);
   log_info("delevering response for existing user...");
   return json_response(json::write(SignupResponse{.stripe_checkout_redirect_url = url}));
+}
+
+}  // namespace
+
+http::Response stripe_zentile_create_credits_pack_checkout_handler(Call& call) {
+  return answer(call, create_credits_pack_checkout);
+}
+http::Response stripe_zentile_create_subscription_session_handler(Call& call) {
+  return answer(call, create_subscription_checkout);
 }
 http::Response stripe_zentile_create_subscription_checkout_with_user_signup_handler(Call& call) {
   return answer(call, create_subscription_checkout_with_user_signup);

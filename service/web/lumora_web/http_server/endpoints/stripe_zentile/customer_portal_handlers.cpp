@@ -4,6 +4,8 @@
 #include "service/web/lumora_web/state/server_state.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
 
+namespace {
+
 struct StripeZentileCustomerPortalRequest {
   std::optional<std::string> portal_config_id;  // clients send it, but the account's default one is always used
 };
@@ -17,7 +19,7 @@ struct StripeZentileCustomerPortalResponse {
 };
 using PortalAnswer = Result<StripeZentileCustomerPortalResponse, CommonWebError>;
 
-static Result<OwnerSubscription, CommonWebError> require_subscription(const Call& call) {
+Result<OwnerSubscription, CommonWebError> require_subscription(const Call& call) {
   auto user = TRY(require_billing_user(call));
   auto subscription = TRY(find_active_subscription(call, user.user_token, PaymentsNamespace::Zentile));
   if (!subscription) return fail(CommonWebError::bad_input("user has no active subscription"));
@@ -25,11 +27,22 @@ static Result<OwnerSubscription, CommonWebError> require_subscription(const Call
 }
 
 template <auto open_portal>
-static PortalAnswer portal_action(Call& call, StripeZentileCustomerPortalRequest) {
+PortalAnswer portal_action(Call& call, StripeZentileCustomerPortalRequest) {
   auto subscription = TRY(require_subscription(call));
   auto url = TRY(open_portal(call.server.stripe->zentile, subscription));
   return StripeZentileCustomerPortalResponse{.stripe_portal_url = url};
 }
+
+PortalAnswer switch_plan(Call& call, StripeZentileCustomerPortalSwitchPlanRequest request) {
+  auto subscription = TRY(require_subscription(call));
+  const auto& choice = request.choice;
+  TRY(choice.require_both());
+  auto url = TRY(portal_to_switch_plan(call.server.stripe->zentile, subscription, *choice.plan, *choice.cadence));
+  return StripeZentileCustomerPortalResponse{.stripe_portal_url = url};
+}
+
+}  // namespace
+
 http::Response stripe_zentile_customer_portal_cancel_plan_handler(Call& call) {
   return answer(call, portal_action<portal_to_cancel_plan>);
 }
@@ -38,13 +51,5 @@ http::Response stripe_zentile_customer_portal_manage_plan_handler(Call& call) {
 }
 http::Response stripe_zentile_customer_portal_update_payment_method_handler(Call& call) {
   return answer(call, portal_action<portal_to_update_payment_method>);
-}
-
-static PortalAnswer switch_plan(Call& call, StripeZentileCustomerPortalSwitchPlanRequest request) {
-  auto subscription = TRY(require_subscription(call));
-  const auto& choice = request.choice;
-  TRY(choice.require_both());
-  auto url = TRY(portal_to_switch_plan(call.server.stripe->zentile, subscription, *choice.plan, *choice.cadence));
-  return StripeZentileCustomerPortalResponse{.stripe_portal_url = url};
 }
 http::Response stripe_zentile_customer_portal_switch_plan_handler(Call& call) { return answer(call, switch_plan); }

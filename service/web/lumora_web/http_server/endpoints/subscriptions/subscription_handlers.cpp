@@ -4,6 +4,8 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct SubscriptionInfo {
   UserSubscriptionToken subscription_token;
   PaymentsNamespace namespace_;
@@ -16,7 +18,7 @@ struct GetSessionSubscriptionResponse {
   std::optional<SubscriptionInfo> active_subscription;
 };
 
-static SubscriptionInfo info_of(const mysql_queries::OwnerSubscription& subscription) {
+SubscriptionInfo info_of(const mysql_queries::OwnerSubscription& subscription) {
   auto end = subscription.maybe_cancel_at ? subscription.maybe_cancel_at : subscription.maybe_canceled_at;
   return {.subscription_token = subscription.token,
           .namespace_ = subscription.subscription_namespace,
@@ -25,24 +27,27 @@ static SubscriptionInfo info_of(const mysql_queries::OwnerSubscription& subscrip
           .subscription_end_at = end};
 }
 
-static Result<GetSessionSubscriptionResponse, CommonWebError> get_session_subscription(
+Result<GetSessionSubscriptionResponse, CommonWebError> get_session_subscription(
     Call& call, PathValue<PaymentsNamespace> payments_namespace) {
   auto user = TRY(require_user_session_even_if_banned(call));
   auto subscription = TRY(find_active_subscription(call, user.user_token, payments_namespace));
   if (!subscription) return GetSessionSubscriptionResponse{};
   return GetSessionSubscriptionResponse{.active_subscription = info_of(*subscription)};
 }
-http::Response get_session_subscription_handler(Call& call) { return answer(call, get_session_subscription); }
 
 struct SetUnsubscribeReasonRequest {
   std::string reason;
 };
 
-static Result<http::Response, CommonWebError> set_unsubscribe_reason(Call& call, SetUnsubscribeReasonRequest request) {
+Result<http::Response, CommonWebError> set_unsubscribe_reason(Call& call, SetUnsubscribeReasonRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   TRY(mysql_queries::insert_unsubscribe_reason(
       call.server.mysql,
       {.user_token = user.user_token, .feedback_reason = request.reason, .ip_address = get_request_ip(call.request)}));
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response get_session_subscription_handler(Call& call) { return answer(call, get_session_subscription); }
 http::Response set_unsubscribe_reason_handler(Call& call) { return answer(call, set_unsubscribe_reason); }

@@ -7,10 +7,12 @@
 using mysql_queries::log_failure;
 using mysql_queries::NewTagValue;
 
+namespace {
+
 enum class TagMode : uint8_t { Add, Set };  // to set them takes all others away
 
 // Adding asks for a tag at least.
-static Result<std::vector<NewTagValue>, CommonWebError> tags_to_assign(const TagInput& input, TagMode mode) {
+Result<std::vector<NewTagValue>, CommonWebError> tags_to_assign(const TagInput& input, TagMode mode) {
   auto values = TRY(parse_tag_input(input));
   if (mode == TagMode::Add && values.empty()) return fail(CommonWebError::bad_input("no tags supplied after trimming"));
   return values;
@@ -22,8 +24,8 @@ struct AssignedTags {
   uint64_t removed_count = 0;
 };
 
-static Result<AssignedTags, CommonWebError> assign_tags(const Call& call, const std::vector<MediaFileToken>& files,
-                                                        const std::vector<NewTagValue>& values, TagMode mode) {
+Result<AssignedTags, CommonWebError> assign_tags(const Call& call, const std::vector<MediaFileToken>& files,
+                                                 const std::vector<NewTagValue>& values, TagMode mode) {
   auto user = TRY(require_user_session(call));
   auto owned =
       TRY(log_failure(LogLevel::Warn, "Media file ownership check failed",
@@ -38,8 +40,8 @@ static Result<AssignedTags, CommonWebError> assign_tags(const Call& call, const 
 
 // ---- one file ----
 
-static Result<AssignedTags, CommonWebError> assign_to_one(const Call& call, const MediaFileToken& file,
-                                                          const std::vector<NewTagValue>& values, TagMode mode) {
+Result<AssignedTags, CommonWebError> assign_to_one(const Call& call, const MediaFileToken& file,
+                                                   const std::vector<NewTagValue>& values, TagMode mode) {
   auto assigned = TRY(assign_tags(call, {file}, values, mode));
   if (assigned.accepted.empty()) return fail(CommonWebError::NotFound);
   return assigned;
@@ -50,9 +52,8 @@ struct AddMediaFileTagsSuccessResponse {
   std::vector<TagDetails> tags;
 };
 
-static Result<AddMediaFileTagsSuccessResponse, CommonWebError> add_media_file_tags(Call& call,
-                                                                                   PathToken<MediaFileToken> file,
-                                                                                   TagInput request) {
+Result<AddMediaFileTagsSuccessResponse, CommonWebError> add_media_file_tags(Call& call, PathToken<MediaFileToken> file,
+                                                                            TagInput request) {
   auto values = TRY(tags_to_assign(request, TagMode::Add));
   auto outcome = TRY(assign_to_one(call, file, values, TagMode::Add));
   return AddMediaFileTagsSuccessResponse{.tags = std::move(outcome.tags)};
@@ -64,9 +65,8 @@ struct SetMediaFileTagsSuccessResponse {
   uint64_t removed_count;
 };
 
-static Result<SetMediaFileTagsSuccessResponse, CommonWebError> set_media_file_tags(Call& call,
-                                                                                   PathToken<MediaFileToken> file,
-                                                                                   TagInput request) {
+Result<SetMediaFileTagsSuccessResponse, CommonWebError> set_media_file_tags(Call& call, PathToken<MediaFileToken> file,
+                                                                            TagInput request) {
   auto values = TRY(tags_to_assign(request, TagMode::Set));
   auto assigned = TRY(assign_to_one(call, file, values, TagMode::Set));
   return SetMediaFileTagsSuccessResponse{.tags = std::move(assigned.tags), .removed_count = assigned.removed_count};
@@ -77,8 +77,8 @@ struct ClearMediaFileTagsSuccessResponse {
   uint64_t removed_count;
 };
 
-static Result<ClearMediaFileTagsSuccessResponse, CommonWebError> clear_media_file_tags(Call& call,
-                                                                                       PathToken<MediaFileToken> file) {
+Result<ClearMediaFileTagsSuccessResponse, CommonWebError> clear_media_file_tags(Call& call,
+                                                                                PathToken<MediaFileToken> file) {
   auto outcome = TRY(assign_to_one(call, file, {}, TagMode::Set));
   return ClearMediaFileTagsSuccessResponse{.removed_count = outcome.removed_count};
 }
@@ -90,7 +90,7 @@ struct BulkTagsRequest {
   reflect::Flattened<TagInput> tags;
 };
 
-static Result<AssignedTags, CommonWebError> assign_to_many(const Call& call, BulkTagsRequest request, TagMode mode) {
+Result<AssignedTags, CommonWebError> assign_to_many(const Call& call, BulkTagsRequest request, TagMode mode) {
   constexpr size_t most_pairs = 25000;
   auto values = TRY(tags_to_assign(request.tags, mode));
   auto files = each_once(std::move(request.media_file_tokens));
@@ -106,7 +106,7 @@ struct BulkAddTagsSuccessResponse {
   std::vector<TagDetails> tags;
 };
 
-static Result<BulkAddTagsSuccessResponse, CommonWebError> bulk_add_tags(Call& call, BulkTagsRequest request) {
+Result<BulkAddTagsSuccessResponse, CommonWebError> bulk_add_tags(Call& call, BulkTagsRequest request) {
   auto assigned = TRY(assign_to_many(call, std::move(request), TagMode::Add));
   return BulkAddTagsSuccessResponse{.accepted_media_file_tokens = std::move(assigned.accepted),
                                     .tags = std::move(assigned.tags)};
@@ -119,12 +119,14 @@ struct BulkSetTagsSuccessResponse {
   uint64_t removed_count;
 };
 
-static Result<BulkSetTagsSuccessResponse, CommonWebError> bulk_set_tags(Call& call, BulkTagsRequest request) {
+Result<BulkSetTagsSuccessResponse, CommonWebError> bulk_set_tags(Call& call, BulkTagsRequest request) {
   auto assigned = TRY(assign_to_many(call, std::move(request), TagMode::Set));
   return BulkSetTagsSuccessResponse{.accepted_media_file_tokens = std::move(assigned.accepted),
                                     .tags = std::move(assigned.tags),
                                     .removed_count = assigned.removed_count};
 }
+
+}  // namespace
 
 http::Response add_media_file_tags_handler(Call& call) { return answer(call, add_media_file_tags); }
 http::Response set_media_file_tags_handler(Call& call) { return answer(call, set_media_file_tags); }

@@ -3,6 +3,8 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct RenameTagRequest {
   std::string new_tag_value;
 };
@@ -12,8 +14,8 @@ struct RenameTagSuccessResponse {
   TagDetails tag;
 };
 
-static Result<RenameTagSuccessResponse, CommonWebError> rename_tag(Call& call, PathToken<TagToken> tag,
-                                                                   RenameTagRequest request) {
+Result<RenameTagSuccessResponse, CommonWebError> rename_tag(Call& call, PathToken<TagToken> tag,
+                                                            RenameTagRequest request) {
   auto value = TRY(parse_tag_value(request.new_tag_value));
   if (value.tag_value.empty()) return fail(CommonWebError::bad_input("new_tag_value must not be empty"));
   auto user = TRY(require_user_session(call));
@@ -36,7 +38,7 @@ struct DeleteTagSuccessResponse {
   uint64_t removed_link_count;
 };
 
-static Result<DeleteTagSuccessResponse, CommonWebError> delete_tag(Call& call, PathToken<TagToken> tag) {
+Result<DeleteTagSuccessResponse, CommonWebError> delete_tag(Call& call, PathToken<TagToken> tag) {
   auto user = TRY(require_user_session(call));
   auto deleted = call.server.mysql.transaction(
       [&](mysql::Transaction& transaction) { return mysql_queries::delete_tag(transaction, tag, user.user_token); });
@@ -44,6 +46,8 @@ static Result<DeleteTagSuccessResponse, CommonWebError> delete_tag(Call& call, P
   if (!removed) return fail(CommonWebError::NotFound);
   return DeleteTagSuccessResponse{.removed_link_count = *removed};
 }
+
+}  // namespace
 
 http::Response rename_tag_handler(Call& call) { return answer(call, rename_tag); }
 http::Response delete_tag_handler(Call& call) { return answer(call, delete_tag); }

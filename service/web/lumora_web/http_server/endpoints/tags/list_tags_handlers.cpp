@@ -8,6 +8,8 @@
 
 using mysql_queries::log_failure;
 
+namespace {
+
 // ---- a user's ----
 
 struct ListTagsSuccessResponse {
@@ -16,7 +18,7 @@ struct ListTagsSuccessResponse {
   std::optional<std::string> maybe_cursor;
 };
 
-static Result<ListTagsSuccessResponse, CommonWebError> list_tags(Call& call, Query<OwnListParams> query) {
+Result<ListTagsSuccessResponse, CommonWebError> list_tags(Call& call, Query<OwnListParams> query) {
   auto user = TRY(require_user_session(call));
   auto page = TRY(own_list(call, "tags_list", *query, [&](std::optional<uint64_t> cursor, uint32_t limit) {
     return log_failure(LogLevel::Warn, "list_tags_for_user failed",
@@ -32,7 +34,7 @@ struct ListMediaFileTagsSuccessResponse {
   std::vector<TagDetails> tags;
 };
 
-static Result<bool, CommonWebError> may_see_tags(const Call& call, const MediaFileToken& token) {
+Result<bool, CommonWebError> may_see_tags(const Call& call, const MediaFileToken& token) {
   auto file = TRY(log_failure(LogLevel::Warn, "Media file access lookup failed",
                               mysql_queries::get_media_file_access_fields(call.server.mysql, token)));
   if (!file) return false;
@@ -41,8 +43,8 @@ static Result<bool, CommonWebError> may_see_tags(const Call& call, const MediaFi
   return user && user->user_token == file->maybe_creator_user_token;
 }
 
-static Result<ListMediaFileTagsSuccessResponse, CommonWebError> list_media_file_tags(Call& call,
-                                                                                     PathToken<MediaFileToken> file) {
+Result<ListMediaFileTagsSuccessResponse, CommonWebError> list_media_file_tags(Call& call,
+                                                                              PathToken<MediaFileToken> file) {
   if (!TRY(may_see_tags(call, file))) return fail(CommonWebError::NotFound);
   auto tags = TRY(log_failure(LogLevel::Warn, "list_tags_for_media_file failed",
                               mysql_queries::list_tags_for_media_file(call.server.mysql, file)));
@@ -65,7 +67,7 @@ struct BulkListMediaFileTagsSuccessResponse {
   std::vector<MediaFileTagsEntry> media_files;
 };
 
-static Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_media_file_tags(
+Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_media_file_tags(
     Call& call, BulkListMediaFileTagsRequest request) {
   TRY(refuse_too_many(request.media_file_tokens.size(), "media files"));
   auto user = TRY(require_user_session(call));
@@ -85,6 +87,8 @@ static Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_me
   for (size_t i = 0; i < files.size(); ++i) response.media_files.push_back({asked_for[i], tags[files[i]]});
   return response;
 }
+
+}  // namespace
 
 http::Response list_tags_handler(Call& call) { return answer(call, list_tags); }
 http::Response list_media_file_tags_handler(Call& call) { return answer(call, list_media_file_tags); }

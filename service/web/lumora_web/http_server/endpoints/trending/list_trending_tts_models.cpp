@@ -6,13 +6,15 @@
 
 using ModelsByWindow = std::map<std::string, std::vector<std::string>>;
 
+namespace {
+
 struct ListTrendingTtsModelsResponse {
   bool success = true;
   ModelsByWindow top_trending;  // always empty
   std::map<std::string, ModelsByWindow> top_trending_by_language_code;
 };
 
-static Result<ListTrendingTtsModelsResponse, CommonWebError> list_trending_tts_models(Call& call) {
+Result<ListTrendingTtsModelsResponse, CommonWebError> list_trending_tts_models(Call& call) {
   auto models = mysql_queries::list_trending_tts_models(call.server.mysql);
   if (!models) {
     log_error("Query error: {}", models.error().display());
@@ -24,5 +26,7 @@ static Result<ListTrendingTtsModelsResponse, CommonWebError> list_trending_tts_m
         .push_back(std::move(model.model_token));
   return response;
 }
+
+}  // namespace
 
 http::Response list_trending_tts_models_handler(Call& call) { return answer(call, list_trending_tts_models); }

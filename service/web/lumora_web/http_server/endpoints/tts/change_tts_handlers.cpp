@@ -17,16 +17,18 @@ using mysql_queries::log_failure;
 using mysql_queries::TtsModelRecord;
 using SimpleResult = Result<http::Response, CommonWebError>;
 
-static std::unexpected<CommonWebError> refuse(const SessionUserRecord& user, std::string_view to_do) {
+namespace {
+
+std::unexpected<CommonWebError> refuse(const SessionUserRecord& user, std::string_view to_do) {
   log_warn("user is not allowed to {}: {}", to_do, user.user_token);
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
 
-static bool is_creator(const SessionUserRecord& user, const TtsModelRecord& voice) {
+bool is_creator(const SessionUserRecord& user, const TtsModelRecord& voice) {
   return voice.creator_user_token == user.user_token.text;
 }
 
-static bool is_locked(const TtsModelRecord& voice) {
+bool is_locked(const TtsModelRecord& voice) {
   return voice.is_locked_from_user_modification || voice.is_locked_from_use;
 }
 
@@ -47,8 +49,8 @@ struct EditTtsModelRequest {
   std::optional<double> maybe_custom_m_factor;
 };
 
-static Result<TtsModelRecord, CommonWebError> find_voice_to_edit(const Call& call, const SessionUserRecord& user,
-                                                                 std::string_view token) {
+Result<TtsModelRecord, CommonWebError> find_voice_to_edit(const Call& call, const SessionUserRecord& user,
+                                                          std::string_view token) {
   bool can_see_deleted = user.permissions.can_delete_other_users_tts_models;
   auto found = log_failure(LogLevel::Warn, "error looking up model",
                            mysql_queries::get_tts_model_by_token(call.server.mysql, token, can_see_deleted));
@@ -63,11 +65,11 @@ static Result<TtsModelRecord, CommonWebError> find_voice_to_edit(const Call& cal
 }
 
 // Clients know the newer Spanish pipeline by another name.
-static std::string stored_pipeline(TextPipelineType shown) {
+std::string stored_pipeline(TextPipelineType shown) {
   return std::string(to_str(shown == TextPipelineType::LegacyMurmela2 ? TextPipelineType::SpanishV2 : shown));
 }
 
-static Result<mysql_queries::TtsModelDetails, CommonWebError> new_details(const EditTtsModelRequest& request) {
+Result<mysql_queries::TtsModelDetails, CommonWebError> new_details(const EditTtsModelRequest& request) {
   const auto &title = request.title, &description = request.description_markdown;
   if (title && contains_slurs(*title)) return fail(CommonWebError::bad_input("title contains slurs"));
   if (description && contains_slurs(*description)) return fail(CommonWebError::bad_input("description contains slurs"));
@@ -88,14 +90,14 @@ static Result<mysql_queries::TtsModelDetails, CommonWebError> new_details(const 
 }
 
 // What people type in a chat to hear the voice: one word, or none.
-static std::optional<std::string> bot_command(const std::optional<std::string>& typed) {
+std::optional<std::string> bot_command(const std::optional<std::string>& typed) {
   auto command = trim_or_empty(typed).transform(to_lower);
   bool is_word = command && command->find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789") == std::string::npos;
   return is_word ? command : std::nullopt;
 }
 
-static Result<void, DatabaseError> update_mod_details(Transactor db, std::string_view token, const UserToken& moderator,
-                                                      const EditTtsModelRequest& request) {
+Result<void, DatabaseError> update_mod_details(Transactor db, std::string_view token, const UserToken& moderator,
+                                               const EditTtsModelRequest& request) {
   mysql_queries::TtsModelModeratorDetails details{
       .is_public_listing_approved = request.is_public_listing_approved.value_or(false),
       .is_locked_from_user_modification = request.is_locked_from_user_modification.value_or(false),
@@ -110,7 +112,7 @@ static Result<void, DatabaseError> update_mod_details(Transactor db, std::string
                      mysql_queries::edit_tts_model_moderator_details(db, token, details, moderator));
 }
 
-static SimpleResult edit_tts_model(Call& call, PathValue<std::string> token, EditTtsModelRequest request) {
+SimpleResult edit_tts_model(Call& call, PathValue<std::string> token, EditTtsModelRequest request) {
   const ServerState& server = call.server;
   if (server.feature_flags.switch_tts_to_model_weights) {
     log_warn("Migration to model_weights for tts. Cannot edit old model.");
@@ -141,7 +143,7 @@ struct DeleteTtsModelRequest {
   std::optional<bool> as_mod;  // of moderators who made the voice themselves
 };
 
-static SimpleResult delete_tts_model(Call& call, PathValue<std::string> token, DeleteTtsModelRequest request) {
+SimpleResult delete_tts_model(Call& call, PathValue<std::string> token, DeleteTtsModelRequest request) {
   if (call.server.feature_flags.switch_tts_to_model_weights) {
     log_warn("Migration to model_weights for tts. Cannot delete old model.");
     return fail(CommonWebError::server_error_with_message("uncaught server error"));
@@ -169,7 +171,7 @@ struct EditTtsResultRequest {
   std::optional<std::string> creator_set_visibility;
 };
 
-static SimpleResult edit_tts_inference_result(Call& call, PathValue<std::string> token, EditTtsResultRequest request) {
+SimpleResult edit_tts_inference_result(Call& call, PathValue<std::string> token, EditTtsResultRequest request) {
   const auto& db = call.server.mysql;
   auto user = TRY(require_user_session_even_if_banned(call));
   bool can_see_deleted = user.permissions.can_delete_other_users_tts_results;
@@ -187,6 +189,8 @@ static SimpleResult edit_tts_inference_result(Call& call, PathValue<std::string>
   TRY(log_failure(LogLevel::Error, "Update TTS result DB error", std::move(saved)));
   return simple_json_success();
 }
+
+}  // namespace
 
 http::Response edit_tts_model_handler(Call& call) { return answer(call, edit_tts_model); }
 http::Response delete_tts_model_handler(Call& call) { return answer(call, delete_tts_model); }

@@ -12,6 +12,8 @@
 using mysql_queries::ModelWeightForLegacyTtsInfo;
 using mysql_queries::TtsModelRecord;
 
+namespace {
+
 // ---- finding it ----
 
 // It is cached as this record's JSON.
@@ -21,8 +23,8 @@ struct TtsModelInfoMigrationWrapper : std::variant<TtsModelRecord, ModelWeightFo
 };
 using MaybeVoice = std::optional<TtsModelInfoMigrationWrapper>;
 
-static Result<MaybeVoice> get_tts_model_info_migration(const ServerState& server, const std::string& token,
-                                                       bool can_see_deleted) {
+Result<MaybeVoice> get_tts_model_info_migration(const ServerState& server, const std::string& token,
+                                                bool can_see_deleted) {
   if (!server.feature_flags.switch_tts_to_model_weights)
     return MaybeVoice(TRY(mysql_queries::get_tts_model_by_token(server.mysql, token, can_see_deleted)));
   auto find = token.starts_with("TM:") ? mysql_queries::get_weight_for_legacy_tts_info_with_legacy_tts_token
@@ -30,7 +32,7 @@ static Result<MaybeVoice> get_tts_model_info_migration(const ServerState& server
   return MaybeVoice(TRY(find(server.mysql, token, can_see_deleted)));
 }
 
-static Result<MaybeVoice> find_voice(const ServerState& server, const std::string& token, bool can_see_deleted) {
+Result<MaybeVoice> find_voice(const ServerState& server, const std::string& token, bool can_see_deleted) {
   auto key = RedisCacheKeys::get_tts_model_for_info_migration_endpoint(token);
   auto cached = server.redis_cache.get_from_cache<MaybeVoice>(key);
   if (!cached && cached.error().kind == RedisCacheError::Kind::NoConnection) {
@@ -46,7 +48,7 @@ static Result<MaybeVoice> find_voice(const ServerState& server, const std::strin
 
 // ---- showing it ----
 
-static TtsModelRecord as_older_voice(TtsModelInfoMigrationWrapper voice) {
+TtsModelRecord as_older_voice(TtsModelInfoMigrationWrapper voice) {
   if (auto* older = std::get_if<TtsModelRecord>(&voice)) return std::move(*older);
   const auto& weight = std::get<ModelWeightForLegacyTtsInfo>(voice);
   return {.model_token = weight.title.token.text,
@@ -70,8 +72,8 @@ static TtsModelRecord as_older_voice(TtsModelInfoMigrationWrapper voice) {
 }
 
 // The public isn't told of the Spanish pipelines, and nobody of the newer one by its name.
-static std::optional<TextPipelineType> shown_pipeline(const TtsModelRecord& voice,
-                                                      const std::optional<SessionUserRecord>& user) {
+std::optional<TextPipelineType> shown_pipeline(const TtsModelRecord& voice,
+                                               const std::optional<SessionUserRecord>& user) {
   using enum TextPipelineType;
   auto pipeline = voice.text_pipeline_type.and_then(find_str<TextPipelineType>);
   if (!pipeline || pipeline == EnglishV1) return pipeline;
@@ -105,7 +107,7 @@ struct TtsModelInfo {
   json::Raw maybe_moderator_fields = {};  // always null
 };
 
-static TtsModelInfo model_info(const TtsModelRecord& voice, const std::optional<SessionUserRecord>& user) {
+TtsModelInfo model_info(const TtsModelRecord& voice, const std::optional<SessionUserRecord>& user) {
   auto avatar = default_avatar_from_username(voice.creator_username);
   return {.model_token = voice.model_token,
           .tts_model_type = voice.tts_model_type,
@@ -143,7 +145,7 @@ struct GetTtsModelSuccessResponse {
   TtsModelInfo model;
 };
 
-static Result<GetTtsModelSuccessResponse, CommonWebError> get_tts_model(Call& call, PathValue<std::string> token) {
+Result<GetTtsModelSuccessResponse, CommonWebError> get_tts_model(Call& call, PathValue<std::string> token) {
   auto user = TRY(find_user_session(call));
   auto voice = find_voice(call.server, token, user && user->permissions.can_delete_other_users_tts_models);
   if (!voice) {
@@ -153,5 +155,7 @@ static Result<GetTtsModelSuccessResponse, CommonWebError> get_tts_model(Call& ca
   if (!*voice) return fail(CommonWebError::NotFound);
   return GetTtsModelSuccessResponse{.model = model_info(as_older_voice(**std::move(voice)), user)};
 }
+
+}  // namespace
 
 http::Response get_tts_model_handler(Call& call) { return answer(call, get_tts_model); }

@@ -5,6 +5,8 @@
 #include "service/web/lumora_web/http_server/web_utils/redis_texts.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct TtsUploadModelJobStatusForResponse {
   std::string job_token, status;
   std::optional<std::string> maybe_extra_status_description;
@@ -18,7 +20,7 @@ struct GetTtsUploadModelStatusSuccessResponse {
   TtsUploadModelJobStatusForResponse state;
 };
 
-static Result<GetTtsUploadModelStatusSuccessResponse, CommonWebError> get_tts_upload_model_job_status(
+Result<GetTtsUploadModelStatusSuccessResponse, CommonWebError> get_tts_upload_model_job_status(
     Call& call, PathValue<std::string> token) {
   auto job = TRY(mysql_queries::log_failure(LogLevel::Error, "tts template query error",
                                             mysql_queries::get_tts_model_upload_job_status(call.server.mysql, *token)));
@@ -34,6 +36,8 @@ static Result<GetTtsUploadModelStatusSuccessResponse, CommonWebError> get_tts_up
                                                           .created_at = job->created_at,
                                                           .updated_at = job->updated_at}};
 }
+
+}  // namespace
 
 http::Response get_tts_upload_model_job_status_handler(Call& call) {
   return answer(call, get_tts_upload_model_job_status);

@@ -7,8 +7,9 @@
 #include "service/web/lumora_web/state/cached_voice_list.h"
 #include "service/web/lumora_web/state/server_state.h"
 
-static bool is_listed_for(const std::optional<SessionUserRecord>& user, Visibility visibility,
-                          std::string_view creator) {
+namespace {
+
+bool is_listed_for(const std::optional<SessionUserRecord>& user, Visibility visibility, std::string_view creator) {
   return visibility == Visibility::Public || (user && user->user_token.text == creator);
 }
 
@@ -19,7 +20,7 @@ struct ListTtsModelsSuccessResponse {
   std::vector<TtsModelRecordForResponse> models;
 };
 
-static Result<http::Response, CommonWebError> list_tts_models(Call& call) {
+Result<http::Response, CommonWebError> list_tts_models(Call& call) {
   const ServerState& server = call.server;
   ListTtsModelsSuccessResponse response;
   if (server.feature_flags.disable_tts_model_list_endpoint) return json_response(json::write(response), 429);
@@ -53,8 +54,7 @@ struct SearchTtsModelsSuccessResponse {
   std::vector<TtsModel> models;
 };
 
-static Result<SearchTtsModelsSuccessResponse, CommonWebError> search_tts_models(Call& call,
-                                                                                SearchTtsModelsRequest request) {
+Result<SearchTtsModelsSuccessResponse, CommonWebError> search_tts_models(Call& call, SearchTtsModelsRequest request) {
   auto hits = elasticsearch_schema::search_tts_models(call.server.elasticsearch, request.search_term, std::nullopt);
   if (!hits) {
     log_error("Searching error: {}", hits.error().debug());
@@ -73,6 +73,8 @@ static Result<SearchTtsModelsSuccessResponse, CommonWebError> search_tts_models(
   }
   return response;
 }
+
+}  // namespace
 
 http::Response list_tts_models_handler(Call& call) { return answer(call, list_tts_models); }
 http::Response search_tts_models_handler(Call& call) { return answer(call, search_tts_models); }

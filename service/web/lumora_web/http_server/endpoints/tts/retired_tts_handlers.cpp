@@ -4,9 +4,11 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
+namespace {
+
 // ---- a user's voices and results ----
 
-static http::Response endpoint_removed() {
+http::Response endpoint_removed() {
   return {.status = 410,
           .headers = {{"Content-Type", "text/plain; charset=utf-8"}},
           .body = "This endpoint has been removed."};
@@ -19,14 +21,9 @@ struct ListTtsInferenceResultsForUserQuery {
   std::optional<bool> cursor_is_reversed;
 };
 
-static Result<http::Response, CommonWebError> list_user_tts_inference_results(
-    Call&, Query<ListTtsInferenceResultsForUserQuery>) {
+Result<http::Response, CommonWebError> list_user_tts_inference_results(Call&,
+                                                                       Query<ListTtsInferenceResultsForUserQuery>) {
   return endpoint_removed();
-}
-
-http::Response list_user_tts_models_handler(Call&) { return endpoint_removed(); }
-http::Response list_user_tts_inference_results_handler(Call& call) {
-  return answer(call, list_user_tts_inference_results);
 }
 
 // ---- the queue, which is empty, and its jobs, which are dead at once ----
@@ -38,17 +35,11 @@ struct SpeechSynthQueueLengthResponse {
   uint64_t refresh_interval_millis = 1'000'000;
 };
 
-http::Response get_pending_speech_synth_job_count_handler(Call&) {
-  return json_response(json::write(SpeechSynthQueueLengthResponse{}));
-}
-
 struct InferTtsSuccessResponse {
   bool success = true;
   std::string inference_job_token = "synthetic_too_many_requests";  // whose status is answered with 429
   std::string inference_job_token_type = "generic";
 };
-
-http::Response enqueue_infer_tts_handler(Call&) { return json_response(json::write(InferTtsSuccessResponse{})); }
 
 struct SpeechSynthJobStatusForResponse {
   std::string job_token, status = "dead";
@@ -65,11 +56,21 @@ struct GetTtsInferenceStatusSuccessResponse {
   SpeechSynthJobStatusForResponse state;
 };
 
-static Result<GetTtsInferenceStatusSuccessResponse, CommonWebError> get_speech_synth_job_status(
-    Call&, PathValue<std::string> token) {
+Result<GetTtsInferenceStatusSuccessResponse, CommonWebError> get_speech_synth_job_status(Call&,
+                                                                                         PathValue<std::string> token) {
   if (trim(*token) == "None") return fail(CommonWebError::NotFound);
   auto now = utc_now();
   return GetTtsInferenceStatusSuccessResponse{.state = {.job_token = token, .created_at = now, .updated_at = now}};
 }
 
+}  // namespace
+
+http::Response list_user_tts_models_handler(Call&) { return endpoint_removed(); }
+http::Response list_user_tts_inference_results_handler(Call& call) {
+  return answer(call, list_user_tts_inference_results);
+}
+http::Response get_pending_speech_synth_job_count_handler(Call&) {
+  return json_response(json::write(SpeechSynthQueueLengthResponse{}));
+}
+http::Response enqueue_infer_tts_handler(Call&) { return json_response(json::write(InferTtsSuccessResponse{})); }
 http::Response get_speech_synth_job_status_handler(Call& call) { return answer(call, get_speech_synth_job_status); }

@@ -6,6 +6,8 @@
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct BatchGetUserBookmarksQueryParams {
   std::vector<std::string> tokens;
 };
@@ -30,7 +32,7 @@ struct BatchGetUserBookmarksError {
   http::Response error_response() const { return with_logged_cause(json_response(R"("ServerError")", 500), cause); }
 };
 
-static Result<BatchGetUserBookmarksResponse, BatchGetUserBookmarksError> batch_get_user_bookmarks(
+Result<BatchGetUserBookmarksResponse, BatchGetUserBookmarksError> batch_get_user_bookmarks(
     Call& call, Query<BatchGetUserBookmarksQueryParams> query) {
   std::map<std::string, BookmarkRow> bookmarks;
   if (auto user = TRY(find_user_session(call))) {
@@ -52,5 +54,7 @@ static Result<BatchGetUserBookmarksResponse, BatchGetUserBookmarksError> batch_g
   }
   return response;
 }
+
+}  // namespace
 
 http::Response batch_get_user_bookmarks_handler(Call& call) { return answer(call, batch_get_user_bookmarks); }

@@ -9,8 +9,10 @@ using mysql_queries::BookmarkEvent;
 using mysql_queries::get_user_bookmark_transactional_locking;
 using mysql_queries::log_failure;
 
-static Result<void, DatabaseError> count(mysql::Transaction& transaction, const UserBookmarkEntityToken& entity,
-                                         BookmarkEvent event) {
+namespace {
+
+Result<void, DatabaseError> count(mysql::Transaction& transaction, const UserBookmarkEntityToken& entity,
+                                  BookmarkEvent event) {
   auto counted = mysql_queries::counted_entity(entity);
   if (counted) TRY(mysql_queries::upsert_entity_stats_on_bookmark_event(transaction, *counted, event));
   return {};
@@ -30,8 +32,8 @@ struct CreateUserBookmarkSuccessResponse {
 };
 
 // Gives the token of the bookmark that there was, if there was one.
-static Result<UserBookmarkToken, DatabaseError> bookmark(mysql::Transaction& transaction, const UserToken& user,
-                                                         const UserBookmarkEntityToken& entity) {
+Result<UserBookmarkToken, DatabaseError> bookmark(mysql::Transaction& transaction, const UserToken& user,
+                                                  const UserBookmarkEntityToken& entity) {
   auto before = TRY(get_user_bookmark_transactional_locking(transaction, user, entity));
   auto token = before ? before->token : UserBookmarkToken::generate();
   TRY(mysql_queries::upsert_user_bookmark(transaction, token, user, entity));
@@ -39,8 +41,8 @@ static Result<UserBookmarkToken, DatabaseError> bookmark(mysql::Transaction& tra
   return token;
 }
 
-static Result<CreateUserBookmarkSuccessResponse, SimpleWebError> create_user_bookmark(
-    Call& call, CreateUserBookmarkRequest request) {
+Result<CreateUserBookmarkSuccessResponse, SimpleWebError> create_user_bookmark(Call& call,
+                                                                               CreateUserBookmarkRequest request) {
   TRY(check_entity_token(request.entity_type, request.entity_token));
   auto user = TRY(require_user_session_even_if_banned(call));
   const UserBookmarkEntityToken entity{request.entity_type, request.entity_token};
@@ -58,8 +60,8 @@ struct DeleteUserBookmarkRequest {
   std::optional<bool> as_mod;  // older clients send it; moderators have no say here
 };
 
-static Result<bool, DatabaseError> remove_bookmark(mysql::Transaction& transaction, const UserToken& user,
-                                                   const UserBookmarkToken& token) {
+Result<bool, DatabaseError> remove_bookmark(mysql::Transaction& transaction, const UserToken& user,
+                                            const UserBookmarkToken& token) {
   auto before = TRY(get_user_bookmark_transactional_locking(transaction, token));
   if (!before) return false;
   TRY(mysql_queries::delete_user_bookmark(transaction, token, user));
@@ -68,8 +70,8 @@ static Result<bool, DatabaseError> remove_bookmark(mysql::Transaction& transacti
   return true;
 }
 
-static Result<http::Response, SimpleWebError> delete_user_bookmark(Call& call, PathToken<UserBookmarkToken> token,
-                                                                   DeleteUserBookmarkRequest) {
+Result<http::Response, SimpleWebError> delete_user_bookmark(Call& call, PathToken<UserBookmarkToken> token,
+                                                            DeleteUserBookmarkRequest) {
   auto user = TRY(require_user_session_even_if_banned(call));
   auto removed = call.server.mysql.transaction(
       [&](mysql::Transaction& transaction) { return remove_bookmark(transaction, user.user_token, token); });
@@ -77,6 +79,8 @@ static Result<http::Response, SimpleWebError> delete_user_bookmark(Call& call, P
     return fail(CommonWebError::NotFound);
   return simple_json_success();
 }
+
+}  // namespace
 
 http::Response create_user_bookmark_handler(Call& call) { return answer(call, create_user_bookmark); }
 http::Response delete_user_bookmark_handler(Call& call) { return answer(call, delete_user_bookmark); }

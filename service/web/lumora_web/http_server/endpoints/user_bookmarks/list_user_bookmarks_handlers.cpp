@@ -10,6 +10,8 @@ using bucket_paths::MediaFileBucketPath;
 using mysql_queries::log_failure;
 using mysql_queries::UserBookmark;
 
+namespace {
+
 // ---- what a user bookmarked ----
 
 struct ListUserBookmarksQueryData {
@@ -59,7 +61,7 @@ struct ListUserBookmarksForUserSuccessResponse {
   PaginationPage pagination;
 };
 
-static std::optional<MediaFileData> media_file_data(const UserBookmark& row, const MediaHost& host) {
+std::optional<MediaFileData> media_file_data(const UserBookmark& row, const MediaHost& host) {
   if (row.entity_type != UserBookmarkEntityType::MediaFile || !row.maybe_media_file_type ||
       !row.maybe_media_file_public_bucket_hash || !row.maybe_media_file_created_at)
     return std::nullopt;
@@ -82,7 +84,7 @@ static std::optional<MediaFileData> media_file_data(const UserBookmark& row, con
 }
 
 // Of weights that are gone, too.
-static std::optional<WeightsData> weights_data(const UserBookmark& row, const MediaHost& host) {
+std::optional<WeightsData> weights_data(const UserBookmark& row, const MediaHost& host) {
   if (row.entity_type != UserBookmarkEntityType::ModelWeight) return std::nullopt;
   auto cover = LegacyCoverImageDetails::from_maybe_media_path(
       host,
@@ -100,7 +102,7 @@ static std::optional<WeightsData> weights_data(const UserBookmark& row, const Me
                          row.maybe_model_weight_creator_display_name, row.maybe_model_weight_creator_gravatar_hash)};
 }
 
-static UserBookmarkListItem list_item(const UserBookmark& row, const MediaHost& host) {
+UserBookmarkListItem list_item(const UserBookmark& row, const MediaHost& host) {
   return {.token = row.token,
           .details = {.entity_type = row.entity_type,
                       .entity_token = row.entity_token,
@@ -112,7 +114,7 @@ static UserBookmarkListItem list_item(const UserBookmark& row, const MediaHost& 
           .updated_at = row.updated_at};
 }
 
-static Result<ListUserBookmarksForUserSuccessResponse, SimpleWebError> list_user_bookmarks_for_user(
+Result<ListUserBookmarksForUserSuccessResponse, SimpleWebError> list_user_bookmarks_for_user(
     Call& call, PathValue<std::string> username, Query<ListUserBookmarksQueryData> query) {
   auto sought = TRY(read_numbered_page(query->page));
   const uint64_t page_index = query->page.page_index.value_or(0);
@@ -149,7 +151,7 @@ struct ListUserBookmarksForEntitySuccessResponse {
   std::vector<UserBookmarkForEntityListItem> user_bookmarks;
 };
 
-static Result<ListUserBookmarksForEntitySuccessResponse, SimpleWebError> list_user_bookmarks_for_entity(
+Result<ListUserBookmarksForEntitySuccessResponse, SimpleWebError> list_user_bookmarks_for_entity(
     Call& call, PathValue<UserBookmarkEntityType> type, PathValue<std::string> token) {
   auto rows = mysql_queries::list_user_bookmarks_for_entity(call.server.mysql, {type, token});
   ListUserBookmarksForEntitySuccessResponse response;
@@ -162,6 +164,8 @@ static Result<ListUserBookmarksForEntitySuccessResponse, SimpleWebError> list_us
          .updated_at = row.updated_at});
   return response;
 }
+
+}  // namespace
 
 http::Response list_user_bookmarks_for_user_handler(Call& call) { return answer(call, list_user_bookmarks_for_user); }
 http::Response list_user_bookmarks_for_entity_handler(Call& call) {

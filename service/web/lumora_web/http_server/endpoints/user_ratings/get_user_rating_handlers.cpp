@@ -5,13 +5,15 @@
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct GetUserRatingResponse {
   bool success = true;
   std::optional<UserRatingValue> maybe_rating_value;
 };
 
-static Result<GetUserRatingResponse, CommonWebError> get_user_rating(Call& call, PathValue<UserRatingEntityType> type,
-                                                                     PathValue<std::string> token) {
+Result<GetUserRatingResponse, CommonWebError> get_user_rating(Call& call, PathValue<UserRatingEntityType> type,
+                                                              PathValue<std::string> token) {
   auto user = TRY(require_user_session_even_if_banned(call));
   auto entity = rateable_entity(type, *token);
   if (!entity) return fail(CommonWebError::bad_input("type not yet supported"));
@@ -36,8 +38,8 @@ struct BatchGetUserRatingResponse {
   std::vector<RatingRow> ratings;
 };
 
-static Result<BatchGetUserRatingResponse, CommonWebError> batch_get_user_rating(
-    Call& call, Query<BatchGetUserRatingQueryParams> query) {
+Result<BatchGetUserRatingResponse, CommonWebError> batch_get_user_rating(Call& call,
+                                                                         Query<BatchGetUserRatingQueryParams> query) {
   std::map<std::string, RatingRow> ratings;
   if (auto user = TRY(find_user_session(call))) {
     const std::set<std::string> tokens(query->tokens.begin(), query->tokens.end());
@@ -54,6 +56,8 @@ static Result<BatchGetUserRatingResponse, CommonWebError> batch_get_user_rating(
   }
   return response;
 }
+
+}  // namespace
 
 http::Response get_user_rating_handler(Call& call) { return answer(call, get_user_rating); }
 http::Response batch_get_user_rating_handler(Call& call) { return answer(call, batch_get_user_rating); }

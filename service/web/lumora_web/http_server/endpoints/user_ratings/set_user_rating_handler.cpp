@@ -9,6 +9,8 @@
 using mysql_queries::log_failure;
 using mysql_queries::RatingsEvent;
 
+namespace {
+
 struct SetUserRatingRequest {
   UserRatingEntityType entity_type;
   std::string entity_token;
@@ -20,7 +22,7 @@ struct SetUserRatingResponse {
   uint64_t new_positive_rating_count_for_entity;
 };
 
-static std::optional<RatingsEvent> change_of_counts(UserRatingValue before, UserRatingValue after) {
+std::optional<RatingsEvent> change_of_counts(UserRatingValue before, UserRatingValue after) {
   using enum RatingsEvent;
   static constexpr std::optional<RatingsEvent> changes[3][3] = {
       // to neutral,     positive,                  negative
@@ -31,9 +33,8 @@ static std::optional<RatingsEvent> change_of_counts(UserRatingValue before, User
   return changes[static_cast<size_t>(before)][static_cast<size_t>(after)];
 }
 
-static Result<void, DatabaseError> rate(mysql::Transaction& transaction, const UserToken& user,
-                                        const UserRatingEntity& entity, UserRatingValue value,
-                                        std::string_view ip_address) {
+Result<void, DatabaseError> rate(mysql::Transaction& transaction, const UserToken& user, const UserRatingEntity& entity,
+                                 UserRatingValue value, std::string_view ip_address) {
   auto before = TRY(mysql_queries::get_user_rating_transactional_locking(transaction, user, entity));
   TRY(mysql_queries::upsert_user_rating(transaction, user, entity, value, ip_address));
   auto change = change_of_counts(before ? before->rating_value : UserRatingValue::Neutral, value);
@@ -42,7 +43,7 @@ static Result<void, DatabaseError> rate(mysql::Transaction& transaction, const U
   return {};
 }
 
-static Result<SetUserRatingResponse, CommonWebError> set_user_rating(Call& call, SetUserRatingRequest request) {
+Result<SetUserRatingResponse, CommonWebError> set_user_rating(Call& call, SetUserRatingRequest request) {
   TRY(check_entity_token(request.entity_type, request.entity_token));
   auto user = TRY(require_user_session_even_if_banned(call));
   auto entity = rateable_entity(request.entity_type, request.entity_token);
@@ -59,5 +60,7 @@ static Result<SetUserRatingResponse, CommonWebError> set_user_rating(Call& call,
   auto count = TRY(mysql_queries::get_total_user_rating_count_for_entity(db, *entity));
   return SetUserRatingResponse{.new_positive_rating_count_for_entity = count};
 }
+
+}  // namespace
 
 http::Response set_user_rating_handler(Call& call) { return answer(call, set_user_rating); }

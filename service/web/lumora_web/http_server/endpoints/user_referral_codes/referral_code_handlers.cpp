@@ -10,10 +10,12 @@
 #include "service/web/lumora_web/http_server/validations/invalid_input.h"
 #include "service/web/lumora_web/state/server_state.h"
 
-static constexpr size_t most_active_codes = 5;
+namespace {
+
+constexpr size_t most_active_codes = 5;
 
 // Unlike require_user_session, a broken session cookie is the caller's fault here.
-static Result<SessionUserRecord, CommonWebError> require_caller(const Call& call) {
+Result<SessionUserRecord, CommonWebError> require_caller(const Call& call) {
   auto user = call.server.session_checker.maybe_get_user_session(call.request);
   if (!user) {
     log_warn("Session checker error: {}", user.error().debug());
@@ -28,18 +30,17 @@ struct ListReferralCodesResponse {
   std::vector<mysql_queries::ReferralCodeRow> referral_codes;
 };
 
-static Result<ListReferralCodesResponse, CommonWebError> list_referral_codes(Call& call) {
+Result<ListReferralCodesResponse, CommonWebError> list_referral_codes(Call& call) {
   auto user = TRY(require_caller(call));
   auto codes = TRY(mysql_queries::list_referral_codes_for_user(call.server.mysql, user.user_token));
   return ListReferralCodesResponse{.referral_codes = std::move(codes)};
 }
-http::Response list_referral_codes_handler(Call& call) { return answer(call, list_referral_codes); }
 
-static bool is_letter_or_digit(UChar32 c) {
+bool is_letter_or_digit(UChar32 c) {
   return u_hasBinaryProperty(c, UCHAR_ALPHABETIC) || U_GET_GC_MASK(c) & U_GC_N_MASK;
 }
 
-static Result<void, InvalidInput> validate_referral_code(std::string_view code) {
+Result<void, InvalidInput> validate_referral_code(std::string_view code) {
   if (code.empty()) return fail(InvalidInput{"Referral code cannot be empty"});
   if (truncate_str(code, 32) != code) return fail(InvalidInput{"Referral code must be 32 characters or fewer"});
   for (size_t at = 0; at < code.size();) {
@@ -61,8 +62,7 @@ struct CreateReferralCodeResponse {
   std::string code, code_lowercase;
 };
 
-static Result<CreateReferralCodeResponse, CommonWebError> create_referral_code(Call& call,
-                                                                               CreateReferralCodeRequest request) {
+Result<CreateReferralCodeResponse, CommonWebError> create_referral_code(Call& call, CreateReferralCodeRequest request) {
   auto user = TRY(require_caller(call));
   if (!UserSessionFeatureFlags::from_optional_str(user.maybe_feature_flags).can_use_referrals_program())
     return fail(CommonWebError(CommonWebError::NotAuthorized));
@@ -81,13 +81,17 @@ static Result<CreateReferralCodeResponse, CommonWebError> create_referral_code(C
   if (!inserted) return fail(CommonWebError(inserted.error()));
   return CreateReferralCodeResponse{true, row.token, row.code, row.code_lowercase};
 }
-http::Response create_referral_code_handler(Call& call) { return answer(call, create_referral_code); }
 
-static Result<http::Response, CommonWebError> delete_referral_code(Call& call, PathToken<UserReferralCodeToken> code) {
+Result<http::Response, CommonWebError> delete_referral_code(Call& call, PathToken<UserReferralCodeToken> code) {
   auto user = TRY(require_caller(call));
   auto replacement = "_deleted_" + generate_random_uuid().substr(0, 20);
   if (TRY(mysql_queries::delete_referral_code(call.server.mysql, code, user.user_token, replacement)) == 0)
     return fail(CommonWebError(CommonWebError::NotAuthorized));
   return simple_json_success();
 }
+
+}  // namespace
+
+http::Response list_referral_codes_handler(Call& call) { return answer(call, list_referral_codes); }
+http::Response create_referral_code_handler(Call& call) { return answer(call, create_referral_code); }
 http::Response delete_referral_code_handler(Call& call) { return answer(call, delete_referral_code); }

@@ -10,9 +10,11 @@
 #include "service/web/lumora_web/http_server/form.h"
 #include "service/web/lumora_web/state/server_state.h"
 
-static constexpr FormSizes largest_form{.file = 256 << 20, .text = 2048};
+namespace {
 
-static Result<void, RateLimitExceeded> rate_limit(const Call& call) {
+constexpr FormSizes largest_form{.file = 256 << 20, .text = 2048};
+
+Result<void, RateLimitExceeded> rate_limit(const Call& call) {
   return call.server.rate_limiters.video_info_read_only.rate_limit_request(call.request);
 }
 
@@ -23,7 +25,7 @@ struct InspectedVideo {
   Provenance provenance;
 };
 
-static Result<InspectedVideo, CommonWebError> inspect(http::FormPart& part, std::string_view endpoint_in_log) {
+Result<InspectedVideo, CommonWebError> inspect(http::FormPart& part, std::string_view endpoint_in_log) {
   if (part.size == 0) return fail(CommonWebError::bad_input("empty file"));
   auto path = part.file();
   auto file = path ? MappedFile::open(*path) : fail(path.error());
@@ -50,12 +52,11 @@ struct VideoInfoReadOnlyResponse {
   reflect::Flattened<Provenance> provenance;
 };
 
-static Result<VideoInfoReadOnlyResponse, CommonWebError> read_info(Call& call, Form<VideoInfoReadOnlyForm> form) {
+Result<VideoInfoReadOnlyResponse, CommonWebError> read_info(Call& call, Form<VideoInfoReadOnlyForm> form) {
   TRY(rate_limit(call));
   auto video = TRY(inspect(form.file, "video_info"));
   return VideoInfoReadOnlyResponse{.provenance = std::move(video.provenance)};
 }
-http::Response video_info_read_info_handler(Call& call) { return answer(call, read_info); }
 
 // ---- a video that stays ----
 
@@ -71,13 +72,13 @@ struct VideoInfoUploadResponse {
   reflect::Flattened<Provenance> provenance;
 };
 
-static void keep_copy(const BucketClient& bucket, const std::filesystem::path& file, const std::string& sha1) {
+void keep_copy(const BucketClient& bucket, const std::filesystem::path& file, const std::string& sha1) {
   auto name = fmt::format("uploads/{}/{}/{}/{}/{}.mp4", sha1[0], sha1[1], sha1[2], sha1[3], sha1);
   if (auto kept = bucket.upload_file_bytes(name, file, "video/mp4"); !kept)
     log_warn("seedance video bucket upload failed for {}: {}", name, kept.error().display());
 }
 
-static std::string_view size_class(uint64_t pixels) {
+std::string_view size_class(uint64_t pixels) {
   constexpr std::pair<uint64_t, std::string_view> below[] = {{130'000, "tiny"},      {500'000, "half_k"},
                                                              {1'400'000, "one_k"},   {4'400'000, "two_k"},
                                                              {6'300'000, "three_k"}, {11'000'000, "four_k"}};
@@ -86,7 +87,7 @@ static std::string_view size_class(uint64_t pixels) {
   return "huge";
 }
 
-static void probe_dimensions(const std::filesystem::path& file, mysql_queries::UploadedVideo& video) {
+void probe_dimensions(const std::filesystem::path& file, mysql_queries::UploadedVideo& video) {
   auto probed = ffmpeg_utils::ffprobe_get_dimensions(file);
   if (!probed) log_warn("video_info upload: ffprobe failed; storing without dimensions: {}", probed.error().display());
   if (!probed || !*probed) return;
@@ -95,7 +96,7 @@ static void probe_dimensions(const std::filesystem::path& file, mysql_queries::U
   video.maybe_resolution = size_class((*probed)->width * (*probed)->height);
 }
 
-static Result<VideoInfoUploadResponse, CommonWebError> upload(Call& call, Form<VideoInfoUploadForm> form) {
+Result<VideoInfoUploadResponse, CommonWebError> upload(Call& call, Form<VideoInfoUploadForm> form) {
   TRY(rate_limit(call));
   auto video = TRY(inspect(form.file, "video_info upload"));
   mysql_queries::UploadedVideo row{
@@ -109,7 +110,6 @@ static Result<VideoInfoUploadResponse, CommonWebError> upload(Call& call, Form<V
   auto token = TRY(mysql_queries::upsert_uploaded_video(call.server.mysql, row));
   return VideoInfoUploadResponse{.uploaded_video_token = std::move(token), .provenance = std::move(video.provenance)};
 }
-http::Response video_info_upload_handler(Call& call) { return answer(call, upload); }
 
 // ---- notes, which whoever knows their token may write anew ----
 
@@ -129,7 +129,7 @@ struct VideoInfoNoteResponse {
   UploadVideoNoteToken uploaded_video_note_token;
 };
 
-static Result<VideoInfoNoteResponse, CommonWebError> write_note(Call& call, VideoInfoNoteRequest request) {
+Result<VideoInfoNoteResponse, CommonWebError> write_note(Call& call, VideoInfoNoteRequest request) {
   TRY(rate_limit(call));
   mysql_queries::UploadedVideoNote note{.maybe_filename = request.maybe_filename,
                                         .maybe_reported_model_type = request.maybe_reported_model_type,
@@ -148,4 +148,9 @@ static Result<VideoInfoNoteResponse, CommonWebError> write_note(Call& call, Vide
         mysql_queries::insert_uploaded_video_note(call.server.mysql, request.uploaded_video_token, note, ip_address));
   return VideoInfoNoteResponse{.uploaded_video_note_token = *token};
 }
+
+}  // namespace
+
+http::Response video_info_read_info_handler(Call& call) { return answer(call, read_info); }
+http::Response video_info_upload_handler(Call& call) { return answer(call, upload); }
 http::Response video_info_notes_handler(Call& call) { return answer(call, write_note); }

@@ -6,24 +6,26 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct LogWebReferralRequest {
   std::optional<std::string> maybe_referral_url;
 };
 
-static std::optional<std::string> referral_url(const Call& call, const LogWebReferralRequest& request) {
+std::optional<std::string> referral_url(const Call& call, const LogWebReferralRequest& request) {
   if (auto url = trim_or_empty(request.maybe_referral_url)) return url;
   auto referer = get_request_header_optional(call.request, "Referer");
   return referer && !referer->empty() ? referer : std::nullopt;
 }
 
 // The first value of that name.
-static std::optional<std::string> extract_query_param(const Url& url, std::string_view name) {
+std::optional<std::string> extract_query_param(const Url& url, std::string_view name) {
   for (const auto& [key, value] : http::parse_query(url.query))
     if (key == name) return truncate_str(value, 150);
   return std::nullopt;
 }
 
-static mysql_queries::WebReferral referral_from(const std::string& text) {
+mysql_queries::WebReferral referral_from(const std::string& text) {
   mysql_queries::WebReferral referral{.url = truncate_str(text, 255)};
   std::string encoded;  // links that were put together by hand have bare spaces
   for (char c : text) encoded += c == ' ' ? "%20" : std::string(1, c);
@@ -36,7 +38,7 @@ static mysql_queries::WebReferral referral_from(const std::string& text) {
   return referral;
 }
 
-static Result<http::Response, CommonWebError> log_web_referral(Call& call, LogWebReferralRequest request) {
+Result<http::Response, CommonWebError> log_web_referral(Call& call, LogWebReferralRequest request) {
   auto response = simple_json_success();
   auto text = referral_url(call, request);
   if (!text) return response;
@@ -60,4 +62,7 @@ static Result<http::Response, CommonWebError> log_web_referral(Call& call, LogWe
   log_info("Recorded web referral: {}", referral.url);
   return response;
 }
+
+}  // namespace
+
 http::Response log_web_referral_handler(Call& call) { return answer(call, log_web_referral); }

@@ -5,12 +5,14 @@
 
 using FixedResult = Result<http::Response, CommonWebError>;
 
+namespace {
+
 struct ListFeaturedWeightsQueryParams {
   reflect::Flattened<CursorPageParams> page;
   std::optional<std::string> filter_weights_categories, filter_weights_types;
 };
 
-static FixedResult list_featured_weights(Call&, Query<ListFeaturedWeightsQueryParams>) {
+FixedResult list_featured_weights(Call&, Query<ListFeaturedWeightsQueryParams>) {
   return json_response(R"({"success":true,"results":[]})");
 }
 
@@ -38,9 +40,11 @@ struct SearchModelWeightsRequest {
 };
 
 template <class Request>
-static FixedResult search_model_weights_impl(Call&, Request) {
+FixedResult search_model_weights_impl(Call&, Request) {
   return json_response(R"({"success":true,"weights":[]})");
 }
+
+}  // namespace
 
 http::Response list_featured_weights_handler(Call& call) { return answer(call, list_featured_weights); }
 http::Response search_model_weights_http_get_handler(Call& call) {

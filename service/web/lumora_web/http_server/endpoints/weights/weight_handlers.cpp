@@ -13,6 +13,8 @@
 using mysql_queries::log_failure;
 using SimpleResult = Result<http::Response, CommonWebError>;
 
+namespace {
+
 // ---- what all of them do ----
 
 // What the log says when a lookup fails, and when it finds nothing.
@@ -21,9 +23,9 @@ struct LookupTexts {
 };
 
 // Deleted ones are there for moderators only. Admins who can't ban users are no moderators here.
-static Result<RetrievedModelWeight, CommonWebError> find_weight(const Call& call, const ModelWeightToken& token,
-                                                                const std::optional<SessionUserRecord>& user,
-                                                                LookupTexts texts = {}) {
+Result<RetrievedModelWeight, CommonWebError> find_weight(const Call& call, const ModelWeightToken& token,
+                                                         const std::optional<SessionUserRecord>& user,
+                                                         LookupTexts texts = {}) {
   bool can_see_deleted = user && user->permissions.can_ban_users;
   auto weight = TRY(log_failure(LogLevel::Warn, texts.failed,
                                 mysql_queries::get_weight_by_token(call.server.mysql, token, can_see_deleted)));
@@ -32,12 +34,12 @@ static Result<RetrievedModelWeight, CommonWebError> find_weight(const Call& call
   return fail(CommonWebError::NotFound);
 }
 
-static bool is_creator(const SessionUserRecord& user, const RetrievedModelWeight& weight) {
+bool is_creator(const SessionUserRecord& user, const RetrievedModelWeight& weight) {
   return weight.source.creator_user_token == user.user_token;
 }
 
-static Result<void, CommonWebError> require_right(const SessionUserRecord& user, const RetrievedModelWeight& weight,
-                                                  std::string_view to_do) {
+Result<void, CommonWebError> require_right(const SessionUserRecord& user, const RetrievedModelWeight& weight,
+                                           std::string_view to_do) {
   if (is_creator(user, weight) || user.permissions.can_ban_users) return {};
   log_warn("user is not allowed to {}: {}", to_do, user.user_token);
   return fail(CommonWebError::NotAuthorized);
@@ -64,7 +66,7 @@ struct GetWeightResponse {
   DateTime created_at, updated_at;
 };
 
-static Result<GetWeightResponse, CommonWebError> get_weight(Call& call, PathToken<ModelWeightToken> token) {
+Result<GetWeightResponse, CommonWebError> get_weight(Call& call, PathToken<ModelWeightToken> token) {
   auto user = TRY(find_user_session(call));
   auto weight = TRY(find_weight(call, token, user));
   if (weight.source.creator_set_visibility == Visibility::Private) {
@@ -105,10 +107,10 @@ struct UpdateWeightRequest {
 };
 
 // None for a blank token, which removes the cover.
-static Result<std::optional<MediaFileToken>, CommonWebError> checked_cover_image(const Call& call,
-                                                                                 std::optional<MediaFileToken> token,
-                                                                                 CommonWebError when_missing,
-                                                                                 std::string when_no_image) {
+Result<std::optional<MediaFileToken>, CommonWebError> checked_cover_image(const Call& call,
+                                                                          std::optional<MediaFileToken> token,
+                                                                          CommonWebError when_missing,
+                                                                          std::string when_no_image) {
   if (!empty_media_file_token_to_null(token)) return std::nullopt;
   auto file = TRY(log_failure(LogLevel::Warn, "Error looking up media file",
                               mysql_queries::get_media_file(call.server.mysql, *token, false)));
@@ -120,14 +122,14 @@ static Result<std::optional<MediaFileToken>, CommonWebError> checked_cover_image
   return file->token;
 }
 
-static bool has_language(WeightsType type) {
+bool has_language(WeightsType type) {
   using enum WeightsType;
   constexpr WeightsType voices[] = {HifiganTt2, RvcV2, SoVitsSvc, Tt2, VallE, GptSoVits};
   return std::ranges::count(voices, type) > 0;
 }
 
-static Result<mysql_queries::ModelWeightChanges, CommonWebError> checked_changes(const Call& call, WeightsType type,
-                                                                                 const UpdateWeightRequest& request) {
+Result<mysql_queries::ModelWeightChanges, CommonWebError> checked_changes(const Call& call, WeightsType type,
+                                                                          const UpdateWeightRequest& request) {
   mysql_queries::ModelWeightChanges changes{.visibility = request.visibility};
   if (request.title) {
     if (contains_slurs(*request.title)) return fail(CommonWebError::bad_input("Title contains slurs"));
@@ -152,7 +154,7 @@ static Result<mysql_queries::ModelWeightChanges, CommonWebError> checked_changes
   return changes;
 }
 
-static SimpleResult update_weight(Call& call, PathToken<ModelWeightToken> token, UpdateWeightRequest request) {
+SimpleResult update_weight(Call& call, PathToken<ModelWeightToken> token, UpdateWeightRequest request) {
   auto user = TRY(require_user_session_extended(call));
   auto weight = TRY(find_weight(call, token, user));
   TRY(require_right(user, weight, "edit this weight"));
@@ -167,8 +169,8 @@ struct SetModelWeightCoverImageRequest {
   std::optional<MediaFileToken> cover_image_media_file_token;
 };
 
-static SimpleResult set_model_weight_cover_image(Call& call, PathToken<ModelWeightToken> token,
-                                                 SetModelWeightCoverImageRequest request) {
+SimpleResult set_model_weight_cover_image(Call& call, PathToken<ModelWeightToken> token,
+                                          SetModelWeightCoverImageRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   auto weight = TRY(find_weight(call, token, user, {"Error looking up model_weights ", "Model weight not found"}));
   TRY(require_right(user, weight, "edit this media_file"));
@@ -186,8 +188,8 @@ struct DeleteWeightRequest {
   bool as_mod;  // of moderators who made the weight themselves
 };
 
-static Result<void, DatabaseError> set_deleted(Transactor db, const SessionUserRecord& user,
-                                               const RetrievedModelWeight& weight, const DeleteWeightRequest& request) {
+Result<void, DatabaseError> set_deleted(Transactor db, const SessionUserRecord& user,
+                                        const RetrievedModelWeight& weight, const DeleteWeightRequest& request) {
   const auto& token = weight.title.token;
   bool by_moderator = user.permissions.can_ban_users;
   if (!request.set_delete)
@@ -198,7 +200,7 @@ static Result<void, DatabaseError> set_deleted(Transactor db, const SessionUserR
   return mysql_queries::delete_weights_as_user(db, token);
 }
 
-static SimpleResult delete_weight(Call& call, PathToken<ModelWeightToken> token, DeleteWeightRequest request) {
+SimpleResult delete_weight(Call& call, PathToken<ModelWeightToken> token, DeleteWeightRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   auto weight = TRY(find_weight(call, token, user));
   TRY(require_right(user, weight, "delete this weight"));
@@ -206,6 +208,8 @@ static SimpleResult delete_weight(Call& call, PathToken<ModelWeightToken> token,
                   set_deleted(call.server.mysql, user, weight, request)));
   return simple_json_success();
 }
+
+}  // namespace
 
 http::Response get_weight_handler(Call& call) { return answer(call, get_weight); }
 http::Response update_weight_handler(Call& call) { return answer(call, update_weight); }

@@ -7,9 +7,11 @@
 
 using reflect::Flattened;
 
+namespace {
+
 // Where a model doesn't offer what is asked for, the cheaper way out counts.
 template <class Builder>
-static Result<GenerationCostEstimate> in_house_cost(Builder builder) {
+Result<GenerationCostEstimate> in_house_cost(Builder builder) {
   builder.request_mismatch_mitigation_strategy = RequestMismatchMitigationStrategy::PayLessDowngrade;
   return TRY(build2(builder)).estimate_cost();
 }
@@ -26,7 +28,7 @@ struct EstimateImageCostRequest {
   std::optional<CommonQuality> quality;
   std::optional<uint16_t> image_batch_count;
 };
-static Result<GenerationCostEstimate> cost_of(const EstimateImageCostRequest& request) {
+Result<GenerationCostEstimate> cost_of(const EstimateImageCostRequest& request) {
   return in_house_cost(GenerateImageRequestBuilder{.model = request.model,
                                                    .image_batch_count = request.image_batch_count,
                                                    .aspect_ratio = request.aspect_ratio,
@@ -48,7 +50,7 @@ struct EstimateVideoCostRequest {
   std::optional<uint16_t> duration_seconds, video_batch_count;
   std::optional<bool> generate_audio;
 };
-static Result<GenerationCostEstimate> cost_of(const EstimateVideoCostRequest& request) {
+Result<GenerationCostEstimate> cost_of(const EstimateVideoCostRequest& request) {
   if (request.model == CommonVideoModel::Seedance2p0Ultra || request.model == CommonVideoModel::Seedance2p0UltraFast)
     return fail(fmt::format("Model is not supported: {}", variant_name(request.model)));
   return in_house_cost(GenerateVideoRequestBuilder{.model = request.model,
@@ -64,7 +66,7 @@ struct EstimateSplatCostRequest {
   GenerationProvider provider;
   std::optional<bool> has_reference_image;  // costs nothing
 };
-static Result<GenerationCostEstimate> cost_of(const EstimateSplatCostRequest& request) {
+Result<GenerationCostEstimate> cost_of(const EstimateSplatCostRequest& request) {
   auto plan = GenerateSplatRequest{.model = request.model}.build();
   if (!plan) return fail(fmt::format("model {} is not supported by this endpoint", variant_name(request.model)));
   return plan->estimate_costs();
@@ -85,7 +87,7 @@ struct EstimateCostError {
 };
 
 template <class Request>
-static Result<EstimateCostResponse, CommonWebError> estimate_cost(Call&, Request request) {
+Result<EstimateCostResponse, CommonWebError> estimate_cost(Call&, Request request) {
   auto refuse = [](EstimateCostErrorType type, std::string message) {
     return fail(CommonWebError::bad_input_tailored(EstimateCostError{.error_type = type, .error_message = message}));
   };
@@ -97,6 +99,8 @@ static Result<EstimateCostResponse, CommonWebError> estimate_cost(Call&, Request
   if (!estimate) return refuse(EstimateCostErrorType::InvalidInput, estimate.error().display());
   return EstimateCostResponse{.estimate = *estimate};
 }
+
+}  // namespace
 
 http::Response estimate_image_cost_handler(Call& call) { return answer(call, estimate_cost<EstimateImageCostRequest>); }
 http::Response estimate_video_cost_handler(Call& call) { return answer(call, estimate_cost<EstimateVideoCostRequest>); }

@@ -8,12 +8,14 @@
 
 using namespace generation_steps;
 
-static Result<void, CommonWebError> require_source(Generation& generation) {
+namespace {
+
+Result<void, CommonWebError> require_source(Generation& generation) {
   if (generation.request.video) return {};
   return fail(CommonWebError::bad_input("source_video_media_token is required"));
 }
 
-static Result<void, CommonWebError> look_up_source_and_reference(Generation& generation) {
+Result<void, CommonWebError> look_up_source_and_reference(Generation& generation) {
   const auto& request = generation.request;
   std::vector<mysql_queries::PromptContextItem> items{{*request.video, PromptContextSemanticType::VideoReference}};
   if (request.image) items.push_back({*request.image, PromptContextSemanticType::ImageReference});
@@ -22,20 +24,16 @@ static Result<void, CommonWebError> look_up_source_and_reference(Generation& gen
   return found;
 }
 
-static constexpr GenerationStep steps[] = {
+constexpr GenerationStep steps[] = {
     test_payment_failure,    find_caller_else_refuse,     require_login, require_source, check_token_format,
     use_token_else_repeated, look_up_source_and_reference};
-
-namespace {
 
 struct Input {
   std::string_view role, capitalized_role, medium;  // for the log
   std::string url, file_name, content_type;
 };
 
-}  // namespace
-
-static Input source_video(const MediaFileToken& token, std::string url) {
+Input source_video(const MediaFileToken& token, std::string url) {
   auto extension = std::filesystem::path(url).extension().string();
   if (extension.empty()) extension = ".mp4";
   auto content_type = extension == ".mp4"   ? "video/mp4"
@@ -44,12 +42,12 @@ static Input source_video(const MediaFileToken& token, std::string url) {
   return {"source", "Source", "video", std::move(url), token.text + extension, content_type};
 }
 
-static Input reference_image(const MediaFileToken& token, std::string url) {
+Input reference_image(const MediaFileToken& token, std::string url) {
   return {"reference", "Reference", "image", std::move(url), token.text + ".jpg", "image/jpeg"};
 }
 
 // Gives what Beeble calls the copy.
-static Result<std::string, CommonWebError> copy_to_beeble(const ProviderSettings& beeble, const Input& input) {
+Result<std::string, CommonWebError> copy_to_beeble(const ProviderSettings& beeble, const Input& input) {
   log_info("Downloading {} {} from CDN: {}", input.role, input.medium, input.url);
   auto file = http_download_url_to_file(input.url, UrlFrom::OurselvesOrProvider);
   if (!file) {
@@ -66,14 +64,14 @@ static Result<std::string, CommonWebError> copy_to_beeble(const ProviderSettings
   return std::move(upload->beeble_uri);
 }
 
-static CommonWebError classify_beeble_error(const BeebleError& error) {
+CommonWebError classify_beeble_error(const BeebleError& error) {
   if (error.kind != BeebleError::Kind::VideoHasTooManyFrames) return error;
   auto [detected, most] = extract_frame_counts(error.message);
   return CommonWebError::bad_input(
       fmt::format("Video has too many frames: {} (max: {}); {}", detected, most, error.message));
 }
 
-static Result<ProviderIds, CommonWebError> submit(const Generation& generation) {
+Result<ProviderIds, CommonWebError> submit(const Generation& generation) {
   const auto& request = generation.request;
   const auto& beeble = generation.call.server.beeble;
   auto webhook_url = beeble.webhook_url.value_or("");
@@ -98,18 +96,21 @@ static Result<ProviderIds, CommonWebError> submit(const Generation& generation) 
   return ProviderIds{std::move(started->id)};
 }
 
-static GenerationOrder order_edit(const Generation& generation) {
+GenerationOrder order_edit(const Generation& generation) {
   return {.recorded_as = CommonGenerationMode::Edit,
           .queue = "Beeble",
           .submit = [&generation] { return submit(generation); },
           .insert_job = mysql_queries::insert_generic_inference_job_for_beeble_queue_with_apriori_job_token};
 }
 
-static const GenerationModel switchx{
+const GenerationModel switchx{
     .type = CommonModelType::SwitchX,
     .request_name = "BeebleSwitchXEditVideoRequest",
     .fields = {{"video", "source_video_media_token"}, {"image", "reference_image_media_token"}, {"prompt"}},
     .first_steps = steps,
     .order = order_edit,
 };
+
+}  // namespace
+
 http::Response beeble_switchx_edit_video_gen_handler(Call& call) { return generate(call, switchx); }

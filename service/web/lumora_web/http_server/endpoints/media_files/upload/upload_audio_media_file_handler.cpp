@@ -2,6 +2,8 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/permitted_mime_types.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
+namespace {
+
 struct UploadAudioMediaFileForm {
   std::string uuid_idempotency_token;
   std::optional<std::string> maybe_title;
@@ -17,8 +19,8 @@ struct OmniUploadAudioMediaFileForm {
 
 using Stored = Result<UploadMediaSuccessResponse, MediaFileUploadError>;
 
-static Stored store_audio(const Call& call, const Uploader& uploader, const UploadAudioMediaFileForm& form,
-                          http::FormPart& part) {
+Stored store_audio(const Call& call, const Uploader& uploader, const UploadAudioMediaFileForm& form,
+                   http::FormPart& part) {
   TRY(rate_limit_upload(call, uploader));
   TRY(spend_idempotency_token(call, form.uuid_idempotency_token));
   auto file = TRY(path_of_upload(part));
@@ -38,12 +40,15 @@ static Stored store_audio(const Call& call, const Uploader& uploader, const Uplo
                              .uploaded_from = origin});
 }
 
-static Stored upload_audio(Call& call, Form<UploadAudioMediaFileForm> form) {
+Stored upload_audio(Call& call, Form<UploadAudioMediaFileForm> form) {
   return store_audio(call, TRY(read_upload_session(call)), *form, form.file);
 }
-http::Response upload_audio_media_file_handler(Call& call) { return answer(call, upload_audio); }
 
-static Stored omni_upload_audio(Call& call, Form<OmniUploadAudioMediaFileForm> form) {
+Stored omni_upload_audio(Call& call, Form<OmniUploadAudioMediaFileForm> form) {
   return store_audio(call, TRY(read_api_key_uploader(call)), form->fields, form.file);
 }
+
+}  // namespace
+
+http::Response upload_audio_media_file_handler(Call& call) { return answer(call, upload_audio); }
 http::Response omni_upload_audio_media_file_handler(Call& call) { return answer(call, omni_upload_audio); }

@@ -1,6 +1,8 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/permitted_mime_types.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
+namespace {
+
 struct UploadImageMediaFileForm {
   std::string uuid_idempotency_token;
   std::optional<std::string> maybe_title;
@@ -14,8 +16,7 @@ struct UploadImageMediaFileForm {
 };
 
 template <ReadUploader read_uploader>
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Call& call,
-                                                                             Form<UploadImageMediaFileForm> form) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Call& call, Form<UploadImageMediaFileForm> form) {
   if (form->uuid_idempotency_token.empty()) return refuse_upload("Idempotency token is required");
   TRY(check_intermediate_file(form->is_intermediate_system_file, form->maybe_prompt_token));
   auto uploader = TRY(read_uploader(call));
@@ -38,6 +39,8 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Cal
                              .row = std::move(row),
                              .uploaded_from = origin});
 }
+
+}  // namespace
 
 http::Response upload_image_media_file_handler(Call& call) { return answer(call, upload_image<read_upload_session>); }
 http::Response omni_upload_image_media_file_handler(Call& call) {

@@ -44,9 +44,7 @@ Result<FileKind, MediaFileUploadError> kind_of_file(const std::filesystem::path&
   return FileKind{*mime_type, *media_type, extension_of_mime_type(*mime_type)};
 }
 
-}  // namespace
-
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> process_upload_media_file(Call& call) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> process_upload_media_file(Call& call) {
   auto uploader = TRY(read_upload_session(call));
   TRY(rate_limit_upload(call, uploader));
   auto form = TRY(drain_multipart_request(call));
@@ -70,5 +68,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> process_upload_m
                              .duration_unless_measured = duration,
                              .row = std::move(row)});
 }
+
+}  // namespace
 
 http::Response upload_media_file_handler(Call& call) { return answer(call, process_upload_media_file); }

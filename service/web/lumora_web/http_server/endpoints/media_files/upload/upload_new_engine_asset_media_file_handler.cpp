@@ -3,6 +3,8 @@
 
 using Category = MediaFileEngineCategory;
 
+namespace {
+
 struct UploadNewEngineAssetFileForm {
   std::string uuid_idempotency_token;
   MediaFileEngineCategory engine_category;
@@ -14,8 +16,6 @@ struct UploadNewEngineAssetFileForm {
 
   static constexpr FormSizes largest{.file = 5ull << 30, .text = 2048};
 };
-
-namespace {
 
 struct AssetFormat {
   std::string_view extension, mime_type;
@@ -62,10 +62,8 @@ Result<AssetFormat, MediaFileUploadError> check_format(const UploadNewEngineAsse
       "image_plane), or mp4 (for video_plane).");
 }
 
-}  // namespace
-
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_engine_asset(
-    Call& call, Form<UploadNewEngineAssetFileForm> form) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_engine_asset(Call& call,
+                                                                             Form<UploadNewEngineAssetFileForm> form) {
   if (form->engine_category == Category::Animation && form->maybe_duration_millis.value_or(0) == 0)
     return refuse_upload("duration_millis must be supplied for animations");
   auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized));
@@ -85,5 +83,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_engine_as
                              .row = std::move(row),
                              .uploaded_from = mysql_queries::FileUploadOrigin::Upload});
 }
+
+}  // namespace
 
 http::Response upload_new_engine_asset_media_file_handler(Call& call) { return answer(call, upload_engine_asset); }

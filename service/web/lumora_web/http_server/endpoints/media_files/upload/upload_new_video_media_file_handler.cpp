@@ -4,6 +4,8 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct UploadNewVideoMediaFileForm {
   std::string uuid_idempotency_token;
   std::optional<std::string> maybe_title;
@@ -18,7 +20,7 @@ struct UploadNewVideoMediaFileForm {
   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 };
 
-static Result<void, MediaFileUploadError> validate_form(const UploadNewVideoMediaFileForm& form) {
+Result<void, MediaFileUploadError> validate_form(const UploadNewVideoMediaFileForm& form) {
   if (form.maybe_resample_fps > 24) return refuse_upload("Resample FPS must be 24 or lower");
   if (form.maybe_resample_fps == 0) return refuse_upload("Resample FPS must be greater than 0");
   const auto &start = form.maybe_trim_start_millis, &end = form.maybe_trim_end_millis;
@@ -26,13 +28,13 @@ static Result<void, MediaFileUploadError> validate_form(const UploadNewVideoMedi
   return check_intermediate_file(form.is_intermediate_system_file, form.maybe_prompt_token);
 }
 
-static bool is_to_be_processed(const UploadNewVideoMediaFileForm& form) {
+bool is_to_be_processed(const UploadNewVideoMediaFileForm& form) {
   return form.maybe_trim_start_millis || form.maybe_trim_end_millis || form.maybe_resample_fps;
 }
 
-static Result<void, MediaFileUploadError> trim_and_resample(const UploadNewVideoMediaFileForm& form,
-                                                            const std::filesystem::path& input,
-                                                            const std::filesystem::path& output) {
+Result<void, MediaFileUploadError> trim_and_resample(const UploadNewVideoMediaFileForm& form,
+                                                     const std::filesystem::path& input,
+                                                     const std::filesystem::path& output) {
   auto time = [](uint64_t millis) { return std::chrono::milliseconds(millis); };
   auto made = ffmpeg_utils::ffmpeg_trim_and_resample({.start = form.maybe_trim_start_millis.transform(time),
                                                       .end = form.maybe_trim_end_millis.transform(time),
@@ -44,8 +46,8 @@ static Result<void, MediaFileUploadError> trim_and_resample(const UploadNewVideo
 }
 
 template <ReadUploader read_uploader>
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(
-    Call& call, Form<UploadNewVideoMediaFileForm> form) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(Call& call,
+                                                                          Form<UploadNewVideoMediaFileForm> form) {
   TRY(validate_form(*form));
   auto uploader = TRY(read_uploader(call));
   TRY(rate_limit_upload(call, uploader));
@@ -85,6 +87,8 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video
                              .uploaded_from = origin,
                              .companion = std::move(original)});
 }
+
+}  // namespace
 
 http::Response upload_new_video_media_file_handler(Call& call) {
   return answer(call, upload_new_video<read_upload_session>);

@@ -10,6 +10,8 @@
 
 using mysql_queries::InsertMediaFileGenericArgs;
 
+namespace {
+
 struct UploadPmxFileForm {
   std::string uuid_idempotency_token;
   MediaFileEngineCategory engine_category;
@@ -21,18 +23,18 @@ struct UploadPmxFileForm {
   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 };
 
-static Result<void> store_beside(const LegacyBucketClient& bucket, const bucket_paths::MediaFileBucketPath& model,
-                                 const std::filesystem::path& name, const std::filesystem::path& file) {
+Result<void> store_beside(const LegacyBucketClient& bucket, const bucket_paths::MediaFileBucketPath& model,
+                          const std::filesystem::path& name, const std::filesystem::path& file) {
   auto mime_type = get_mimetype_for_bytes(TRY(filesys::file_read_start(file, bytes_to_sniff)));
   return bucket.upload_filename_with_content_type(fmt::format("{}/{}", model.directory, name.string()), file,
                                                   mime_type.value_or("application/octet-stream"));
 }
 
 // The text is for the client.
-static Result<StoredObject, std::string_view> extract_and_upload_pmx_files(const Call& call,
-                                                                           const std::filesystem::path& archive,
-                                                                           const std::filesystem::path& folder,
-                                                                           InsertMediaFileGenericArgs row) {
+Result<StoredObject, std::string_view> extract_and_upload_pmx_files(const Call& call,
+                                                                    const std::filesystem::path& archive,
+                                                                    const std::filesystem::path& folder,
+                                                                    InsertMediaFileGenericArgs row) {
   constexpr size_t most_entries = 255;
   auto entries = list_zip_archive(archive, most_entries);
   if (!entries) return fail(to_str(entries.error()));
@@ -59,7 +61,7 @@ static Result<StoredObject, std::string_view> extract_and_upload_pmx_files(const
   return *std::move(model);
 }
 
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_pmx(Call& call, Form<UploadPmxFileForm> form) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_pmx(Call& call, Form<UploadPmxFileForm> form) {
   auto uploader = TRY(uploader_if_admitted(call, require_moderator(call)));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);
@@ -78,5 +80,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_pmx(Call&
   if (!inserted) return upload_server_error("New file creation DB error", inserted.error());
   return UploadMediaSuccessResponse{.media_file_token = std::move(inserted->token)};
 }
+
+}  // namespace
 
 http::Response upload_pmx_media_file_handler(Call& call) { return answer(call, upload_pmx); }

@@ -5,6 +5,8 @@
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct UploadSceneSnapshotMediaFileForm {
   std::string uuid_idempotency_token;
   std::optional<MediaFileToken> maybe_scene_source_media_file_token;
@@ -12,11 +14,11 @@ struct UploadSceneSnapshotMediaFileForm {
 };
 
 // Saved scenes have always gone below a prefix of their own.
-static constexpr ProjectUploadSettings saved_scene{MediaFileProjectType::Scene3d, MediaFileType::SceneJson, "upload_",
-                                                   ".scn.json"};
+constexpr ProjectUploadSettings saved_scene{MediaFileProjectType::Scene3d, MediaFileType::SceneJson, "upload_",
+                                            ".scn.json"};
 
-static Result<void, MediaFileUploadError> check_owner(const Call& call, const Uploader& uploader,
-                                                      const MediaFileToken& token) {
+Result<void, MediaFileUploadError> check_owner(const Call& call, const Uploader& uploader,
+                                               const MediaFileToken& token) {
   auto file = mysql_queries::find_media_file_to_replace(call.server.mysql, token);
   if (!file) return upload_server_error("Error getting media file", file.error());
   using enum MediaFileUploadError::Kind;
@@ -33,14 +35,14 @@ static Result<void, MediaFileUploadError> check_owner(const Call& call, const Up
   return fail(MediaFileUploadError(NotAuthorizedVerbose, "anonymous visitor tokens do not match"));
 }
 
-static Result<Uploader, MediaFileUploadError> read_scene_uploader(const Call& call) {
+Result<Uploader, MediaFileUploadError> read_scene_uploader(const Call& call) {
   auto uploader = TRY(read_web_upload_session(call));
   TRY(rate_limit_upload(call, uploader));
   return uploader;
 }
 
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_scene(Call& call,
-                                                                                 Form<NewProjectMultipartForm> form) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_scene(Call& call,
+                                                                          Form<NewProjectMultipartForm> form) {
   auto uploader = TRY(read_scene_uploader(call));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);
@@ -49,7 +51,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_scene
   return store_project(call, scene_3d, form.file, std::move(row));
 }
 
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_scene_snapshot(
+Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_scene_snapshot(
     Call& call, Form<UploadSceneSnapshotMediaFileForm> form) {
   auto uploader = TRY(read_scene_uploader(call));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
@@ -62,13 +64,16 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_scene_sna
 }
 
 // Takes files of any kind: rows of old scenes name other types, and keep them.
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_saved_scene(
-    Call& call, Form<UpdateProjectMultipartForm> form, PathToken<MediaFileToken> token) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_saved_scene(Call& call,
+                                                                            Form<UpdateProjectMultipartForm> form,
+                                                                            PathToken<MediaFileToken> token) {
   auto uploader = TRY(read_scene_uploader(call));
   TRY(check_owner(call, uploader, token));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   return replace_project(call, saved_scene, form.file, uploader, token, KeepsMediaType::Yes);
 }
+
+}  // namespace
 
 http::Response upload_new_scene_media_file_handler(Call& call) { return answer(call, upload_new_scene); }
 http::Response upload_scene_snapshot_media_file_handler(Call& call) { return answer(call, upload_scene_snapshot); }

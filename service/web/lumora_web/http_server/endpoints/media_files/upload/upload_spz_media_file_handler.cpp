@@ -1,6 +1,8 @@
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
+namespace {
+
 struct UploadSpzMediaFileForm {
   std::string uuid_idempotency_token;
   std::optional<std::string> maybe_title;
@@ -8,8 +10,7 @@ struct UploadSpzMediaFileForm {
   std::optional<std::string> maybe_generation_provider;
 };
 
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_spz(Call& call,
-                                                                           Form<UploadSpzMediaFileForm> form) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_spz(Call& call, Form<UploadSpzMediaFileForm> form) {
   auto uploader = TRY(read_upload_session(call));
   TRY(rate_limit_upload(call, uploader));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
@@ -27,5 +28,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_spz(Call&
   return store_upload(
       call, {.file = file, .extension = name.contains("ceramic") ? ".ceramic.spz" : ".spz", .row = std::move(row)});
 }
+
+}  // namespace
 
 http::Response upload_spz_media_file_handler(Call& call) { return answer(call, upload_spz); }

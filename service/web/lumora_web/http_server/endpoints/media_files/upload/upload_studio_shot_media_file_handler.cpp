@@ -7,6 +7,8 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
+namespace {
+
 struct UploadStudioShotFileForm {
   std::string uuid_idempotency_token;
   std::optional<uint8_t> maybe_frame_rate_fps;
@@ -18,8 +20,8 @@ struct UploadStudioShotFileForm {
 };
 
 // Puts the frames into the folder, whatever folders they have in the archive, and gives the first one's extension.
-static Result<std::string_view, ZipError> extract_frames_from_zip(const std::filesystem::path& archive,
-                                                                  const std::filesystem::path& folder) {
+Result<std::string_view, ZipError> extract_frames_from_zip(const std::filesystem::path& archive,
+                                                           const std::filesystem::path& folder) {
   constexpr size_t most_entries = 8000;
   auto entries = TRY(list_zip_archive(archive, most_entries));
   std::vector<std::string> frames;  // by entry; empty: none
@@ -34,8 +36,8 @@ static Result<std::string_view, ZipError> extract_frames_from_zip(const std::fil
   return first != frames.end() && first->ends_with(".png") ? ".png" : ".jpg";
 }
 
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_shot(
-    Call& call, Form<UploadStudioShotFileForm> form) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_shot(Call& call,
+                                                                            Form<UploadStudioShotFileForm> form) {
   auto uploader = TRY(uploader_if_admitted(call, require_user_session_extended(call)));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto archive = TRY(path_of_archive(form.file, "unsupported file extension. Must be zip."));
@@ -71,5 +73,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_sh
                              .numbered_as = IdCategory::StudioRender,
                              .companion = std::move(for_analysis)});
 }
+
+}  // namespace
 
 http::Response upload_studio_shot_media_file_handler(Call& call) { return answer(call, upload_studio_shot); }

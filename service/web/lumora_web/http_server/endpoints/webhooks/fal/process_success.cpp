@@ -167,12 +167,9 @@ StoredOrError FalDelivery::obj(const FalFile& file) const {
   return model;
 }
 
-}  // namespace
-
 // The first file and the first batch stand for the whole delivery.
-static Result<std::optional<Stored>, CommonWebError> store_contents(const FalDelivery& delivery,
-                                                                    const FalJobDetails& job,
-                                                                    const ExtractedContents& contents) {
+Result<std::optional<Stored>, CommonWebError> store_contents(const FalDelivery& delivery, const FalJobDetails& job,
+                                                             const ExtractedContents& contents) {
   std::optional<Stored> result;
   auto take = [&](std::string_view name, const auto& entry, auto store) -> Result<bool, CommonWebError> {
     if (!entry) return false;
@@ -199,6 +196,8 @@ static Result<std::optional<Stored>, CommonWebError> store_contents(const FalDel
                [&](Files files) { return delivery.list(result_file_list, files); }));
   return result;
 }
+
+}  // namespace
 
 Result<void, CommonWebError> handle_successful_fal_webhook(const ServerState& server, const FalJobDetails& job,
                                                            const WebhookSuccessData& data) {

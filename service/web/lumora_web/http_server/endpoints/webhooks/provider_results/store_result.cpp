@@ -10,13 +10,15 @@
 
 using mysql_queries::InsertMediaFileGenericArgs;
 
-static std::unexpected<CommonWebError> server_error(const std::string& message) {
+namespace {
+
+std::unexpected<CommonWebError> server_error(const std::string& message) {
   log_warn("{}", message);
   return fail(CommonWebError::server_error_with_message(message));
 }
 
 // Providers now and then answer with next to nothing when they are asked too early.
-static Result<TemporaryFile, CommonWebError> download(const ResultKind& kind, const std::string& url) {
+Result<TemporaryFile, CommonWebError> download(const ResultKind& kind, const std::string& url) {
   auto attempt = [&](std::string_view on_retry) -> Result<TemporaryFile, CommonWebError> {
     auto file = http_download_url_to_file(url, UrlFrom::OurselvesOrProvider);
     if (file) return *std::move(file);
@@ -37,7 +39,7 @@ struct TypedFile {
   ResolvedFileMetadata metadata;
 };
 
-static Result<TypedFile, CommonWebError> as_png(const TemporaryFile& webp) {
+Result<TypedFile, CommonWebError> as_png(const TemporaryFile& webp) {
   log_info("Zentile can't handle WebP images yet; converting to PNG...");
   auto png = webp_file_to_png_file(webp.path());
   if (!png) {
@@ -47,14 +49,14 @@ static Result<TypedFile, CommonWebError> as_png(const TemporaryFile& webp) {
   return TypedFile{*std::move(png), {"image/png", MetadataSource::MagicBytes, FileExtension::Png}};
 }
 
-static std::string unknown_type_message(const ResultKind& kind, const ResultFile& result, uint64_t bytes) {
+std::string unknown_type_message(const ResultKind& kind, const ResultFile& result, uint64_t bytes) {
   if (!kind.maker.empty())
     return fmt::format("Could not determine file type for {} {} (bytes: {})", kind.maker, kind.word, bytes);
   return fmt::format("Could not determine file type for {} (bytes: {}, fal content_type: {})", kind.word, bytes,
                      debug(result.content_type));
 }
 
-static Result<TypedFile, CommonWebError> fetch(const ResultKind& kind, const ResultFile& result) {
+Result<TypedFile, CommonWebError> fetch(const ResultKind& kind, const ResultFile& result) {
   auto file = TRY(download(kind, result.url));
   auto first_bytes = TRY(filesys::file_read_start(file.path(), bytes_to_sniff));
   bool is_model = !kind.media_class;
@@ -65,7 +67,7 @@ static Result<TypedFile, CommonWebError> fetch(const ResultKind& kind, const Res
   return TypedFile{std::move(file), *std::move(metadata)};
 }
 
-static void describe_model(InsertMediaFileGenericArgs& row) {
+void describe_model(InsertMediaFileGenericArgs& row) {
   if (row.media_type == MediaFileType::Ply) {
     row.media_class = MediaFileClass::Splat;
     row.origin_product_category = MediaFileOriginProductCategory::WorldGen;
@@ -74,6 +76,8 @@ static void describe_model(InsertMediaFileGenericArgs& row) {
     row.maybe_engine_category = MediaFileEngineCategory::Object;
   }
 }
+
+}  // namespace
 
 Result<MediaFileToken, CommonWebError> store_result(const ServerState& server, const ResultKind& kind,
                                                     const ResultFile& result, InsertMediaFileGenericArgs row) {
