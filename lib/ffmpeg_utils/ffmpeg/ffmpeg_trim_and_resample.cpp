@@ -28,7 +28,8 @@ static Result<Workload> measure_work(const FfmpegTrimAndResampleArgs& arguments)
   double frames = (end - start) * rate;
   if (frames > video.frames * repetitions_of_a_frame + further_pixels / std::max(video.pixels, fewest_pixels))
     return fail(fmt::format("the video's {} frames would become {:.0f}", video.frames, frames));
-  return Workload{frames, video.pixels, TRY(filesys::file_size(arguments.input_path))};
+  auto size = TRY(filesys::file_size(arguments.input_path));
+  return Workload{frames, video.pixels, size};
 }
 
 Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments) {
