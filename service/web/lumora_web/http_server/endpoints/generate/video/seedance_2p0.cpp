@@ -77,8 +77,7 @@ static Result<void, CommonWebError> look_up_characters(Generation& generation) {
   const auto& characters = generation.request.characters;
   auto ids = TRY(resolve_vezero_character_ids(generation.call.server.mysql, characters));
   for (const auto& character : characters.value_or(std::vector<CharacterToken>{}))
-    if (auto id = ids.extract(character))
-      generation.character_ids.push_back(std::move(id.mapped()));
+    if (auto id = ids.extract(character)) generation.character_ids.push_back(std::move(id.mapped()));
   return {};
 }
 
