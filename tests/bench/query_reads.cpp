@@ -62,7 +62,9 @@ static constexpr uint64_t featured_files = 2'000, files_in_folder = 1'000, files
 // Whether that would be too many is found out first.
 static constexpr uint64_t most_links_counted = 20'000;
 // The thumbnail worker looks for the lowest id among them.
-static constexpr uint64_t files_of_four_hours = 240;
+static constexpr uint64_t files_of_four_hours = 240, files_of_three_days = 4'320;
+// The bookmarks of a page are counted as well, and whatever they mark may be private in each of four tables.
+static constexpr uint64_t looks_at_marked_things = 100;
 
 static void fill(const TestDatabase& db, bool shows_tables) {
   auto table = [&](std::string_view name, uint64_t rows,
@@ -318,7 +320,8 @@ static const Query queries[] = {
     {"bookmarks",
      [](auto& db) -> Result<uint64_t, DatabaseError> {
        return TRY(list_user_bookmarks_by_maybe_entity_type(db, {.maybe_username = "any 77"})).bookmarks.size();
-     }},
+     },
+     looks_at_marked_things},
     {"bookmarks of a file",
      [](auto& db) {
        return list_user_bookmarks_for_entity(db, {UserBookmarkEntityType::MediaFile, "m_3"});
@@ -362,7 +365,8 @@ static const Query queries[] = {
      [](auto& db) { return list_video_media_files_without_thumbnails_for_job(db, 4, std::nullopt, 100); },
      files_of_four_hours},
     {"the same in quiet hours",
-     [](auto& db) { return list_video_media_files_without_thumbnails_for_job(db, -1, std::nullopt, 100); }},
+     [](auto& db) { return list_video_media_files_without_thumbnails_for_job(db, -1, std::nullopt, 100); },
+     files_of_three_days},
     {"a day's spending",
      [](auto& db) { return aggregate_daily_spends_for_date(db, floor<days>(utc_now()) - days(1)); }},
     {"uses of all models", [](auto& db) { return list_model_weight_usage_totals(db); }},
