@@ -45,7 +45,9 @@ Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const fs::path& video, co
   log_info("Calling ffmpeg (jpg thumbnail)...");
   const Options one_frame = {"-vf", "scale=320:320:force_original_aspect_ratio=decrease", "-vframes", "1"};
   // All frames since the last key frame are decoded for it, and a small file can have thousands.
-  Patience short_patience{std::chrono::seconds(8)};
+  constexpr uint64_t bytes_worth_a_second = 8 << 20;
+  auto size = TRY(filesys::file_size(video));
+  Patience short_patience{std::chrono::seconds(std::min<uint64_t>(2 + size / bytes_worth_a_second, 20))};
   auto last_second =
       run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1", "-sseof", "-1"}, video, one_frame, jpg, short_patience);
   if (!last_second && !short_patience.has_run_out) return last_second;
