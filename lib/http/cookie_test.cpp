@@ -1,9 +1,9 @@
 #include "lib/http/cookie.h"
 
-#include "lib/http/find_cookies.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+
+#include "lib/http/find_cookies.h"
 
 using testing::HasSubstr;
 using testing::MatchesRegex;

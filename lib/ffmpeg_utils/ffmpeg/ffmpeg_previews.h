@@ -12,8 +12,8 @@ struct Patience {
   bool has_run_out = false;                                  // said of the last one
 };
 
-// Fits into 320 by 320, and in spite of its name shows the last second, unless that has no frame or
-// takes seconds to find.
+// Fits into 320 by 320, and in spite of its name shows the last second, unless that has no frame or takes seconds to
+// find.
 Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const std::filesystem::path& video,
                                                        const std::filesystem::path& jpg, Patience& patience);
 // These two fit into 360 by 360 and show the first five seconds.

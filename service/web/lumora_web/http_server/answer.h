@@ -6,9 +6,9 @@
 //   http::Response rename_folder_handler(Call& call) { return answer(call, rename_folder); }
 //
 // answer() takes the values of the path in their order, Query<...> from the query string and any other record from the
-// JSON body. What does not fit is refused before the handler runs. Tokens come without
-// blanks behind them; a handler that must show one as it was sent takes it as a plain text. The reply is written as
-// JSON; an error answers with its error_response().
+// JSON body. What does not fit is refused before the handler runs. Tokens come without blanks behind them; a handler
+// that must show one as it was sent takes it as a plain text. The reply is written as JSON; an error answers with its
+// error_response().
 #include <optional>
 #include <tuple>
 

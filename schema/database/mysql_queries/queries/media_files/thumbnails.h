@@ -13,8 +13,8 @@ struct VideoMediaFileWithoutThumbnail {
   std::optional<DateTime> maybe_generation_completed_at;
   MediaFileLocation location;
 };
-// Live ones below the cursor, the newest first. While no file at all is younger than the look-back, it
-// reaches back three days.
+// Live ones below the cursor, the newest first. While no file at all is younger than the look-back, it reaches back
+// three days.
 Result<std::vector<VideoMediaFileWithoutThumbnail>, DatabaseError> list_video_media_files_without_thumbnails_for_job(
     Transactor db, int32_t lookback_hours, std::optional<int64_t> maybe_cursor_id, int64_t limit);
 

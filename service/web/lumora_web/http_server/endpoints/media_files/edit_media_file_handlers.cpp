@@ -167,10 +167,9 @@ SimpleResult delete_media_file(Call& call, PathToken<MediaFileToken> token, Dele
 
 }  // namespace
 
+http::Response rename_media_file_handler(Call& call) { return answer(call, rename_media_file); }
 // Two routes lead to the same change.
 http::Response update_media_file_handler(Call& call) { return answer(call, change_media_file_visibility); }
-
-http::Response rename_media_file_handler(Call& call) { return answer(call, rename_media_file); }
 http::Response change_media_file_visibility_handler(Call& call) { return answer(call, change_media_file_visibility); }
 http::Response set_media_file_cover_image_handler(Call& call) { return answer(call, set_media_file_cover_image); }
 http::Response change_media_file_animation_type_handler(Call& call) {
