@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "lib/files/temporary_file.h"
 #include "lib/runtime/runtime.h"
+#include "tests/testing/media.h"
 
 using namespace std::chrono_literals;
+using namespace std::string_literals;
 using decoders::Kind;
 
 // A program that never ends by itself.
@@ -15,6 +18,16 @@ TEST(Decoders, EndWhatExceedsItsBounds) {
   process::Command greedy{.arguments = {"sh", "-c", "x=$(seq 3000000); sleep 60"}};
   EXPECT_EQ(decoders::run(Kind::Look, greedy, {16 << 20, 60s})->status(), "signal: 9 (SIGKILL)");
   EXPECT_EQ(decoders::run(Kind::Look, {.arguments = {"printf", "x"}}, {16 << 20, 60s})->output, "x");
+}
+
+// A file of its own would stay behind when it is killed.
+TEST(Decoders, HoldALargePictureInMemory) {
+  auto picture = TemporaryFile::create(
+      make_media({"-f", "lavfi", "-i", "color=size=6000x6000:rate=1:duration=1", "-frames:v", "1"}, "webp"));
+  auto decoder = std::filesystem::read_symlink("/proc/self/exe").replace_filename("decoder");
+  auto command =
+      fmt::format(R"(printf 'decode\0{}\0\0' | TMPDIR=/nowhere {})", picture->path().string(), decoder.string());
+  EXPECT_EQ(process::run({.arguments = {"sh", "-c", command}})->output, "\0\0"s);
 }
 
 TEST(Decoders, QuickWorkDoesNotWaitForSlowWork) {
