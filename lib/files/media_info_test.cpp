@@ -224,7 +224,8 @@ TEST(ImageInfo, TakesNoMoreThanAnImageAnnounces) {
   for (auto codes : {"\0\1"s, "\x10\1"s})
     jpeg += "\xff\xc4\0\x14"s + codes + std::string(15, '\0') + (codes[0] ? '\xe0' : '\0');
   jpeg += "\xff\xda\0\x08\1\1\0\0\0\0"s + std::string(32768, '\0');
-  for (int i = 0; i < 10'000; ++i) jpeg += "\xff\xda\0\x08\1\1\0\1\x3f\0"s + std::string(30, '\0');
+  const auto scan = "\xff\xda\0\x08\1\1\0\1\x3f\0"s.append(30, '\0');
+  for (int i = 0; i < 10'000; ++i) jpeg += scan;
 
   for (const auto& image : {png, avif, jpeg}) {
     auto info = ImageInfo::decode_image_from_bytes(image);

@@ -19,8 +19,8 @@ Result<void> prepare_for_pictures() {
   return {};
 }
 
-// Reads only the header. The pixels are decoded as they are asked for, once and from the top. Whatever must be held whole
-// stays in memory: a large picture would go to the disk, and stay there when this program is killed.
+// Reads only the header. The pixels are decoded as they are asked for, once and from the top. Whatever must be held
+// whole stays in memory: a large picture would go to the disk, and stay there when this program is killed.
 static Result<Image> open(const std::string& file) {
   std::unique_ptr<VipsSource, decltype(&g_object_unref)> source(vips_source_new_from_file(file.c_str()),
                                                                 g_object_unref);
