@@ -23,7 +23,11 @@ struct Filter {
 };
 
 std::shared_mutex filter_mutex;
-Filter filter;
+// Never destroyed, nor is what target_of knows: when main has returned some threads still work, and log.
+Filter& filter() {
+  static auto& filter = *new Filter;
+  return filter;
+}
 std::atomic<bool> coloured = isatty(STDERR_FILENO) == 1;
 std::atomic<LineFormat> own_line_format = nullptr;
 
@@ -89,7 +93,7 @@ void set_filter(std::string_view text) {
   next.highest = next.otherwise;
   for (auto& [target, level] : next.rules) next.highest = std::max(next.highest, level);
   std::unique_lock lock(filter_mutex);
-  filter = std::move(next);
+  filter() = std::move(next);
 }
 
 void set_style(std::string_view style) {
@@ -100,15 +104,17 @@ void set_line_format(LineFormat format) { own_line_format = format; }
 
 bool is_enabled(LogLevel level, std::string_view target) {
   std::shared_lock lock(filter_mutex);
-  if (int(level) > filter.highest) return false;
-  for (auto& [start, allowed] : filter.rules)
+  const auto& [rules, otherwise, highest] = filter();
+  if (int(level) > highest) return false;
+  for (auto& [start, allowed] : rules)
     if (target.starts_with(start)) return int(level) <= allowed;
-  return int(level) <= filter.otherwise;
+  return int(level) <= otherwise;
 }
 
 std::string_view target_of(const char* file) {
   static std::shared_mutex mutex;
-  static std::unordered_map<const char*, std::string> known;  // a file's name has one address, or a few
+  // A file's name has one address, or a few.
+  static auto& known = *new std::unordered_map<const char*, std::string>;
   {
     std::shared_lock lock(mutex);
     if (auto found = known.find(file); found != known.end()) return found->second;

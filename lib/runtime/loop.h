@@ -45,7 +45,8 @@ struct Loop::Inner {
 
   std::mutex mutex;
   std::vector<std::function<void()>> posted;
-  bool stopping = false, abandoned = false;
+  bool stopping = false;
+  std::atomic<bool> abandoned = false;  // read by the tasks, which are threads under the sanitizers
 
   static uint64_t next_number();
   void post(std::function<void()> work);

@@ -587,12 +587,15 @@ TEST_F(GenerateTest, ManyAtOnceNeitherGetLostNorPayTwice) {
   });
   server.state->mysql = mysql::Pool({.url = server.db.url(), .max_connections = 5});
 
+  std::mutex mutex;  // under the sanitizers each task is a thread
   std::map<int, int> answers;
   runtime::Loop loop;
   size_t left = count;
   for (size_t i = 0; i < count; ++i)
     loop.spawn([&] {
-      ++answers[ask("image/multi_function/nano_banana_pro", "", signed_in).status];
+      int status = ask("image/multi_function/nano_banana_pro", "", signed_in).status;
+      std::lock_guard lock(mutex);
+      ++answers[status];
       if (--left == 0) loop.stop();
     });
   loop.run();
