@@ -2,7 +2,6 @@
 
 #include "lib/log/log.h"
 #include "schema/database/mysql_queries/queries/users/user/lock_user.h"
-#include "schema/database/mysql_queries/queries/users/user_subscriptions/billing_period.h"
 
 using mysql_queries::UpsertUserSubscription, mysql_queries::UserSubscription;
 using enum StripeSubscriptionStatus;
@@ -112,7 +111,8 @@ Result<bool, DatabaseError> is_news(mysql::Transaction& transaction, const Upser
   // A subscription begins as incomplete and never becomes so again.
   else if (row.maybe_stripe_subscription_status == Incomplete && status != Incomplete)
     log_info("Existing subscription record is past its first payment. Skipping updates.");
-  else if (event == SubscriptionEvent::Updated && TRY(mysql_queries::is_in_later_billing_period(transaction, row)))
+  else if (event == SubscriptionEvent::Updated &&
+           stored->current_billing_period_start_at > row.current_billing_period_start_at)
     log_info("Existing subscription record is in a later billing period. Skipping updates.");
   else return true;
   return false;

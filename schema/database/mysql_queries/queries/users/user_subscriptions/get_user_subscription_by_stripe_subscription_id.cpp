@@ -18,6 +18,7 @@ Result<std::optional<UserSubscription>, DatabaseError> get_user_subscription_by_
         created_at,
         updated_at,
         subscription_start_at,
+        current_billing_period_start_at,
         subscription_expires_at
       FROM user_subscriptions
       WHERE maybe_stripe_subscription_id = ?)",

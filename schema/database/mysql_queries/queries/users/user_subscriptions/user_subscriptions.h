@@ -62,6 +62,7 @@ struct UserSubscription {
   DateTime created_at;
   DateTime updated_at;
   DateTime subscription_start_at;
+  DateTime current_billing_period_start_at;
   DateTime subscription_expires_at;
 };
 // In whatever state it is.
