@@ -7,15 +7,15 @@
 #include "lib/runtime/runtime.h"
 
 Result<TemporaryFile> TemporaryFile::create(std::string_view content) {
-  auto file = TRY(runtime::offload([]() -> Result<TemporaryFile> {
+  return runtime::offload([&]() -> Result<TemporaryFile> {
     auto name = (temporary_folder() / "lumora-XXXXXX").string();
     int descriptor = mkostemp(name.data(), O_CLOEXEC | O_APPEND);
     if (descriptor < 0) return fail(fmt::format("{}: {}", name, strerror(errno)));
     unlink(name.c_str());
-    return TemporaryFile(descriptor);
-  }));
-  if (!content.empty()) TRY(file.append(content));
-  return file;
+    TemporaryFile file(descriptor);
+    TRY(file.append(content));
+    return file;
+  });
 }
 
 TemporaryFile::TemporaryFile(int descriptor)

@@ -2,7 +2,6 @@
 
 #include <fmt/chrono.h>
 
-#include "lib/http/find_cookies.h"
 #include "lib/time/time.h"
 
 using std::chrono::days;

@@ -3,13 +3,16 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "lib/http/headers.h"
 #include "lib/reflect/type.h"
 
 namespace http {
 
-// The value of the first cookie of that name, as sent.
+// The values of all cookies of that name, as sent. Browsers send one for each domain that fits, the oldest first.
+std::vector<std::string_view> find_cookies(const Headers& headers, std::string_view name);
+// The first of them.
 std::optional<std::string_view> find_cookie(const Headers& headers, std::string_view name);
 
 struct Cookie {

@@ -3,8 +3,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "lib/http/find_cookies.h"
-
 using testing::HasSubstr;
 using testing::MatchesRegex;
 

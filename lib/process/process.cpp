@@ -96,6 +96,25 @@ Result<pid_t> start(const std::vector<std::string>& command, std::array<int, 3> 
   return child;
 }
 
+// Looked at from outside: a limit of the kernel would also count what libraries reserve and never use. Pages of mapped
+// files are left out, for nobody lacks them.
+Usage usage_of(pid_t process) {
+  constexpr size_t name_ends = 2, user_time = 14, system_time = 15;  // fields of proc(5), from 1
+  std::string text;
+  std::getline(std::ifstream(fmt::format("/proc/{}/stat", process)), text, '\0');
+  std::istringstream rest(text.substr(std::min(text.rfind(')') + 1, text.size())));
+  std::vector<std::string> fields(std::istream_iterator<std::string>(rest), {});
+  auto field = [&](size_t number) -> size_t {
+    size_t at = number - name_ends - 1;
+    return at < fields.size() ? strtoull(fields[at].c_str(), nullptr, 10) : 0;
+  };
+  size_t reserved_pages = 0, held_pages = 0, pages_of_files = 0;
+  std::ifstream(fmt::format("/proc/{}/statm", process)) >> reserved_pages >> held_pages >> pages_of_files;
+  static const size_t ticks_a_second = sysconf(_SC_CLK_TCK), page = getpagesize();
+  return {(held_pages - pages_of_files) * page,
+          std::chrono::milliseconds((field(user_time) + field(system_time)) * 1000 / ticks_a_second)};
+}
+
 bool must_end(pid_t child, const Command& command) {
   if (!command.may_go_on) return false;
   // A child that is just beginning is still this program, with all its memory.
@@ -134,25 +153,6 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, c
 
 }  // namespace
 
-// Looked at from outside: a limit of the kernel would also count what libraries reserve and never use. Pages of mapped
-// files are left out, for nobody lacks them.
-Usage usage_of(pid_t process) {
-  constexpr size_t name_ends = 2, user_time = 14, system_time = 15;  // fields of proc(5), from 1
-  std::string text;
-  std::getline(std::ifstream(fmt::format("/proc/{}/stat", process)), text, '\0');
-  std::istringstream rest(text.substr(std::min(text.rfind(')') + 1, text.size())));
-  std::vector<std::string> fields(std::istream_iterator<std::string>(rest), {});
-  auto field = [&](size_t number) -> size_t {
-    size_t at = number - name_ends - 1;
-    return at < fields.size() ? strtoull(fields[at].c_str(), nullptr, 10) : 0;
-  };
-  size_t reserved_pages = 0, held_pages = 0, pages_of_files = 0;
-  std::ifstream(fmt::format("/proc/{}/statm", process)) >> reserved_pages >> held_pages >> pages_of_files;
-  static const size_t ticks_a_second = sysconf(_SC_CLK_TCK), page = getpagesize();
-  return {(held_pages - pages_of_files) * page,
-          std::chrono::milliseconds((field(user_time) + field(system_time)) * 1000 / ticks_a_second)};
-}
-
 Result<Ended> run(const Command& command) {
   Output output = make_output(command.largest_output), error_output = make_output(command.largest_output);
   if (output.theirs < 0 || error_output.theirs < 0) return fail(fmt::format("pipe: {}", strerror(errno)));
@@ -185,6 +185,8 @@ Result<Companion> Companion::start(std::vector<std::string> arguments) {
   companion.process_ = TRY(process::start(arguments, {theirs, theirs, -1}));
   return companion;
 }
+
+Usage Companion::usage() const { return usage_of(process_); }
 
 Companion::~Companion() {
   if (socket_ >= 0) close(socket_);

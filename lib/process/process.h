@@ -15,7 +15,6 @@ struct Usage {
   size_t memory = 0;  // held now, without what is mapped from files
   std::chrono::milliseconds cpu_time{};
 };
-Usage usage_of(pid_t process);
 
 struct Command {
   std::vector<std::string> arguments;  // the first is the program, looked up on the search path
@@ -48,7 +47,7 @@ class Companion {
   ~Companion();
 
   int socket() const { return socket_; }  // our end; it doesn't block
-  Usage usage() const { return usage_of(process_); }
+  Usage usage() const;
 
  private:
   Companion(pid_t process, int socket) : process_(process), socket_(socket) {}

@@ -1,6 +1,6 @@
 #include "lib/session_cookies/signed_cookie.h"
 
-#include "lib/http/find_cookies.h"
+#include "lib/http/cookie.h"
 
 std::optional<std::string_view> find_signed_cookie(const http::Headers& headers, std::string_view name,
                                                    const JwtSigner& signer) {

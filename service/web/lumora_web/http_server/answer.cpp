@@ -71,6 +71,14 @@ static size_t text_size(const reflect::Type& type, const void* value) {
   return present ? text_size(type.element(), present) : 0;
 }
 
+// Null when all fit.
+static const reflect::Field* find_too_long_text(const reflect::Type& record, const void* value) {
+  for (const auto& field : record.fields)
+    if (text_size(field.type(), static_cast<const char*>(value) + field.offset) > longest_text(field.key))
+      return &field;
+  return nullptr;
+}
+
 bool Arguments::json_body(const reflect::Type& type, void* into) {
   auto& request = call_.request;
   if (!is_json(request.header("Content-Type").value_or(""))) return refuse(400, "Content type error");
@@ -87,13 +95,11 @@ bool Arguments::json_body(const reflect::Type& type, void* into) {
   auto read = json::read_into(*body, type, into);
   if (!read) return refuse(400, "Json deserialize error: " + read.error().display());
   strip_tokens(type, into);
-  for (const auto& field : type.fields) {
-    if (text_size(field.type(), static_cast<const char*>(into) + field.offset) <= longest_text(field.key)) continue;
-    refusal = CommonWebError::bad_input(fmt::format("{} is longer than {} bytes", field.key, longest_text(field.key)))
-                  .error_response();
-    return false;
-  }
-  return true;
+  const auto* field = find_too_long_text(type, into);
+  if (!field) return true;
+  auto message = fmt::format("{} is longer than {} bytes", field->key, longest_text(field->key));
+  refusal = CommonWebError::bad_input(message).error_response();
+  return false;
 }
 
 // In all its lists, but not within their items.

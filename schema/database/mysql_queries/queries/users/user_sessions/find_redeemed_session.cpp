@@ -11,4 +11,10 @@ Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_redeemed_sessio
       user_session_id, user_token, UserWebSessionCreationType::DeviceApproval);
 }
 
+Result<bool, DatabaseError> is_own_live_session(Transactor db, std::string_view session_token, const UserToken& user) {
+  auto session = TRY(db.fetch_optional<RedeemedSessionRecord>(
+      fmt::format("{}s.token = ? AND s.user_token = ?", select_own_live_session), session_token, user));
+  return session.has_value();
+}
+
 }  // namespace mysql_queries

@@ -1,6 +1,5 @@
 #pragma once
-#include "lib/mysql/mysql.h"
-#include "schema/public/tokens/tokens.h"
+#include <string_view>
 
 namespace mysql_queries {
 
@@ -21,7 +20,5 @@ constexpr std::string_view select_own_live_session = R"(
         AND u.user_deleted_at IS NULL
         AND u.mod_deleted_at IS NULL
         AND )";
-
-Result<bool, DatabaseError> is_own_live_session(Transactor db, std::string_view session_token, const UserToken& user);
 
 }  // namespace mysql_queries

@@ -60,6 +60,8 @@ struct RedeemedSessionRecord {
 Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_redeemed_session(Transactor db,
                                                                                   uint64_t user_session_id,
                                                                                   std::string_view user_token);
+// False too for one that staff opened in the user's name.
+Result<bool, DatabaseError> is_own_live_session(Transactor db, std::string_view session_token, const UserToken& user);
 
 // Whoever calls an endpoint that takes an API key as well as a web session.
 struct ApiOrWebSessionUserRecord {

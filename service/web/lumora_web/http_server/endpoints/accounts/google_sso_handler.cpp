@@ -3,7 +3,7 @@
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/google_sign_in_accounts/google_sign_in_accounts.h"
-#include "schema/database/mysql_queries/queries/users/user_sessions/own_live_session.h"
+#include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "service/web/lumora_web/http_server/endpoints/accounts/new_account.h"
 #include "service/web/lumora_web/http_server/session/signed_in.h"
 
