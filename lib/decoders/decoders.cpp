@@ -20,6 +20,8 @@ struct Rank {
 constexpr size_t any_memory = SIZE_MAX;
 constexpr std::chrono::milliseconds any_time = 24h;
 
+std::atomic<bool> has_places = true;
+
 // All places together, each filled to its bounds, must leave the machine room for the rest.
 std::span<Rank> ranks_of(Kind kind) {
   static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places(3)}, Rank{{64 << 20, any_time}, Places(2)},
@@ -27,6 +29,8 @@ std::span<Rank> ranks_of(Kind kind) {
   // Films in full HD or 4K fit into the first two. One of 8K takes more than all others together.
   static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, Places(2)}, Rank{{400 << 20, any_time}, Places(2)},
                                            Rank{{any_memory, any_time}, Places(1)}};
+  static auto& unlimited = *new std::array{Rank{{any_memory, any_time}, Places(SIZE_MAX)}};
+  if (!has_places) return unlimited;
   if (kind == Kind::Look) return looks;
   return encodings;
 }
@@ -36,6 +40,8 @@ bool exceeds(const process::Usage& usage, const Bounds& bounds) {
 }
 
 }  // namespace
+
+void need_no_places() { has_places = false; }
 
 void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn&)>& attempt,
                    const process::Usage& expected) {

@@ -25,6 +25,9 @@ enum class Kind : uint8_t {
 Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bounds,
                            const process::Usage& expected = {});
 
+// For a worker that itself settles how much it does at once: what it starts keeps its bounds, but waits for no place.
+void need_no_places();
+
 // Asks our own program `decoder`, which alone has the libraries for pictures and archives; its main.cpp lists the
 // questions. It stands beside the running program and is kept for further questions, since it takes long to start. Its
 // memory and time count from the question on, which may be asked several times.

@@ -1,4 +1,5 @@
 // Makes the previews of new videos: a still, an animated GIF and an animated WebP, which lie beside each in the bucket.
+#include "lib/decoders/decoders.h"
 #include "lib/ffmpeg_utils/ffmpeg/webp_ffmpeg_binary.h"
 #include "lib/log/log.h"
 #include "service/job/thumbnail_sweep_job/job/main_loop.h"
@@ -29,6 +30,7 @@ static Result<void> run() {
   std::filesystem::create_directories(config.temp_dir, error);
   if (error) return fail(fmt::format("{}: {}", config.temp_dir.string(), error.message()));
   remove_leftovers(config.temp_dir);
+  decoders::need_no_places();
 
   worker.begin();
   main_loop({worker, bucket, config});
