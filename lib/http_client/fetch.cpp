@@ -15,6 +15,7 @@ namespace {
 using Kind = ClientError::Kind;
 
 constexpr curl_off_t largest_redirect_body = 1 << 20;
+constexpr size_t largest_headers = 256 << 10;  // of all answers to one request, with what follows their bodies
 
 template <auto Free>
 struct FreeWith {
@@ -69,6 +70,7 @@ class Fetch {
   Transfer transfer_;
   curl_off_t bytes_moved_ = 0;
   uint64_t body_size_ = 0;
+  size_t headers_size_ = 0;
   ClientResponse response_;
   std::optional<ClientError> refusal_;  // why we ended the transfer ourselves
   bool met_forbidden_address_ = false;
@@ -224,6 +226,11 @@ Result<void, ClientError> Fetch::set_form() {
 size_t Fetch::take_header(std::string_view line) {
   transfer_.last_activity = runtime::Clock::now();
   size_t size = line.size();
+  headers_size_ += size;
+  if (headers_size_ > largest_headers) {
+    refuse(Kind::TooLarge, fmt::format("the answer's headers are larger than {} bytes", largest_headers));
+    return 0;
+  }
   while (line.ends_with('\n') || line.ends_with('\r')) line.remove_suffix(1);
   if (line.starts_with("HTTP/")) {  // the first line of an answer; redirects give several
     long status = 0;

@@ -238,6 +238,33 @@ TEST(HttpClient, StopsReadingALongErrorOrRedirect) {
   EXPECT_EQ(http::fetch({.url = server.url("/secret"), .kept_of_error_body = 15}).value().body, R"({"key":")");
 }
 
+// Likewise without an end.
+TEST(HttpClient, StopsReadingEndlessHeaders) {
+  auto endless = [](std::string_view line) {
+    std::string text;
+    while (text.size() < 1'000'000) text += line;
+    return text;
+  };
+  const std::string chunk = "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n1\r\nx\r\n0\r\n";
+  const std::string cases[] = {
+      chunk + endless("A: b\r\n"),
+      chunk + endless("Set-Cookie: " + std::string(3000, 'x') + "\r\n"),
+      "HTTP/1.1 200 OK\r\n" + endless("A: " + std::string(100, 'x') + "\r\n"),
+      endless("HTTP/1.1 100 Continue\r\n\r\n"),
+      endless("HTTP/1.1 103 Early Hints\r\nA: b\r\n\r\n"),
+  };
+  Server server([&](const std::string& request) {
+    if (request.starts_with("GET /moved"))
+      return answer("", "Location: /moved\r\nA: " + std::string(50'000, 'x') + "\r\n", "302 Found");
+    return cases[request[5] - '0'];
+  });
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    auto response = http::fetch({.url = server.url(fmt::format("/{}", i)), .idle_timeout = 1s});
+    EXPECT_TRUE(!response && response.error().kind == Kind::TooLarge) << i;
+  }
+  EXPECT_EQ(http::fetch({.url = server.url("/moved")}).error().kind, Kind::TooLarge);
+}
+
 TEST(HttpClient, UnpacksWhatStrangersSendOnlyInProportion) {
   SetEnvironment own_network("ALLOW_PRIVATE_DOWNLOADS", "true");
   const std::string blank(8'000'000, 'x'), twice = gzipped(gzipped("text"));
