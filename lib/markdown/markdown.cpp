@@ -115,14 +115,26 @@ static std::optional<std::string> html_within(std::string_view text, size_t long
   return std::move(output.html);
 }
 
+// Escapes only what a browser would take for markup or an entity: no text grows more than fourfold.
+static std::string plain_paragraph(std::string_view text) {
+  std::string html = "<p>";
+  for (size_t i = 0; i < text.size(); ++i) {
+    unsigned char next = i + 1 < text.size() ? text[i + 1] : ' ';
+    if (text[i] == '<') html += "&lt;";
+    else if (text[i] == '>') html += "&gt;";
+    else if (text[i] == '&' && (next == '#' || std::isalnum(next))) html += "&amp;";
+    else html += text[i];
+  }
+  return html + "</p>\n";
+}
+
 static std::string render(std::string_view markdown, bool with_socials) {
   constexpr uint64_t most_steps = 250'000'000;
-  constexpr size_t longest_stored = 8 << 20;
+  const size_t longest = 4 * markdown.size() + 4096;  // lists show many at once
   auto text = escape(markdown);
-  auto html = parsing_steps(text) <= most_steps
-                  ? html_within(text, std::min(16 * markdown.size() + 4096, longest_stored))
-                  : std::nullopt;
-  return html ? finish(*html, with_socials) : fmt::format("<p>{}</p>\n", text);
+  auto html = parsing_steps(text) <= most_steps ? html_within(text, longest) : std::nullopt;
+  if (html) html = finish(*html, with_socials);
+  return html && html->size() <= longest ? *std::move(html) : plain_paragraph(markdown);
 }
 
 static std::string render_anywhere(std::string_view markdown, bool with_socials) {

@@ -58,7 +58,17 @@ TEST(Markdown, WhatWouldCostTooMuchStaysPlainText) {
   };
   for (const auto& markdown : cases)
     EXPECT_TRUE(simple_markdown_to_html(markdown) == "<p>" + markdown + "</p>\n") << markdown.substr(0, 40);
-  EXPECT_TRUE(markdown_with_socials_to_html("<b>" + cases[5]).starts_with("<p>&lt;b&gt;[a]: /b\n"));
+  EXPECT_TRUE(markdown_with_socials_to_html("<b> && &lt; &#60;" + cases[5])
+                  .starts_with("<p>&lt;b&gt; && &amp;lt; &amp;#60;[a]: /b\n"));
+}
+
+TEST(Markdown, NoTextGrowsMoreThanFourfold) {
+  const std::string reference = "[a]: /" + times(20, "x") + "\n\n";
+  for (auto piece : {"[a]", "![a]", "@ab ", "http://a/ ", "\"", "'", "&", "&a", "<", "-\n", "`'`", "~~a~~ "}) {
+    auto markdown = reference + times(10'000, piece);
+    for (auto render : {simple_markdown_to_html, markdown_with_socials_to_html})
+      EXPECT_LE(render(markdown).size(), 4 * markdown.size() + 4096) << piece;
+  }
 }
 
 TEST(Markdown, LongTextsAreRenderedLikeShortOnes) {
