@@ -37,16 +37,25 @@ TEST_F(GmiPollJob, DoesWhatEachAnswerCallsFor) {
 }
 
 TEST_F(GmiPollJob, FailsJobsOfMoreThanADayAgoThatGmiCloudHasNoVideoOfAnyMore) {
-  provider.answer("GET", "/deleted", {.status = 410});
-  provider.answer("GET", "/forbidden", {.status = 403});
+  for (int status : {400, 401, 403, 408, 410, 429, 503})
+    provider.answer("GET", fmt::format("/{}", status), {.status = status});
   auto video_at = [&](std::string_view path) {
     return answer("success", fmt::format(R"({{"video_url":"@{}","thumbnail_image_url":"@/cover.jpeg"}})", path));
   };
   const std::tuple<std::string, int, std::string, bool> cases[] = {
       {"unknown", 404, "", true},
+      {"deleted", 410, "", true},
       {"gone", 200, video_at("/gone"), true},
-      {"deleted", 200, video_at("/deleted"), true},
-      {"forbidden", 200, video_at("/forbidden"), false},
+      {"link_400", 200, video_at("/400"), true},
+      {"link_401", 200, video_at("/401"), true},
+      {"link_403", 200, video_at("/403"), true},
+      {"link_410", 200, video_at("/410"), true},
+      {"empty", 200, answer("success"), true},
+      {"blank", 200, answer("success", R"({"video_url":""})"), true},
+      {"slow", 200, video_at("/408"), false},
+      {"busy", 200, video_at("/429"), false},
+      {"down", 200, video_at("/503"), false},
+      {"refused", 401, "", false},
       {"broken", 500, "", false},
   };
   for (const auto& [id, status, body, is_lost] : cases) {
@@ -73,7 +82,8 @@ TEST_F(GmiPollJob, IsUnhealthyWhileGmiCloudRefusesAllItsQuestions) {
     });
   };
   EXPECT_TRUE(comes_to(500)) << worker->log();
-  provider.answer("GET", "/api/v1/ie/requestqueue/apikey/requests/fox", {.body = answer("processing")});
+  // A new job may not be there yet.
+  provider.answer("GET", "/api/v1/ie/requestqueue/apikey/requests/fox", {.status = 404});
   EXPECT_TRUE(comes_to(200)) << worker->log();
 }
 

@@ -9,7 +9,7 @@ static PollOutcome process_successful_job(const JobDependencies& with, const Pen
                                           const GmiCloudOutcome& outcome) {
   if (!outcome.video_url) {
     log_warn("Request {} succeeded but has no video_url for job {}. Skipping.", job.request_id, job.job_token);
-    return PollOutcome::Answered;
+    return outcome_without_result(job);
   }
   log_info("Request {} completed, processing job {}.", job.request_id, job.job_token);
   ProviderVideo video{*outcome.video_url, outcome.thumbnail_image_url};

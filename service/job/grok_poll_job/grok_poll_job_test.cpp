@@ -22,7 +22,7 @@ TEST_F(GrokPollJob, DoesWhatEachAnswerCallsFor) {
       {200, "<html>", "pending"},
       {429, "slow down", "pending"},
       {500, "oops", "pending"},
-      {404, "", failed + "job not found (likely expired)"},
+      {404, "", "pending"},
       {200, R"({"status":"failed"})", failed + "failed (unknown): no details"},
       {200, R"({"status":"failed","error":{"code":"c1"}})", failed + "failed (c1): no details"},
       {200, R"({"status":"expired","error":{"message":"safety"}})", failed + "failed (expired): video job expired"},
@@ -49,10 +49,18 @@ TEST_F(GrokPollJob, RaisesAnAlertAndKeepsTheJobWhenTheVideoCannotBeStored) {
   EXPECT_THAT(files(), IsEmpty());
 }
 
-TEST_F(GrokPollJob, FailsAJobOfMoreThanADayAgoWhoseVideoIsGone) {
-  add_job("fox", 200, R"({"status":"done","video":{"url":"@/gone"}})", {{"created_at", "2001-01-01 00:00:00"}});
-  run_a_pass(1);
-  EXPECT_EQ(outcome_of("fox"), "complete_failure generation_failed Result not found (likely expired)");
+TEST_F(GrokPollJob, FailsJobsOfMoreThanADayAgoThatGrokHasNoVideoOfAnyMore) {
+  const std::string failed = "complete_failure generation_failed ";
+  const std::tuple<const char*, int, std::string, std::string> cases[] = {
+      {"gone", 200, R"({"status":"done","video":{"url":"@/gone"}})", failed + "Result not found (likely expired)"},
+      {"empty", 200, R"({"status":"done"})", failed + "Result not found (likely expired)"},
+      {"unknown", 404, "", failed + "Grok video job not found (likely expired)"},
+      {"refused", 401, "", "pending"},
+  };
+  for (const auto& [id, status, answer, outcome] : cases)
+    add_job(id, status, answer, {{"created_at", "2001-01-01 00:00:00"}});
+  run_a_pass(std::size(cases));
+  for (const auto& [id, status, answer, outcome] : cases) EXPECT_EQ(outcome_of(id), outcome) << id;
 }
 
 TEST_F(GrokPollJob, PutsOneCopyIntoTheLibraryEvenIfTheJobCannotBeMarkedAtFirst) {
@@ -67,7 +75,7 @@ TEST_F(GrokPollJob, PutsOneCopyIntoTheLibraryEvenIfTheJobCannotBeMarkedAtFirst) 
 
 TEST_F(GrokPollJob, TellsItsHealthEndpointOfCompletedAndOfFailedJobs) {
   add_job("good", 200, done);
-  for (auto id : {"a", "b", "c"}) add_job(id, 404, "");
+  for (auto id : {"a", "b", "c"}) add_job(id, 200, R"({"status":"failed"})");
   auto address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // free again at once
   auto worker = start("3600000", {{"HTTP_BIND_ADDRESS", address}});
   EXPECT_TRUE(eventually([&] {
@@ -81,7 +89,7 @@ TEST_F(GrokPollJob, FinishesTheJobInHandWhenAskedToStopAndTakesNoOther) {
   std::atomic<bool> may_answer = false;
   provider.answer("GET", "/v1/videos/slow", [&](auto&) {
     eventually([&] { return may_answer.load(); });
-    return http::Response{.status = 404};
+    return http::Response{.body = R"({"status":"failed"})"};
   });
   add_job("slow", 404, "");
   add_job("next", 404, "");

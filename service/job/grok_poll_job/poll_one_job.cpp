@@ -29,9 +29,10 @@ static void process_failed_status(const Worker& worker, const PendingProviderJob
 
 static PollOutcome process_video_status_error(const Worker& worker, const PendingProviderJob& job,
                                               const GrokError& error) {
-  if (error.kind != GrokError::Kind::NotFound) {
+  auto outcome = outcome_of_failure(job, error.status);
+  if (outcome != PollOutcome::Gone) {
     log_warn("Transient error polling Grok request {} for job {}: {}", job.request_id, job.job_token, error.debug());
-    return PollOutcome::NotAnswered;
+    return outcome;
   }
   log_info("Grok request {} for job {} not found. Marking job failed.", job.request_id, job.job_token);
   process_failed_job(worker, job, "Grok video job not found (likely expired)");
@@ -43,7 +44,7 @@ static PollOutcome process_complete_response(const JobDependencies& with, const 
   if (!done.video || !done.video->url) {
     log_warn("Grok request {} reported Complete with no video.url for job {}. Skipping.", job.request_id,
              job.job_token);
-    return PollOutcome::Answered;
+    return outcome_without_result(job);
   }
   log_info("Grok request {} completed, processing job {}.", job.request_id, job.job_token);
   return count_completion(with.worker, job, "Grok request",

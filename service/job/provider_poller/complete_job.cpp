@@ -3,6 +3,7 @@
 #include "lib/files/filesys/filesys.h"
 #include "lib/http_client/download.h"
 #include "lib/log/log.h"
+#include "lib/url_utils/url.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
 #include "service/media_storage/media_storage.h"
 #include "service/media_storage/result_row.h"
@@ -13,6 +14,12 @@ namespace {
 
 constexpr std::string_view cover = "thumbnail";
 
+// Links expire, and hosts tell of it in many ways: S3 with 403, others with 400, 401, 404 or 410.
+bool is_refused_for_good(const std::string& url, int status) {
+  bool may_be_tried_again = status == 408 || status == 429;
+  return (status >= 400 && status < 500 && !may_be_tried_again) || !Url::parse(url);
+}
+
 struct Completion {
   const JobDependencies& with;
   const PendingProviderJob& job;
@@ -22,10 +29,9 @@ struct Completion {
   Result<StoredObject, StoringError> take_into_bucket(const std::string& url, const FileFormat& format) const {
     log_info("Downloading {} for {} from: {}", format.called, subject, url);
     auto file = http_download_url_to_file(url, UrlFrom::OurselvesOrProvider);
-    if (!file) {
-      auto status = file.error().status_code;
-      return fail(StoringError{Step::Download, format.called, file.error(), status == 404 || status == 410});
-    }
+    if (!file)
+      return fail(StoringError{Step::Download, format.called, file.error(),
+                               is_refused_for_good(url, file.error().status_code)});
     log_info("Downloaded {} {}bytes for {}", filesys::file_size(file->path()).value_or(0),
              format.called == cover ? "thumbnail " : "", subject);
 

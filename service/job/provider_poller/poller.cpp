@@ -54,8 +54,12 @@ Result<void> run_poll_iteration(const JobDependencies& with, const Poller& polle
 
 }  // namespace
 
+PollOutcome outcome_without_result(const PendingProviderJob& job) {
+  return job.is_older_than_a_day ? PollOutcome::Gone : PollOutcome::Answered;
+}
+
 PollOutcome outcome_of_failure(const PendingProviderJob& job, int status) {
-  return status == 404 && job.is_older_than_a_day ? PollOutcome::Gone : PollOutcome::NotAnswered;
+  return status == 404 || status == 410 ? outcome_without_result(job) : PollOutcome::NotAnswered;
 }
 
 void main_loop(const JobDependencies& with, const Poller& poller) {

@@ -21,6 +21,8 @@ inline constexpr std::chrono::seconds status_request_timeout(30);
 // Gone: the provider doesn't know the job or no longer has its result, and the job is older than a day. Until then it
 // may just not be there yet.
 enum class PollOutcome : uint8_t { Answered, NotAnswered, Gone };
+// Of an answer by which there is no such job, or no result of it.
+PollOutcome outcome_without_result(const PendingProviderJob& job);
 // Of a status request that has failed with this HTTP status.
 PollOutcome outcome_of_failure(const PendingProviderJob& job, int status);
 

@@ -11,10 +11,12 @@ static constexpr FileFormat spz{"splat", ".ceramic.spz", "application/gzip", Med
 
 static Result<PollOutcome> process_successful_job(const JobDependencies& with, const PendingProviderJob& job,
                                                   const std::optional<World>& world) {
-  if (!world) return fail(fmt::format("Completed operation {} has no world object", job.request_id));
-  auto assets = world->assets.value_or(WorldAssets{});
+  auto assets = world.value_or(World{}).assets.value_or(WorldAssets{});
   auto url = assets.spz_url_full_res();
-  if (!url) return fail(fmt::format("Completed operation {} has no spz_url_full_res", job.request_id));
+  if (!url && job.is_older_than_a_day) return PollOutcome::Gone;
+  if (!url)
+    return fail(
+        fmt::format("Completed operation {} has no {}", job.request_id, world ? "spz_url_full_res" : "world object"));
   if (!assets.thumbnail_url) log_info("No thumbnail_url for operation {}; skipping cover image.", job.request_id);
   return complete_job(with, job,
                       {.url = *url,

@@ -76,16 +76,35 @@ TEST_F(WorldSceneJob, MarksAJobFailedOnlyWhenItsChargeIsBack) {
   add_job("again", 200, failed(R"({"message":"timed out"})"), charged("wle_2", "wallet_ann", true));
   add_job("stuck", 200, failed("{}"), charged("wle_3", "wallet_gone", false));
   add_job("free", 200, failed("{}"));
-  auto long_ago = charged("wle_4", "wallet_ann", false);
-  long_ago.emplace_back("created_at", "2001-01-01 00:00:00");
-  add_job("lost", 404, "{}", long_ago);
-  EXPECT_THAT(run_a_pass(5), HasSubstr("for job jinf_stuck: WalletNotFound. Job will NOT be marked failed yet"));
+  EXPECT_THAT(run_a_pass(4), HasSubstr("for job jinf_stuck: WalletNotFound. Job will NOT be marked failed yet"));
   EXPECT_EQ(outcome_of("rude"), "complete_failure model_rules_violation It VIOLATES our terms");
   EXPECT_EQ(outcome_of("again"), "complete_failure timed out");
   EXPECT_EQ(outcome_of("stuck"), "pending");
   EXPECT_EQ(outcome_of("free"), "complete_failure unknown error");
-  EXPECT_EQ(outcome_of("lost"), "complete_failure Result not found (likely expired)");
-  EXPECT_EQ(must(Transactor(db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")), 160u);
+  EXPECT_EQ(must(Transactor(db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")), 130u);
+}
+
+TEST_F(WorldSceneJob, RefundsWorldsOfMoreThanADayAgoThatNobodyCanHaveAnyMore) {
+  provider.answer("GET", "/expired", {.status = 403});
+  const std::tuple<std::string, int, std::string> cases[] = {
+      {"lost", 404, "{}"},
+      {"expired", 200, done(R"("splats":{"spz_urls":{"full_res":"@/expired"}})")},
+      {"empty", 200, done("")},
+      {"nameless", 200, R"({"operation_id":"op","done":true,"response":{}})"},
+  };
+  make_wallet(db, UserToken("user_ann"), 100, {}, WalletToken("wallet_ann"));
+  for (const auto& [id, status, answer] : cases) {
+    db.insert("wallet_ledger_entries", {{"token", "wle_" + id},
+                                        {"wallet_token", "wallet_ann"},
+                                        {"entry_type", "deduct_monthly"},
+                                        {"credits_delta", -30}});
+    add_job(id, status, answer,
+            {{"maybe_wallet_ledger_entry_token", "wle_" + id}, {"created_at", "2001-01-01 00:00:00"}});
+  }
+  run_a_pass(std::size(cases));
+  for (const auto& [id, status, answer] : cases)
+    EXPECT_EQ(outcome_of(id), "complete_failure Result not found (likely expired)");
+  EXPECT_EQ(must(Transactor(db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")), 220u);
 }
 
 TEST_F(WorldSceneJob, StandsByWhileAnotherProcessPolls) {
