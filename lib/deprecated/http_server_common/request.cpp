@@ -1,5 +1,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 
+#include <arpa/inet.h>
+
 #include "lib/text/text.h"
 
 bool is_readable_header_value(std::string_view value) {
@@ -37,6 +39,15 @@ static std::string_view client_address(const http::Request& request) {
 }
 
 std::string get_request_ip(const http::Request& request) { return std::string(client_address(request).substr(0, 255)); }
+
+std::string client_of_address(const std::string& ip_address) {
+  in6_addr address;
+  char text[INET6_ADDRSTRLEN];
+  if (inet_pton(AF_INET6, ip_address.c_str(), &address) != 1) return ip_address;
+  if (IN6_IS_ADDR_V4MAPPED(&address)) return inet_ntop(AF_INET, address.s6_addr + 12, text, sizeof text);
+  std::fill_n(address.s6_addr + 8, 8, 0);
+  return fmt::format("{}/64", inet_ntop(AF_INET6, &address, text, sizeof text));
+}
 
 Result<std::optional<Url>, UrlError> get_request_origin_uri(const http::Request& request) {
   auto origin = request.header("Origin");

@@ -22,6 +22,21 @@ TEST(RequestIp, IsTheFirstThatAHeaderNamesOrThePeer) {
   for (const auto& [peer, headers, expected] : cases) EXPECT_EQ(get_request_ip(request_from(peer, headers)), expected);
 }
 
+TEST(RequestIp, OfIpv6CountsAsItsNetwork) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"10.0.0.7", "10.0.0.7"},
+      {"2001:db8:1:2::7", "2001:db8:1:2::/64"},
+      {"2001:DB8:1:2:ffff:ffff:ffff:ffff", "2001:db8:1:2::/64"},
+      {"2001:db8:1:3::7", "2001:db8:1:3::/64"},
+      {"::ffff:10.0.0.7", "10.0.0.7"},
+      {"::ffff:a00:7", "10.0.0.7"},
+      {"10.0.0.7:51200", "10.0.0.7:51200"},
+      {"unknown", "unknown"},
+      {"", ""},
+  };
+  for (const auto& [address, client] : cases) EXPECT_EQ(client_of_address(address), client);
+}
+
 TEST(RequestHeaders, CountOnlyWhenReadable) {
   auto request =
       request_from("", {{"Host", "Example.com:80"}, {"User-Agent", "caf\xc3\xa9"}, {"Empty", ""}, {"Tab", "a\tb"}});

@@ -29,7 +29,8 @@ Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_request(const http:
     log_info("Bypassing rate limiter with special bypass/debug header.");
     return {};
   }
-  auto is_allowed = counter_.count_and_check("rate_limit:" + name_ + ":" + get_request_ip(request));
+  auto client = client_of_address(get_request_ip(request));
+  auto is_allowed = counter_.count_and_check("rate_limit:" + name_ + ":" + client);
   if (is_allowed.value_or(true)) return {};
   return fail(RateLimitExceeded{});
 }

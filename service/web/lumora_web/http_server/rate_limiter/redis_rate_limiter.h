@@ -1,5 +1,6 @@
 #pragma once
-// Limits how often one client address may call an endpoint; all server instances count together in Redis.
+// Limits how often one client address (of IPv6, one /64) may call an endpoint; all server instances count together in
+// Redis.
 //
 //   TRY(call.server.rate_limiters.model_upload.rate_limit_request(call.request));   // answers 429
 #include <chrono>

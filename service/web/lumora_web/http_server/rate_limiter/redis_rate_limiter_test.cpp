@@ -34,6 +34,13 @@ TEST(RedisRateLimiter, LetsTheFirstRequestsOfAWindowPass) {
   EXPECT_EQ(error.status_code(), 429);
 }
 
+TEST(RedisRateLimiter, CountsAnIpv6NetworkAsOneClient) {
+  RedisRateLimiter limiter({test_redis(), 1, 60s}, "test_networks", true);
+  EXPECT_TRUE(limiter.rate_limit_request(request_from("2001:db8::1")));
+  EXPECT_FALSE(limiter.rate_limit_request(request_from("2001:db8::2")));
+  EXPECT_TRUE(limiter.rate_limit_request(request_from("2001:db8:0:1::1")));
+}
+
 TEST(RedisRateLimiter, CountsAnewAfterTheWindow) {
   RedisRateLimiter limiter({test_redis(), 1, 1s}, "test_window", true);
   auto request = request_from(address);
