@@ -35,7 +35,7 @@ TEST(Decoders, QuickWorkDoesNotWaitForSlowWork) {
   std::atomic<int> slow_left = 12;
   for (int i = 0; i < 12; ++i)
     loop.spawn([&, i] {
-      runtime::task_values().caller = std::to_string(i);
+      runtime::task_values().caller.address = std::to_string(i);
       EXPECT_FALSE(decoders::run(Kind::Look, busy, {1 << 30, 1500ms})->is_success());
       --slow_left;
     });

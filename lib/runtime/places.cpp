@@ -4,26 +4,28 @@
 
 namespace runtime {
 
-size_t Places::held_by(const std::string& caller) const {
-  auto found = held_.find(caller);
-  return found == held_.end() ? 0 : found->second;
+Places::Held Places::held_by(const Caller& caller) const {
+  Held held;
+  for (const auto& holder : holders_) {
+    if (holder.address != caller.address) continue;
+    ++held.by_address;
+    held.by_user += holder.user == caller.user;
+  }
+  return held;
 }
 
-bool Places::may_have_one(const std::string& caller) const {
-  size_t most = caller.empty() ? number_ : std::max<size_t>(number_ - 1, 1);
-  return free_ > 0 && held_by(caller) < most;
-}
-
-void Places::give(const std::string& caller) {
-  --free_;
-  ++held_[caller];
+bool Places::may_have_one(const Caller& caller) const {
+  auto held = held_by(caller);
+  bool may_have_the_one_beside = held.by_address == 0 && number_ > 1;
+  size_t most_of_user = caller.address.empty() ? number_ : std::max<size_t>(number_ - 1, 1);
+  return holders_.size() < number_ + may_have_the_one_beside && held.by_user < most_of_user;
 }
 
 std::optional<Places::Place> Places::take_if_free() {
-  const std::string& caller = task_values().caller;
+  const Caller& caller = task_values().caller;
   std::lock_guard lock(mutex_);
   if (!may_have_one(caller)) return std::nullopt;
-  give(caller);
+  holders_.push_back(caller);
   return Place(this, caller);
 }
 
@@ -32,26 +34,27 @@ Places::Place Places::take() {
   {
     std::lock_guard lock(mutex_);
     waiting.has_come = may_have_one(waiting.caller);
-    if (waiting.has_come) give(waiting.caller);
+    if (waiting.has_come) holders_.push_back(waiting.caller);
     else queue_.push_back(&waiting);
   }
   if (!waiting.has_come) waiting.parker.park();
   return {this, std::move(waiting.caller)};
 }
 
-void Places::give_back(const std::string& caller) {
+void Places::give_back(const Caller& caller) {
   std::lock_guard lock(mutex_);
-  ++free_;
-  if (auto held = held_.find(caller); --held->second == 0) held_.erase(held);
-  // Where there is only one place, nobody else holds any.
+  holders_.erase(std::ranges::find(holders_, caller));
+  // Whoever has just had a place goes behind his colleagues, and they all behind the other addresses.
   std::ranges::stable_partition(queue_, [&](const Waiting* waiting) { return waiting->caller != caller; });
-  auto allowed = [&](const Waiting* waiting) { return may_have_one(waiting->caller) ? 0 : 1; };
-  auto next = std::ranges::min_element(
-      queue_, {}, [&](const Waiting* waiting) { return std::pair(allowed(waiting), held_by(waiting->caller)); });
+  std::ranges::stable_partition(queue_,
+                                [&](const Waiting* waiting) { return waiting->caller.address != caller.address; });
+  auto next = std::ranges::min_element(queue_, {}, [&](const Waiting* waiting) {
+    return std::pair(!may_have_one(waiting->caller), held_by(waiting->caller));
+  });
   if (next == queue_.end() || !may_have_one((*next)->caller)) return;
   Waiting* waiting = *next;
   queue_.erase(next);
-  give(waiting->caller);
+  holders_.push_back(waiting->caller);
   waiting->parker.unpark();
 }
 

@@ -1,7 +1,8 @@
 #pragma once
-// Lets only so many tasks or threads do a costly thing at once. Of those who wait, the caller who holds the fewest
-// places comes next, and no caller ever holds all of several. Work without a caller is our own, and may.
-#include <map>
+// Lets only so many tasks or threads do a costly thing at once, in fair shares. Of those who wait, the address that
+// holds the fewest places comes next, and there the user who holds the fewest. Where there are several, no user of an
+// address holds all of them, and beside them is one more for addresses that hold none: so a single user never keeps his
+// colleagues waiting, nor a single address the others. Work without an address is our own, and may hold all.
 #include <mutex>
 #include <vector>
 
@@ -11,12 +12,12 @@ namespace runtime {
 
 class Places {
  public:
-  explicit Places(size_t number) : number_(number), free_(number) {}
+  explicit Places(size_t number) : number_(number) {}
 
   // Given back at its end, on whatever thread that is.
   class Place {
    public:
-    Place(Places* places, std::string caller) : places_(places), caller_(std::move(caller)) {}
+    Place(Places* places, Caller caller) : places_(places), caller_(std::move(caller)) {}
     Place(Place&& other) noexcept : places_(std::exchange(other.places_, nullptr)), caller_(std::move(other.caller_)) {}
     Place& operator=(Place&& other) noexcept {
       std::swap(places_, other.places_);
@@ -29,7 +30,7 @@ class Places {
 
    private:
     Places* places_;
-    std::string caller_;
+    Caller caller_;
   };
 
   [[nodiscard]] Place take();
@@ -37,20 +38,22 @@ class Places {
 
  private:
   struct Waiting {
-    std::string caller;
+    Caller caller;
     Parker parker;
     bool has_come = false;
   };
 
-  size_t held_by(const std::string& caller) const;
-  bool may_have_one(const std::string& caller) const;
-  void give(const std::string& caller);
-  void give_back(const std::string& caller);
+  struct Held {
+    size_t by_address = 0, by_user = 0;
+    auto operator<=>(const Held&) const = default;
+  };
+  Held held_by(const Caller& caller) const;
+  bool may_have_one(const Caller& caller) const;
+  void give_back(const Caller& caller);
 
   const size_t number_;
   std::mutex mutex_;
-  size_t free_;
-  std::map<std::string, size_t> held_;
+  std::vector<Caller> holders_;  // one for each place taken
   std::vector<Waiting*> queue_;  // in the order in which they came; none of them may have a place now
 };
 

@@ -23,8 +23,47 @@ TEST(Places, LetOnlySoManyWorkAtOnceAndEverybodyInTheEnd) {
   EXPECT_EQ(done, 7);
 }
 
+using runtime::Caller;
+using Held = std::vector<std::optional<runtime::Places::Place>>;
+
+static Held take_for(const std::vector<Caller>& callers, runtime::Places& places) {
+  Held held;
+  for (const auto& caller : callers) {
+    runtime::task_values().caller = caller;
+    held.push_back(places.take_if_free());
+  }
+  runtime::task_values() = {};
+  return held;
+}
+
+TEST(Places, NeitherAnAddressNorAUserThereCanTakeAll) {
+  const Caller ann{"office", "ann"}, ben{"office", "ben"}, cid{"office", "cid"}, nobody{"office"}, other{"home"},
+      third{"farm"}, ours;
+  const struct {
+    size_t number;
+    std::vector<Caller> holders;
+    Caller next;
+    bool may_have_one;
+  } cases[] = {
+      {3, {ann}, ann, true},         {3, {ann, ann}, ann, false},
+      {3, {ann, ann}, ben, true},    {3, {ann, ann, ben}, cid, false},
+      {2, {ann}, nobody, true},      {2, {ann, ben}, cid, false},
+      {2, {ann, ben}, other, true},  {2, {ann, ben}, ours, true},
+      {2, {ann, other}, ben, false}, {2, {ann, ben, other}, third, false},
+      {2, {ours}, ours, true},       {2, {ours, ours}, ours, false},
+      {1, {ann}, other, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(fmt::format("{} places, {} taken, {} {}", c.number, c.holders.size(), c.next.address, c.next.user));
+    runtime::Places places(c.number);
+    auto held = take_for(c.holders, places);
+    EXPECT_TRUE(std::ranges::all_of(held, [](const auto& place) { return place.has_value(); }));
+    EXPECT_EQ(take_for({c.next}, places)[0].has_value(), c.may_have_one);
+  }
+}
+
 // Lets callers queue while there is no place, and gives one back. Tells in which order they had theirs.
-static std::string order_of(const std::vector<std::string>& callers, runtime::Places& places,
+static std::string order_of(const std::vector<Caller>& callers, runtime::Places& places,
                             std::optional<runtime::Places::Place>& given_back) {
   std::string order;
   std::mutex mutex;  // under the sanitizers each task is a thread
@@ -34,7 +73,7 @@ static std::string order_of(const std::vector<std::string>& callers, runtime::Pl
       runtime::task_values().caller = caller;
       auto place = places.take();
       std::lock_guard lock(mutex);
-      order += caller + " ";
+      order += caller.address + caller.user + " ";
     });
   loop.spawn([&] {
     runtime::sleep_for(std::chrono::milliseconds(100));
@@ -45,25 +84,14 @@ static std::string order_of(const std::vector<std::string>& callers, runtime::Pl
   return order;
 }
 
-TEST(Places, OneCallerLeavesRoomForOthersWhoComeNext) {
-  runtime::Places places(3);
-  auto& caller = runtime::task_values().caller;
-  caller = "greedy";
-  auto first = places.take_if_free(), second = places.take_if_free();
-  EXPECT_TRUE(first && second);
-  EXPECT_FALSE(places.take_if_free());
-  caller = "other";
-  auto of_other = places.take_if_free();
-  EXPECT_TRUE(of_other);
-  caller.clear();
-  EXPECT_FALSE(places.take_if_free());
-  EXPECT_EQ(order_of({"greedy", "greedy", "third"}, places, first), "third greedy greedy ");
+TEST(Places, WhoHoldsTheFewestComesNext) {
+  runtime::Places places(4);
+  auto held = take_for({{"a", "1"}, {"a", "1"}, {"a", "2"}, {"b", "1"}}, places);
+  EXPECT_EQ(order_of({{"a", "1"}, {"a", "3"}, {"b", "1"}}, places, held[3]), "b1 a3 a1 ");
 }
 
-TEST(Places, CallersTakeTurnsAtAnOnlyPlace) {
+TEST(Places, AddressesTakeTurnsAtAnOnlyPlaceAndSoDoTheUsersOfEach) {
   runtime::Places places(1);
-  runtime::task_values().caller = "greedy";
-  auto first = places.take_if_free();
-  runtime::task_values().caller.clear();
-  EXPECT_EQ(order_of({"greedy", "greedy", "other"}, places, first), "other greedy greedy ");
+  auto held = take_for({{"a", "1"}}, places);
+  EXPECT_EQ(order_of({{"a", "1"}, {"a", "1"}, {"a", "2"}, {"b", "1"}, {"b", "1"}}, places, held[0]), "b1 a2 b1 a1 a1 ");
 }

@@ -145,12 +145,12 @@ class Workers {
   std::deque<std::function<void()>> queue_;
 };
 
-// Short work has a thread for each core. The other kinds bring one more for each of their places, and so take none
-// away.
+// Short work has a thread for each core. The other kinds bring one more for each of their places, and for the one
+// beside them, and so take none away.
 struct Pool {
   size_t cores = std::max(4u, std::thread::hardware_concurrency());
   Places passwords{cores / 2}, long_work{cores / 2};
-  Workers workers{cores + cores / 2 + cores / 2};
+  Workers workers{cores + 2 * (cores / 2 + 1)};
 
   std::optional<Places::Place> take_place(Effort effort) {
     if (effort == Effort::Short) return std::nullopt;

@@ -52,10 +52,18 @@ class Parker {
   std::shared_ptr<State> state_;
 };
 
+// Who has asked for the work under way, for fair shares among all: see places.h. Anybody can have many accounts, but
+// not many addresses, so a user only divides the share of the address.
+struct Caller {
+  std::string address;  // empty: nobody but ourselves
+  std::string user;     // empty: whoever isn't signed in there
+  bool operator==(const Caller&) const = default;
+};
+
 // What belongs to the work under way and travels with it, across waits and into offload().
 struct TaskValues {
   std::string trace_id;
-  std::string caller;  // who has asked for it: others get their turn in between. Empty: nobody but ourselves
+  Caller caller;
 };
 TaskValues& task_values();
 

@@ -38,6 +38,15 @@ TEST(PushbackFilter, LetsOnlyHealthChecksAndBypassesThrough) {
             R"({"success":false,"error_reason":"ERR429.67: too many requests"})");
 }
 
+TEST(TraceId, BeginsTheWorkOfTheAddressBehindTheProxy) {
+  runtime::task_values().caller = {"10.0.0.9", "user_of_the_request_before"};
+  http::Request request;
+  request.peer_address = "10.0.0.1:51200";
+  request.headers.add("X-Forwarded-For", "2001:db8::7");
+  http::wrap({trace_id()}, [](http::Request&) { return http::Response{}; })(request);
+  EXPECT_EQ(runtime::task_values().caller, (runtime::Caller{"2001:db8::/64", ""}));
+}
+
 class ErrorAlerting : public testing::Test {
  protected:
   // The alerts that these answers lead to, one after the other.

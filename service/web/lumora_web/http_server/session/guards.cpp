@@ -14,14 +14,10 @@ static std::unexpected<CommonWebError> refuse(std::string_view why, std::string_
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
 
-// What is done from now on counts as this user's, from wherever it was sent.
-static void work_for(const UserToken& user) { runtime::task_values().caller = user.text; }
-
 // --- Signed in on the web site
 
 template <class User>
 static Result<std::optional<User>, CommonWebError> looked_up(Result<std::optional<User>, SessionCheckerError> session) {
-  if (session && *session) work_for((*session)->user_token);
   if (session) return *std::move(session);
   log_warn("Session checker error: {}", session.error().debug());
   return fail(CommonWebError::from_error(session.error()));
@@ -107,7 +103,7 @@ Result<ApiOrWebSessionUserRecord, CommonWebError> find_user(const Call& call, Ca
     return fail(user.error());
   }
   if (!*user) return refuse(lookup.found_nobody, shown);
-  work_for((*user)->user_token);
+  runtime::task_values().caller.user = (*user)->user_token.text;
   return **std::move(user);
 }
 

@@ -101,6 +101,31 @@ TEST_F(GuardsTest, ACachedSessionShowsChangesLate) {
   EXPECT_EQ(must(without_redis.maybe_get_user_session(request))->user_token, ann);
 }
 
+TEST_F(GuardsTest, WhoeverIsFoundIsWorkedFor) {
+  auto ann = make_user(server.db);
+  server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
+  http::Request browser, program;
+  browser.headers = server.signed_in(ann);
+  program.headers = {{"Authorization", "key_ann"}};
+  const auto& checker = server.state->session_checker;
+  const std::function<bool()> ways[] = {
+      [&] { return checker.maybe_get_user_session(browser).has_value(); },
+      [&] { return checker.maybe_get_user_session(browser).has_value(); },  // from the cache
+      [&] { return checker.maybe_get_user_session_extended(browser).has_value(); },
+      [&] {
+        return require_any_session_or_key({browser, *server.state}).has_value();
+      },
+      [&] {
+        return require_api_key_user({program, *server.state}).has_value();
+      },
+  };
+  for (const auto& finds : ways) {
+    runtime::task_values().caller = {.address = "10.0.0.7"};
+    EXPECT_TRUE(finds());
+    EXPECT_EQ(runtime::task_values().caller, (runtime::Caller{"10.0.0.7", ann.text}));
+  }
+}
+
 TEST_F(GuardsTest, CredentialsOfProgramsAndWebSessions) {
   auto key_of = [&](const UserToken& user, std::string key, Columns columns = {}) {
     columns.insert(columns.end(), {{"owner_user_token", user}, {"api_key", mysql_queries::stored_credential(key)}});

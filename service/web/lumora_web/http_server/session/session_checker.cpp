@@ -3,6 +3,7 @@
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/log/log.h"
 #include "lib/result/match.h"
+#include "lib/runtime/runtime.h"
 
 using mysql_queries::get_user_session_by_token;
 
@@ -43,6 +44,11 @@ static void take_staff_powers_if_banned(SessionUserRecord& user) {
                        .can_delete_own_w2l_templates = before.can_delete_own_w2l_templates}};
 }
 
+static void begin_work_for(SessionUserRecord& user) {
+  runtime::task_values().caller.user = user.user_token.text;
+  take_staff_powers_if_banned(user);
+}
+
 Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::look_up(
     const std::string& session_token) const {
   if (!maybe_cache_) return TRY(get_user_session_by_token(mysql_, session_token));
@@ -67,7 +73,7 @@ Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::ma
   auto payload = TRY(session_cookies_.decode_session_payload_from_request(request));
   if (!payload) return std::nullopt;
   auto user = TRY(look_up(payload->session_token));
-  if (user) take_staff_powers_if_banned(*user);
+  if (user) begin_work_for(*user);
   return user;
 }
 
@@ -77,7 +83,7 @@ Result<std::optional<UserSessionExtended>, SessionCheckerError> SessionChecker::
   if (!payload) return std::nullopt;
   auto user = TRY(get_user_session_by_token(mysql_, payload->session_token));
   if (!user) return std::nullopt;
-  take_staff_powers_if_banned(*user);
+  begin_work_for(*user);
   auto plans = mysql_queries::list_active_user_subscriptions(mysql_, user->user_token.text);
   if (!plans) return fail(SessionCheckerError(Error(plans.error())));
   auto flags = UserSessionFeatureFlags::from_optional_str(user->maybe_feature_flags);

@@ -1,7 +1,8 @@
 #pragma once
 // Finds the signed-in user behind a request's session cookie. The user comes from the cache, where a change to the
 // account shows after the cache's time to live, or from the database. What the user may do is for the guards to say,
-// but a banned user comes without the role and the permissions of staff.
+// but a banned user comes without the role and the permissions of staff. The rest of the task counts as the user's
+// work.
 #include <optional>
 #include <variant>
 
