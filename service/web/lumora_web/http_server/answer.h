@@ -1,8 +1,8 @@
 #pragma once
 // A handler is a function whose signature is the endpoint's contract:
 //
-//   static Result<SimpleGenericJsonSuccess, CommonWebError> rename_folder(Call& call, PathToken<FolderToken> folder,
-//                                                                         RenameFolderRequest request) {...}
+//   namespace { Result<SimpleGenericJsonSuccess, CommonWebError> rename_folder(
+//                   Call& call, PathToken<FolderToken> folder, RenameFolderRequest request) {...} }
 //   http::Response rename_folder_handler(Call& call) { return answer(call, rename_folder); }
 //
 // answer() takes the values of the path in their order, Query<...> from the query string and any other record from the

@@ -1,7 +1,7 @@
 #pragma once
 // Handlers of multipart forms take the form as their first argument, and answer() reads it like the others:
 //
-//   static Result<Reply, MediaFileUploadError> upload_image(Call& call, Form<UploadImageForm> form) {...}
+//   namespace { Result<Reply, MediaFileUploadError> upload_image(Call& call, Form<UploadImageForm> form) {...} }
 //   http::Response upload_image_handler(Call& call) { return answer(call, upload_image); }
 #include "service/web/lumora_web/http_server/answer.h"
 
