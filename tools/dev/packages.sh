@@ -10,8 +10,8 @@ BUILD_PACKAGES=(
   libvips-dev libsndfile1-dev libasound2-dev libmd4c-dev libmd4c-html0-dev
   libgtest-dev libgmock-dev
 )
-# Without mariadb-server, which would start a server of its own.
-SERVICE_PACKAGES=(mariadb-server-core mariadb-client-core redis-server ffmpeg openssl curl)
+# Without mariadb-server and redis-server, which would start servers of their own, at every boot.
+SERVICE_PACKAGES=(mariadb-server-core mariadb-client-core redis-tools ffmpeg openssl curl)
 # Node.js may come from elsewhere than Debian.
 command -v node >/dev/null && command -v npm >/dev/null || SERVICE_PACKAGES+=(nodejs npm)
 

@@ -64,11 +64,12 @@ prepare_mariadb() {
   [[ ! -d $data ]] || return 0
   empty=.cache/mariadb-$( (mariadbd --no-defaults --version && cat tools/dev/mariadb.{cnf,sql}) | sha256sum | head -c 12)
   if [[ ! -d $empty ]]; then
-    new=$(mktemp -d "$PWD/.cache/new.XXXXXX")
+    # The script splits paths at blanks. Relative ones have none.
+    new=$(mktemp -d ./.cache/new.XXXXXX)
     # --force: also on a machine that can't look up its own name.
-    mariadb-install-db --defaults-file="$PWD/tools/dev/mariadb.cnf" --datadir="$new" --user="$(id -un)" --skip-test-db --force \
+    mariadb-install-db --defaults-file=./tools/dev/mariadb.cnf --datadir="$new" --user="$(id -un)" --skip-test-db --force \
       --auth-root-authentication-method=socket --auth-root-socket-user="$(id -un)" \
-      --extra-file="$PWD/tools/dev/mariadb.sql" >"$data.log" 2>&1 || die "No database could be set up: $(<"$data.log")"
+      --extra-file=./tools/dev/mariadb.sql >"$data.log" 2>&1 || die "No database could be set up: $(<"$data.log")"
     mv -T "$new" "$empty" 2>/dev/null || rm -rf "$new"
   fi
   cp -r --reflink=auto "$empty" "$data.new"
@@ -92,12 +93,15 @@ mariadb_answers() {
 
 # --- Redis
 
+# The package redis-server would start a server at every boot. redis-tools has the same program, which goes by its name.
 prepare_redis() {
   mkdir -p "$LOCAL_SERVICES_DIR/redis"
+  ln -sf "$(command -v redis-check-rdb)" "$LOCAL_SERVICES_DIR/redis-server"
 }
 
 launch_redis() {
-  launch redis redis-server --bind 127.0.0.1 --port "$1" --dir "$LOCAL_SERVICES_DIR/redis" --save 300 1 --databases 1024
+  launch redis "$LOCAL_SERVICES_DIR/redis-server" --bind 127.0.0.1 --port "$1" --dir "$LOCAL_SERVICES_DIR/redis" \
+    --save 300 1 --databases 1024
 }
 
 redis_answers() {
