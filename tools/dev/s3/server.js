@@ -11,11 +11,14 @@ const S3rver = require('s3rver');
 const [directory, port] = process.argv.slice(2);
 const { ACCESS_KEY, SECRET_KEY, REGION_NAME, PUBLIC_BUCKET_NAME, PRIVATE_BUCKET_NAME, PARTNER_BUCKET_NAME } = process.env;
 const buckets = [PUBLIC_BUCKET_NAME, PRIVATE_BUCKET_NAME, PARTNER_BUCKET_NAME];
+// A page shows pictures without it, but fetches models and sounds.
+const readable_by_pages = `<CORSConfiguration><CORSRule><AllowedOrigin>*</AllowedOrigin><AllowedHeader>*</AllowedHeader>
+  <AllowedMethod>GET</AllowedMethod><AllowedMethod>HEAD</AllowedMethod></CORSRule></CORSConfiguration>`;
 
 function refusal(request) {
   const { authorization } = request.headers;
   if (authorization === undefined) {
-    const reads = request.method === 'GET' || request.method === 'HEAD';
+    const reads = ['GET', 'HEAD', 'OPTIONS'].includes(request.method);
     return reads && request.url.startsWith(`/${PUBLIC_BUCKET_NAME}/`) ? null : 'AccessDenied';
   }
   const signed = /SignedHeaders=([^, ]+)/.exec(authorization)?.[1].split(';') ?? [];
@@ -65,7 +68,7 @@ async function main() {
     directory,
     silent: true,
     vhostBuckets: false,
-    configureBuckets: buckets.map((name) => ({ name, configs: [] })),
+    configureBuckets: buckets.map((name) => ({ name, configs: [readable_by_pages] })),
   });
   await store.configureBuckets();
   const answer = store.callback();
