@@ -48,12 +48,19 @@ void TestService::run(const char* action) {
 void ask_through_a_restart(TestService& service, const std::function<bool()>& ask) {
   std::atomic<int> good = 0, bad = 0;
   std::atomic<bool> is_over = false;
+  // Each failure writes a line into the log. So many good answers take long enough for all to be asking again.
+  constexpr std::chrono::milliseconds pause(1), pause_after_failure(50);
+  constexpr int many = 500, few = 20;
   auto keep_asking = [&] {
-    for (; !is_over; runtime::sleep_for(std::chrono::milliseconds(1))) ++(ask() ? good : bad);
+    while (!is_over) {
+      bool is_good = ask();
+      ++(is_good ? good : bad);
+      runtime::sleep_for(is_good ? pause : pause_after_failure);
+    }
   };
-  auto wait_for_more = [](std::atomic<int>& count) {
+  auto wait_for_more = [](int more, std::atomic<int>& count) {
     auto deadline = runtime::after(std::chrono::seconds(20));
-    for (int enough = count + 50; count < enough;) {
+    for (int enough = count + more; count < enough;) {
       if (runtime::Clock::now() > deadline) return ADD_FAILURE() << "the answers stay the same";
       runtime::sleep_for(std::chrono::milliseconds(1));
     }
@@ -62,13 +69,13 @@ void ask_through_a_restart(TestService& service, const std::function<bool()>& as
   runtime::Loop loop;
   std::thread loop_thread([&] { loop.run(); }), plain_thread(keep_asking);
   for (int i = 0; i < 8; ++i) loop.spawn(keep_asking);
-  wait_for_more(good);
+  wait_for_more(many, good);
   service.stop();
-  wait_for_more(bad);
+  wait_for_more(few, bad);
   service.start();
-  wait_for_more(good);  // who asked a moment too early is through by now
+  wait_for_more(many, good);  // who asked a moment too early is through by now
   int bad_before = bad;
-  wait_for_more(good);
+  wait_for_more(many, good);
   EXPECT_EQ(bad, bad_before);
 
   is_over = true;

@@ -8,8 +8,21 @@ dev_test() {
   select_tests "${arguments[0]:-}"
   begin_throw_away_run
   # No clock of ours may depend on the machine's time zone; this form needs no files of time zones.
-  TZ=XXX-5:30 GTEST_BRIEF=1 attend tests \
-    ctest --test-dir "$BUILD" -j 4 --timeout 600 --output-on-failure --no-tests=error "${selection[@]}"
+  TZ=XXX-5:30 attend tests \
+    ctest --test-dir "$BUILD" -j 4 --timeout 600 --output-on-failure --no-tests=error "${selection[@]}" ||
+    die "$(list_failures "$BUILD/Testing/Temporary/LastTest.log")"
+}
+
+# The cases that began and didn't pass; one may have ended its whole program.
+list_failures() {
+  printf '\nFailed, with all that they wrote in %s:\n' "$1"
+  awk '
+    / Testing: / { program = $3; failures = 0 }
+    /^\[ RUN |^<end of output>/ && name { print "  " program ": " name; ++failures; name = "" }
+    /^\[ RUN / { name = $4 }
+    /^\[ +(OK|SKIPPED) / && $4 == name { name = "" }
+    /^Test Failed/ && !failures { print "  " program ", outside of its cases" }
+  ' "$1"
 }
 
 dev_exec() {
