@@ -106,7 +106,7 @@ start_providers() {
     export FAL_WEBHOOK_KEYS_URL=http://$address/.well-known/jwks.json
   fi
   has_key RESEND_API_KEY || export RESEND_API_KEY=development-only RESEND_API_URL=http://$address
-  has_key THUMBNAIL_GENERATOR_API_URL || export THUMBNAIL_GENERATOR_API_URL=http://$address/thumbnail_tasks
+  has_key THUMBNAIL_GENERATOR_API_URL || export THUMBNAIL_GENERATOR_API_URL= # thumbnail_sweep_job makes the previews
 }
 
 has_key() {

@@ -20,8 +20,7 @@ Result<ThumbnailTask> ThumbnailTaskBuilder::build(const ThumbnailFormat& format)
 // The service only takes the task over.
 static constexpr std::chrono::seconds request_timeout(5);
 
-static Result<void> send(const ThumbnailTask& task) {
-  auto url = get_env_string_or_default("THUMBNAIL_GENERATOR_API_URL", "http://thumbnail-generator/tasks");
+static Result<void> send(const ThumbnailTask& task, const std::string& url) {
   auto credentials = get_env_string_or_default("THUMBNAIL_GENERATOR_API_BASIC_AUTH", "");  // encoded already
   auto answer =
       TRY(http::fetch({.method = "POST",
@@ -34,13 +33,15 @@ static Result<void> send(const ThumbnailTask& task) {
 }
 
 Result<void, ThumbnailTaskError> ThumbnailTaskBuilder::send_all() const {
+  auto url = get_env_string_or_default("THUMBNAIL_GENERATOR_API_URL", "http://thumbnail-generator/tasks");
+  if (url.empty()) return {};  // there is no such service
   std::optional<ThumbnailTaskError> first_error;
   for (const ThumbnailFormat& format : thumbnail_formats) {
     auto task = build(format);
     if (!task) {
       log_error("Invalid thumbnail task: {} with err {}", debug(*this), debug(task.error().display()));
       first_error = first_error.value_or(ThumbnailTaskError::InvalidTask);
-    } else if (auto sent = send(*task); !sent) {
+    } else if (auto sent = send(*task, url); !sent) {
       log_error("Failed to send thumbnail task: {} with err {}", debug(*this), debug(sent.error().display()));
       first_error = first_error.value_or(ThumbnailTaskError::RequestError);
     }

@@ -33,6 +33,7 @@ struct ThumbnailTaskBuilder {
   std::optional<std::string> bucket, path, output_suffix, event_id;
 
   Result<ThumbnailTask> build(const ThumbnailFormat& format) const;
-  // Sends one task a format. One that fails doesn't keep the others from being sent; the first failure is returned.
+  // Sends one task a format, unless the service's address is empty. One that fails doesn't keep the others from being
+  // sent; the first failure is returned.
   Result<void, ThumbnailTaskError> send_all() const;
 };

@@ -32,3 +32,9 @@ TEST(ThumbnailTask, SendsOneTaskAFormat) {
   EXPECT_EQ(builder.send_all().error(), ThumbnailTaskError::InvalidTask);
   EXPECT_EQ(service.requests().size(), 4);
 }
+
+TEST(ThumbnailTask, MayHaveNoService) {
+  SetEnvironment address("THUMBNAIL_GENERATOR_API_URL", "");
+  ThumbnailTaskBuilder builder{.bucket = "media", .path = "/media/abc.mp4", .event_id = "m_1"};
+  EXPECT_TRUE(builder.send_all());
+}

@@ -28,7 +28,6 @@ static Result<void> run() {
   auto address = TRY(get_env_string_required("BIND_ADDRESS"));
   auto fal = TRY(FalStandIn::create({.api_key = api_key}));
   auto answer = [fal = std::move(fal)](http::Request& request) {
-    if (request.path == "/thumbnail_tasks") return http::Response{};  // thumbnail_sweep_job makes the previews anyway
     return request.path == "/emails" ? take_mail(request) : fal(request);
   };
   auto server = http::bind_or_exit({.address = address, .workers = 2}, answer);
