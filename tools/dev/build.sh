@@ -57,9 +57,9 @@ dev_lint() {
   need_packages "${BUILD_PACKAGES[@]}" clang-tidy-19
   alone "$BUILD" configure
   refuse_traps
-  # Clang can't read the header that g++ has precompiled.
+  # Clang can't read the header that g++ has precompiled. Where the folder's name has a blank, its path is in quotes.
   mkdir -p .cache/lint
-  sed "s| -include [^ ]*cmake_pch.hxx| -include $PWD/lib/precompiled.h|; s| -fpch-preprocess||" \
+  sed -E 's# -include (\\"[^"]*|[^ "]*)cmake_pch\.hxx(\\")?# -include lib/precompiled.h#; s# -fpch-preprocess##' \
     "$BUILD/compile_commands.json" >.cache/lint/compile_commands.json
   run-clang-tidy-19 -quiet -p .cache/lint -j "$JOBS" "$@"
 }
