@@ -12,12 +12,27 @@ namespace ffmpeg_utils {
 namespace fs = std::filesystem;
 using Options = std::vector<std::string>;
 
-static constexpr std::chrono::seconds timeout(60);
+using std::chrono::seconds;
+
+static constexpr seconds timeout(60);
 static constexpr size_t shown_of_error_output = 16384;
-static constexpr size_t largest_memory = size_t{3} << 30;  // the frames that a decoder of 8K keeps
+
+// Larger films usually take longer, while a small one can have thousands of frames.
+static seconds time_by_size(const fs::path& video, seconds least, seconds most) {
+  constexpr uint64_t bytes_worth_a_second = 8 << 20;
+  return std::min(least + seconds(filesys::file_size(video).value_or(0) / bytes_worth_a_second), most);
+}
+
+static decoders::Bounds bounds_of(const fs::path& video, const Patience& patience) {
+  constexpr size_t usual_memory = size_t{1} << 30;    // 4K fits
+  constexpr size_t largest_memory = size_t{3} << 30;  // the frames that a decoder of 8K keeps
+  if (patience.is_short) return {usual_memory, time_by_size(video, seconds(5), seconds(10))};
+  return {largest_memory, timeout};
+}
 
 static Result<void> run_thumbnail_ffmpeg(std::string program, Options input_options, const fs::path& input,
-                                         Options output_options, const fs::path& output, Patience& patience) {
+                                         Options output_options, const fs::path& output, const decoders::Bounds& bounds,
+                                         Patience& patience) {
   input_options.insert(input_options.begin(), {"-nostdin", "-y", "-loglevel", "error", "-nostats", "-threads", "1"});
   output_options.insert(output_options.begin(), {"-threads", "1"});
   output_options.push_back(file_argument(output));
@@ -26,7 +41,7 @@ static Result<void> run_thumbnail_ffmpeg(std::string program, Options input_opti
   command.timeout = timeout;
   command.largest_output = shown_of_error_output;
 
-  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), {largest_memory, patience.cpu_time}));
+  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds));
   patience.has_run_out = ended.timed_out || ended.by_signal;
   if (ended.is_success()) return {};
   auto outcome = ended.timed_out ? fmt::format("thumbnail FFmpeg exceeded timeout of {} seconds", timeout.count())
@@ -44,15 +59,14 @@ static Result<void> check_written(const fs::path& preview) {
 Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const fs::path& video, const fs::path& jpg, Patience& patience) {
   log_info("Calling ffmpeg (jpg thumbnail)...");
   const Options one_frame = {"-vf", "scale=320:320:force_original_aspect_ratio=decrease", "-vframes", "1"};
-  // All frames since the last key frame are decoded for it, and a small file can have thousands.
-  constexpr uint64_t bytes_worth_a_second = 8 << 20;
-  auto size = TRY(filesys::file_size(video));
-  Patience short_patience{std::chrono::seconds(std::min<uint64_t>(2 + size / bytes_worth_a_second, 20))};
+  // All frames since the last key frame are decoded for it.
+  auto bounds = bounds_of(video, patience);
+  decoders::Bounds usual{bounds.memory, time_by_size(video, seconds(2), seconds(20))};
   auto last_second =
-      run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1", "-sseof", "-1"}, video, one_frame, jpg, short_patience);
-  if (!last_second && !short_patience.has_run_out) return last_second;
+      run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1", "-sseof", "-1"}, video, one_frame, jpg, usual, patience);
+  if (!last_second && (patience.is_short || !patience.has_run_out)) return last_second;
   if (last_second && check_written(jpg)) return {};
-  TRY(run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1"}, video, one_frame, jpg, patience));
+  TRY(run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1"}, video, one_frame, jpg, bounds, patience));
   return check_written(jpg);
 }
 
@@ -66,7 +80,7 @@ Result<void> ffmpeg_video_gif_preview(const fs::path& video, const fs::path& gif
   log_info("Calling ffmpeg (gif preview)...");
   auto filter = fmt::format("{}[s]; [s]split[a][b]; [a]palettegen[palette]; [b][palette]paletteuse", small_and_slow);
   TRY(run_thumbnail_ffmpeg("ffmpeg", first_seconds, video, {"-filter_complex", filter, "-frames:v", "50"}, gif,
-                           patience));
+                           bounds_of(video, patience), patience));
   return check_written(gif);
 }
 
@@ -76,7 +90,7 @@ Result<void> ffmpeg_video_webp_preview(const fs::path& video, const fs::path& we
   TRY(run_thumbnail_ffmpeg(std::move(program), first_seconds, video,
                            {"-filter_complex", small_and_slow, "-frames:v", "50", "-an", "-c:v", "libwebp_anim",
                             "-lossless", "0", "-quality", "60", "-loop", "0"},
-                           webp, patience));
+                           webp, bounds_of(video, patience), patience));
   return check_written(webp);
 }
 

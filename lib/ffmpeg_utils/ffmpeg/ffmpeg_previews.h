@@ -1,6 +1,5 @@
 #pragma once
 // Small pictures of a video. Each is made on one core, so that several can be under way.
-#include <chrono>
 #include <filesystem>
 
 #include "lib/result/result.h"
@@ -8,8 +7,8 @@
 namespace ffmpeg_utils {
 
 struct Patience {
-  std::chrono::seconds cpu_time = std::chrono::seconds(60);  // for each picture; none takes longer than a minute anyway
-  bool has_run_out = false;                                  // said of the last one
+  bool is_short = false;     // some seconds for each picture, by the size of the video; otherwise a minute
+  bool has_run_out = false;  // said of the last picture
 };
 
 // Fits into 320 by 320, and in spite of its name shows the last second, unless that has no frame or takes seconds to

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "lib/easyenv/env.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "schema/database/mysql_queries/queries/media_files/thumbnails.h"
@@ -45,6 +47,15 @@ class ThumbnailSweep : public testing::Test {
                                {"VIDEO_THUMBNAIL_POLL_INTERVAL_MILLIS", "3600000"}});
     return alerts.added_to(more);
   }
+  // What the worker takes for ffmpeg: a shell runs the lines first, with the video's path among its arguments.
+  Settings ffmpeg_after(std::string_view lines) const {
+    auto program = temp.path() / "ffmpeg";
+    std::string path = getenv("PATH");
+    std::ofstream(program) << fmt::format("#!/bin/sh\ncd '{}'\n{}\nPATH='{}'\nexec ffmpeg \"$@\"\n",
+                                          temp.path().string(), lines, path);
+    std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+    return {{"PATH", temp.path().string() + ":" + path}};
+  }
   std::vector<int64_t> marked() const {
     return must(
         Transactor(db).fetch_all<int64_t>("SELECT id FROM media_files WHERE maybe_thumbnail_version = 2 ORDER BY id"));
@@ -78,6 +89,28 @@ TEST_F(ThumbnailSweep, PutsThreePreviewsBesideEachVideoAndLeavesBadOnesForLater)
   EXPECT_THAT(job.log(), HasSubstr(R"({"media_file_token":"m_2","stage":"jpg_generation","success":false,)"));
   EXPECT_THAT(job.log(), ContainsRegex(R"("event":"completed","media_file_token":"m_1"[^}]*)"
                                        R"("since_generation_completed_ms":null,"since_media_created_ms":[0-9]{1,5},)"));
+}
+
+TEST_F(ThumbnailSweep, PutsWhatTakesLongBehindAllPages) {
+  for (int64_t id : {1, 2, 3}) add_video(id, film());
+  auto more = ffmpeg_after("case $* in *m_3.mp4*) mkdir tried && while :; do :; done ;; esac");
+  more.insert(more.end(), {{"VIDEO_THUMBNAIL_PAGE_SIZE", "1"}});
+  RunningProgram job("thumbnail_sweep_job", settings(more));
+  auto completed = [](int id) { return fmt::format(R"("event":"completed","media_file_token":"m_{}")", id); };
+  ASSERT_TRUE(job.wait_for_log(completed(3))) << job.log();
+  EXPECT_EQ(job.stop(), 0);
+  EXPECT_THAT(job.log(), ContainsRegex(completed(2) + ".*" + completed(1) + ".*" + completed(3)));
+  EXPECT_THAT(job.log(), HasSubstr("media_file_token=m_3 failed_attempts=0 retry_delay_ms=0 error=takes long"));
+}
+
+// Each waits for the others.
+TEST_F(ThumbnailSweep, WorksOnAsManyVideosAtOnceAsItIsTold) {
+  for (int64_t id = 1; id <= 5; ++id) add_video(id, film());
+  auto more = ffmpeg_after(
+      "case $* in *m_*) touch begun.$$; until [ $(ls begun.* | wc -l) -ge 5 ]; do sleep 0.1; done ;; esac");
+  more.insert(more.end(), {{"VIDEO_THUMBNAIL_CONCURRENCY", "5"}});
+  RunningProgram job("thumbnail_sweep_job", settings(more));
+  EXPECT_TRUE(job.wait_for_log("Processed 5 video thumbnail(s) this cycle.")) << job.log();
 }
 
 TEST_F(ThumbnailSweep, DoesNotMarkAVideoWhosePreviewTheStoreRefuses) {

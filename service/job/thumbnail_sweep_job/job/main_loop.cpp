@@ -1,18 +1,17 @@
 #include "service/job/thumbnail_sweep_job/job/main_loop.h"
 
 #include "lib/log/log.h"
+#include "service/job/thumbnail_sweep_job/job/further_attempts.h"
 #include "service/job/thumbnail_sweep_job/job/memory_monitor.h"
 #include "service/job/thumbnail_sweep_job/job/process_page.h"
 #include "service/job/thumbnail_sweep_job/job/process_single_media_file.h"
 
-using mysql_queries::VideoMediaFileWithoutThumbnail;
 using runtime::Clock;
 
-static std::optional<Result<Previews>> process_item(const JobDependencies& job,
-                                                    const VideoMediaFileWithoutThumbnail& file, QueryTimes query,
+static std::optional<Result<Previews>> process_item(const JobDependencies& job, const FoundVideo& video,
                                                     Attempt attempt) {
   if (job.worker.stop_flag.is_set()) return std::nullopt;
-  ThumbnailTiming timing{file, query, Clock::now()};
+  ThumbnailTiming timing{video.file, video.query, Clock::now()};
   timing.log_event("started", timing.processing_started_at);
   auto outcome = process_single_media_file(job, timing, attempt);
   if (outcome && *outcome != Previews::Made) return outcome;
@@ -22,38 +21,60 @@ static std::optional<Result<Previews>> process_item(const JobDependencies& job,
   return outcome;
 }
 
-// Gives the number of files that have got their previews.
-static Result<size_t> run_batch_cycle(const JobDependencies& job, RetryBackoff& backoff) {
+static Result<std::vector<FoundVideo>> read_page(const JobDependencies& job, std::optional<int64_t> cursor) {
+  QueryTimes query{.started_at = Clock::now()};
+  auto files = TRY(mysql_queries::list_video_media_files_without_thumbnails_for_job(
+      job.worker.mysql, job.config.lookback_hours, cursor, job.config.page_size));
+  query.finished_at = Clock::now();
+  log_info("thumbnail_page fetched_count={} database_query_ms={}", files.size(),
+           whole_milliseconds(query.finished_at - query.started_at));
+  std::vector<FoundVideo> page;
+  for (auto& file : files) page.push_back({std::move(file), query});
+  return page;
+}
+
+// Gives the number of new videos that have got their previews. The others are left to the further attempts, once there
+// is no new one on any page.
+static Result<size_t> run_batch_cycle(const JobDependencies& job, RetryBackoff& backoff, const ItemAction& action,
+                                      FurtherAttempts& further_attempts) {
+  constexpr std::chrono::seconds time_for_a_page(10);
   const auto& config = job.config;
   std::optional<int64_t> cursor;
+  std::vector<FoundVideo> due_again;
   size_t processed = 0;
+  further_attempts.offer({});
   while (!job.worker.stop_flag.is_set()) {
-    QueryTimes query{.started_at = Clock::now()};
-    auto page = TRY(mysql_queries::list_video_media_files_without_thumbnails_for_job(
-        job.worker.mysql, config.lookback_hours, cursor, config.page_size));
-    query.finished_at = Clock::now();
-    log_info("thumbnail_page fetched_count={} database_query_ms={}", page.size(),
-             whole_milliseconds(query.finished_at - query.started_at));
+    auto page = TRY(read_page(job, cursor));
     if (page.empty()) break;
 
     bool is_last = std::ssize(page) < config.page_size;
-    cursor = page.back().id;
-    std::erase_if(page, [&](const auto& file) { return !config.shard.has(file.id); });
-    processed += process_page(std::move(page), config.concurrency, backoff, [&](const auto& file, Attempt attempt) {
-      return process_item(job, file, query, attempt);
-    });
-    if (is_last) break;
+    cursor = page.back().file.id;
+    std::erase_if(page, [&](const FoundVideo& video) { return !config.shard.has(video.file.id); });
+    auto outcome = process_page(page, config.concurrency, runtime::after(time_for_a_page), backoff, action);
+    processed += outcome.made;
+    if (outcome.is_complete) {
+      std::ranges::copy_if(page, std::back_inserter(due_again), [&](const FoundVideo& video) {
+        return !backoff.is_new(video.file.id) && backoff.is_due(video.file.id, Clock::now());
+      });
+      if (is_last) break;
+    } else {  // begins again with those that have come meanwhile
+      cursor.reset();
+      due_again.clear();
+    }
     job.worker.stop_flag.pause(config.query_delay);
   }
+  further_attempts.offer(std::move(due_again));
   return processed;
 }
 
 void main_loop(const JobDependencies& job) {
   const Worker& worker = job.worker;
   RetryBackoff backoff(job.config.retry);
+  ItemAction action = [&](const FoundVideo& video, Attempt attempt) { return process_item(job, video, attempt); };
+  FurtherAttempts further_attempts(job.config.concurrency, backoff, action);
   std::jthread memory_monitor([&] { monitor_memory(job.config.concurrency, worker.stop_flag); });
   while (!worker.stop_flag.is_set()) {
-    auto processed = run_batch_cycle(job, backoff);
+    auto processed = run_batch_cycle(job, backoff, action, further_attempts);
     if (!processed) {
       log_error("Error in video thumbnail batch cycle: {}", processed.error().debug());
       worker.pager.enqueue_page({.title = "Video thumbnail batch cycle error", .error = processed.error()});

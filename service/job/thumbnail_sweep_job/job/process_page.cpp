@@ -4,43 +4,39 @@
 
 #include "lib/log/log.h"
 
-using mysql_queries::VideoMediaFileWithoutThumbnail;
+using runtime::Clock;
 
-static constexpr std::chrono::seconds time_for_further_attempts(10);
-
-static void record(const VideoMediaFileWithoutThumbnail& file, const Result<Previews>& outcome, RetryBackoff& backoff) {
+static void record(const FoundVideo& video, const Result<Previews>& outcome, RetryBackoff& backoff) {
+  const auto& file = video.file;
   if (outcome == Previews::Made) return backoff.record_success(file.id);
-  auto retry = backoff.record_failure(file.id, runtime::Clock::now());
+  bool takes_long = outcome == Previews::TakeLong;
+  auto retry = takes_long ? backoff.set_back(file.id, Clock::now()) : backoff.record_failure(file.id, Clock::now());
   log_warn("thumbnail_retry media_file_token={} failed_attempts={} retry_delay_ms={} error={}", file.token,
            retry.failed_attempts, retry.delay.count(),
-           outcome ? *outcome == Previews::None ? "no pictures" : "takes long" : outcome.error().message());
+           outcome ? takes_long ? "takes long" : "no pictures" : outcome.error().message());
 }
 
-size_t process_page(std::vector<VideoMediaFileWithoutThumbnail> page, size_t concurrency, RetryBackoff& backoff,
-                    const ItemAction& action) {
-  auto now = runtime::Clock::now();
-  auto skipped = std::erase_if(page, [&](const auto& file) { return !backoff.is_due(file.id, now); });
-  auto further = std::ranges::stable_partition(page, [&](const auto& file) { return !backoff.has_failed(file.id); });
-  size_t first_attempts = page.size() - further.size();
+bool try_video(const FoundVideo& video, Attempt attempt, RetryBackoff& backoff, const ItemAction& action) {
+  auto outcome = action(video, attempt);
+  if (outcome) record(video, *outcome, backoff);
+  return outcome && *outcome == Previews::Made;
+}
+
+PageOutcome process_page(std::vector<FoundVideo> page, size_t concurrency, runtime::Deadline deadline,
+                         RetryBackoff& backoff, const ItemAction& action) {
+  auto now = Clock::now();
+  auto skipped = std::erase_if(page, [&](const auto& video) { return !backoff.is_due(video.file.id, now); });
   log_info("thumbnail_dispatch eligible_count={} backoff_skipped_count={} concurrency={}", page.size(), skipped,
            concurrency);
+  std::erase_if(page, [&](const auto& video) { return !backoff.is_new(video.file.id); });
 
-  std::atomic<size_t> next = 0;
-  std::mutex outcomes;  // guards the backoff and the count
-  size_t successes = 0;
-  auto take_files = [&] {
-    for (size_t taken = next++; taken < page.size(); taken = next++) {
-      auto attempt = taken < first_attempts ? Attempt::First : Attempt::Further;
-      if (attempt == Attempt::Further && runtime::Clock::now() - now > time_for_further_attempts) break;
-      auto outcome = action(page[taken], attempt);
-      if (!outcome) continue;
-      std::lock_guard lock(outcomes);
-      record(page[taken], *outcome, backoff);
-      if (*outcome == Previews::Made) ++successes;
-    }
+  std::atomic<size_t> next = 0, made = 0;
+  auto take_videos = [&] {
+    while (next < page.size() && Clock::now() < deadline)
+      if (size_t taken = next++; taken < page.size()) made += try_video(page[taken], Attempt::First, backoff, action);
   };
   std::vector<std::thread> threads;
-  while (threads.size() < std::min(concurrency, page.size())) threads.emplace_back(take_files);
+  while (threads.size() < std::min(concurrency, page.size())) threads.emplace_back(take_videos);
   for (auto& thread : threads) thread.join();
-  return successes;
+  return {made, next >= page.size()};
 }

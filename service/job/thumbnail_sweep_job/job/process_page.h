@@ -1,6 +1,11 @@
 #pragma once
-#include "schema/database/mysql_queries/queries/media_files/thumbnails.h"
 #include "service/job/thumbnail_sweep_job/job/retry_backoff.h"
+#include "service/job/thumbnail_sweep_job/job/thumbnail_timing.h"
+
+struct FoundVideo {
+  mysql_queries::VideoMediaFileWithoutThumbnail file;
+  QueryTimes query;  // of the page that it came with
+};
 
 enum class Previews : uint8_t {
   Made,
@@ -9,12 +14,17 @@ enum class Previews : uint8_t {
 };
 enum class Attempt : uint8_t { First, Further };
 
-// Gives nothing for a file that it has skipped. Called on several threads at once.
-using ItemAction =
-    std::function<std::optional<Result<Previews>>(const mysql_queries::VideoMediaFileWithoutThumbnail&, Attempt)>;
+// Gives nothing for a video that it has skipped. Called on several threads at once.
+using ItemAction = std::function<std::optional<Result<Previews>>(const FoundVideo&, Attempt)>;
 
-// Works on the files that are due, so many at a time, and on those that have been tried before last: they must not hold
-// up new ones, and are left for the next page once they have taken some time. Returns when all have ended, with the
-// number that succeeded.
-size_t process_page(std::vector<mysql_queries::VideoMediaFileWithoutThumbnail> page, size_t concurrency,
-                    RetryBackoff& backoff, const ItemAction& action);
+// Records the outcome, and tells whether the previews are made.
+bool try_video(const FoundVideo& video, Attempt attempt, RetryBackoff& backoff, const ItemAction& action);
+
+struct PageOutcome {
+  size_t made = 0;
+  bool is_complete = true;
+};
+// Works on the videos that are new, so many at a time, and begins none after the deadline. Returns when all that it has
+// begun have ended.
+PageOutcome process_page(std::vector<FoundVideo> page, size_t concurrency, runtime::Deadline deadline,
+                         RetryBackoff& backoff, const ItemAction& action);

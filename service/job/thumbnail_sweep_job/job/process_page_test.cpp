@@ -2,14 +2,15 @@
 
 #include <gmock/gmock.h>
 
+#include "service/job/thumbnail_sweep_job/job/further_attempts.h"
 #include "tests/testing/eventually.h"
 
 using namespace std::chrono_literals;
-using mysql_queries::VideoMediaFileWithoutThumbnail;
+using runtime::never;
 
-static std::vector<VideoMediaFileWithoutThumbnail> page_of(std::vector<int64_t> ids) {
-  std::vector<VideoMediaFileWithoutThumbnail> page;
-  for (auto id : ids) page.push_back({.id = id});
+static std::vector<FoundVideo> page_of(std::vector<int64_t> ids) {
+  std::vector<FoundVideo> page;
+  for (auto id : ids) page.push_back({{.id = id}, {}});
   return page;
 }
 
@@ -32,54 +33,64 @@ TEST(RetryBackoff, ForgetsTheFileThatFailedLongestAgoWhenItIsFull) {
   RetryBackoff backoff({2, 30s, 30min});
   auto now = runtime::Clock::now();
   for (int64_t id : {1, 2, 1}) backoff.record_failure(id, now += 1s);
-  EXPECT_TRUE(backoff.has_failed(2));
+  EXPECT_FALSE(backoff.is_new(2));
   backoff.record_failure(3, now + 1s);
-  EXPECT_TRUE(backoff.has_failed(1));
-  EXPECT_FALSE(backoff.has_failed(2));
+  EXPECT_FALSE(backoff.is_new(1));
+  EXPECT_TRUE(backoff.is_new(2));
 }
 
-TEST(ProcessPage, TakesNewFilesFirstThenRetriesThatAreDue) {
+TEST(ProcessPage, TakesNewFilesAndLeavesTheOthers) {
   RetryBackoff backoff({10, 1h, 1h});
   for (int64_t id : {9, 7}) backoff.record_failure(id, runtime::Clock::now() - 1h);
   backoff.record_failure(6, runtime::Clock::now());
   std::vector<int64_t> taken;
-  auto successes = process_page(page_of({10, 9, 8, 7, 6, 5}), 1, backoff,
-                                [&](auto& file, Attempt) -> std::optional<Result<Previews>> {
-                                  taken.push_back(file.id);
-                                  if (file.id == 5) return std::nullopt;
-                                  if (file.id == 8) return fail("damaged");
-                                  return Previews::Made;
-                                });
-  EXPECT_THAT(taken, testing::ElementsAre(10, 8, 5, 9, 7));
-  EXPECT_EQ(successes, 3u);
-  EXPECT_TRUE(backoff.has_failed(8));
-  EXPECT_FALSE(backoff.has_failed(9));
-  EXPECT_FALSE(backoff.has_failed(5));
+  ItemAction action = [&](auto& video, Attempt attempt) -> std::optional<Result<Previews>> {
+    EXPECT_EQ(attempt, Attempt::First);
+    taken.push_back(video.file.id);
+    if (video.file.id == 5) return std::nullopt;
+    if (video.file.id == 8) return fail("damaged");
+    return Previews::Made;
+  };
+  auto page = page_of({10, 9, 8, 7, 6, 5});
+  EXPECT_FALSE(process_page(page, 1, runtime::Clock::now(), backoff, action).is_complete);
+  auto outcome = process_page(page, 1, never, backoff, action);
+  EXPECT_THAT(taken, testing::ElementsAre(10, 8, 5));
+  EXPECT_EQ(outcome.made, 1u);
+  EXPECT_TRUE(outcome.is_complete);
+  EXPECT_FALSE(backoff.is_new(8));
+  EXPECT_TRUE(backoff.is_new(5));
 }
 
-TEST(ProcessPage, PutsWhatTakesLongBehindTheOthers) {
-  RetryBackoff backoff({10, 1ms, 1ms});
-  std::vector<std::pair<int64_t, Attempt>> taken;
-  auto action = [&](auto& file, Attempt attempt) {
-    taken.emplace_back(file.id, attempt);
-    return file.id == 2 && attempt == Attempt::First ? Previews::TakeLong : Previews::Made;
-  };
-  EXPECT_EQ(process_page(page_of({2}), 1, backoff, action), 0u);
-  std::this_thread::sleep_for(2ms);
-  EXPECT_EQ(process_page(page_of({2, 1}), 1, backoff, action), 2u);
-  EXPECT_THAT(taken, testing::ElementsAre(std::pair(2, Attempt::First), std::pair(1, Attempt::First),
-                                          std::pair(2, Attempt::Further)));
+TEST(FurtherAttempts, TakeWhatIsDueAndHasFailedLeast) {
+  RetryBackoff backoff({10, 1h, 1h});
+  auto an_hour_ago = runtime::Clock::now() - 1h;
+  for (int64_t id : {9, 9, 8, 7, 5}) backoff.record_failure(id, an_hour_ago);
+  backoff.record_failure(6, runtime::Clock::now());
+  EXPECT_EQ(process_page(page_of({4}), 1, never, backoff, [](auto&, Attempt) { return Previews::TakeLong; }).made, 0u);
+
+  std::vector<int64_t> taken;
+  std::atomic<size_t> made = 0;
+  FurtherAttempts attempts(1, backoff, [&](auto& video, Attempt attempt) -> std::optional<Result<Previews>> {
+    EXPECT_EQ(attempt, Attempt::Further);
+    taken.push_back(video.file.id);
+    if (video.file.id == 8) attempts.offer(page_of({9, 8, 5}));
+    ++made;
+    return Previews::Made;
+  });
+  attempts.offer(page_of({9, 8, 7, 6, 5, 4}));
+  EXPECT_TRUE(eventually([&] { return made >= 4; }));
+  EXPECT_THAT(taken, testing::ElementsAre(4, 8, 5, 9));
 }
 
 TEST(ProcessPage, WorksOnAsManyFilesAtOnceAsItMay) {
   RetryBackoff backoff({10, 1h, 1h});
   std::atomic<int> begun = 0, under_way = 0;
-  auto successes = process_page(page_of({1, 2, 3, 4, 5, 6, 7}), 3, backoff, [&](auto&, Attempt) {
+  auto outcome = process_page(page_of({1, 2, 3, 4, 5, 6, 7}), 3, never, backoff, [&](auto&, Attempt) {
     EXPECT_LE(++under_way, 3);
     ++begun;
     EXPECT_TRUE(eventually([&] { return begun >= 3; }));
     --under_way;
     return Previews::Made;
   });
-  EXPECT_EQ(successes, 7u);
+  EXPECT_EQ(outcome.made, 7u);
 }

@@ -38,12 +38,11 @@ struct DownloadedFile {
 struct Stages {
   const JobDependencies& job;
   const ThumbnailTiming& timing;
-  const Attempt attempt;
-  ffmpeg_utils::Patience patience{attempt == Attempt::First ? std::chrono::seconds(10) : std::chrono::seconds(60)};
+  ffmpeg_utils::Patience patience;
   const mysql_queries::VideoMediaFileWithoutThumbnail& file = timing.media_file;
   const std::string video_object_path = file.location.bucket_path().full_object_path();
 
-  bool takes_long() const { return patience.has_run_out && attempt == Attempt::First; }
+  bool takes_long() const { return patience.has_run_out && patience.is_short; }
 
   template <class Work>
   auto run(const Stage& stage, Work work) const -> decltype(work()) {
@@ -107,7 +106,7 @@ Result<Previews> process_single_media_file(const JobDependencies& job, const Thu
   auto described = fmt::format("{} (id: {}, created at: {})", debug(file.token), file.id, format_utc(file.created_at));
   log_info("Processing media file {}", described);
 
-  Stages stages{job, timing, attempt};
+  Stages stages{job, timing, {.is_short = attempt == Attempt::First}};
   auto downloaded = TRY(stages.download_video());
   log_info("Downloaded video to {}. Generating thumbnails for {}.", quoted_text(downloaded.video_path.string()),
            debug(file.token));

@@ -1,14 +1,55 @@
 #include "service/job/thumbnail_sweep_job/job/retry_backoff.h"
 
-RetryBackoff::Retry RetryBackoff::record_failure(int64_t id, Instant now) {
-  if (!has_failed(id) && failures_.size() >= limits_.capacity)
-    failures_.erase(std::ranges::min_element(failures_, {}, [](auto& entry) { return entry.second.last_failure_at; }));
+RetryBackoff::Attempts& RetryBackoff::attempts_of(int64_t id) {
+  if (!attempts_.contains(id) && attempts_.size() >= limits_.capacity)
+    attempts_.erase(std::ranges::min_element(attempts_, {}, [](auto& entry) { return entry.second.last_at; }));
+  return attempts_[id];
+}
 
-  Failure& failure = failures_[id];
-  if (failure.failed_attempts < UINT32_MAX) ++failure.failed_attempts;
-  auto doublings = std::min(failure.failed_attempts - 1, 31u);
+RetryBackoff::Retry RetryBackoff::record_failure(int64_t id, Instant now) {
+  std::lock_guard lock(mutex_);
+  Attempts& attempts = attempts_of(id);
+  if (attempts.failed < UINT32_MAX) ++attempts.failed;
+  auto doublings = std::min(attempts.failed - 1, 31u);
   auto delay = std::min(limits_.initial_delay * (int64_t(1) << doublings), limits_.max_delay);
-  failure.last_failure_at = now;
-  failure.next_attempt_at = now + delay;
-  return {delay, failure.failed_attempts};
+  attempts.last_at = now;
+  attempts.next_at = now + delay;
+  return {delay, attempts.failed};
+}
+
+RetryBackoff::Retry RetryBackoff::set_back(int64_t id, Instant now) {
+  std::lock_guard lock(mutex_);
+  Attempts& attempts = attempts_of(id);
+  attempts.last_at = attempts.next_at = now;
+  return {{}, attempts.failed};
+}
+
+void RetryBackoff::record_success(int64_t id) {
+  std::lock_guard lock(mutex_);
+  attempts_.erase(id);
+}
+
+bool RetryBackoff::is_new(int64_t id) const {
+  std::lock_guard lock(mutex_);
+  return !attempts_.contains(id);
+}
+
+bool RetryBackoff::is_due(int64_t id, Instant now) const {
+  std::lock_guard lock(mutex_);
+  auto found = attempts_.find(id);
+  return found == attempts_.end() || now >= found->second.next_at;
+}
+
+bool RetryBackoff::take_if_due(int64_t id, Instant now) {
+  std::lock_guard lock(mutex_);
+  auto found = attempts_.find(id);
+  if (found == attempts_.end() || now < found->second.next_at) return false;
+  found->second.next_at = Instant::max();
+  return true;
+}
+
+uint32_t RetryBackoff::failed_attempts(int64_t id) const {
+  std::lock_guard lock(mutex_);
+  auto found = attempts_.find(id);
+  return found == attempts_.end() ? 0 : found->second.failed;
 }

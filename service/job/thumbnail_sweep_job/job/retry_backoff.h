@@ -1,5 +1,7 @@
 #pragma once
-// Which media files have failed, and when each may be tried again: the delay doubles with every failure in a row.
+// Which media files have been tried in vain, and when each may be tried again: the delay doubles with every failure in
+// a row. Any thread may use it.
+#include <mutex>
 #include <unordered_map>
 
 #include "lib/runtime/runtime.h"
@@ -8,7 +10,7 @@ class RetryBackoff {
  public:
   using Instant = runtime::Clock::time_point;
   struct Limits {
-    size_t capacity;                                     // of more files the one that failed longest ago is forgotten
+    size_t capacity;  // of more files the one that was tried longest ago is forgotten
     std::chrono::milliseconds initial_delay, max_delay;  // a day at most
   };
   struct Retry {
@@ -19,15 +21,23 @@ class RetryBackoff {
   explicit RetryBackoff(Limits limits) : limits_(limits) {}
 
   Retry record_failure(int64_t id, Instant now);
-  void record_success(int64_t id) { failures_.erase(id); }
-  bool has_failed(int64_t id) const { return failures_.contains(id); }
-  bool is_due(int64_t id, Instant now) const { return !has_failed(id) || now >= failures_.at(id).next_attempt_at; }
+  Retry set_back(int64_t id, Instant now);  // no failure: it may go on at once, but behind all others
+  void record_success(int64_t id);
+
+  bool is_new(int64_t id) const;
+  bool is_due(int64_t id, Instant now) const;
+  // For a file that isn't new. If it is due, nobody else gets it until its outcome is recorded.
+  bool take_if_due(int64_t id, Instant now);
+  uint32_t failed_attempts(int64_t id) const;
 
  private:
-  struct Failure {
-    Instant last_failure_at, next_attempt_at;
-    uint32_t failed_attempts = 0;
+  struct Attempts {
+    Instant last_at, next_at;
+    uint32_t failed = 0;
   };
-  Limits limits_;
-  std::unordered_map<int64_t, Failure> failures_;
+  Attempts& attempts_of(int64_t id);
+
+  const Limits limits_;
+  mutable std::mutex mutex_;
+  std::unordered_map<int64_t, Attempts> attempts_;
 };
