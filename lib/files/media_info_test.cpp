@@ -168,15 +168,26 @@ TEST(ImageInfo, DecodesRarerFormats) {
 }
 
 TEST(ImageInfo, CountsWhatALoaderHoldsAgainstTheBudget) {
-  constexpr uint64_t size = uint64_t{80} * 60 * 3;
-  auto interlaced =
-      make_media({"-f", "lavfi", "-i", "testsrc=size=80x60", "-frames:v", "1", "-flags", "+ildct"}, "png");
-  const std::pair<std::string, uint64_t> costs[] = {
-      {make_picture("png"), size},      {make_picture("jpg"), size},     {interlaced, 3 * size},
-      {make_picture("webp"), 3 * size}, {make_picture("gif"), 3 * size}, {make_picture("bmp"), (4 << 20) + 4 * size}};
-  for (const auto& [bytes, cost] : costs) {
+  constexpr uint64_t least = 28 << 20, size = uint64_t{4000} * 2500 * 3;
+  auto large = [](std::string_view ending, std::vector<std::string> options = {}) {
+    options.insert(options.begin(), {"-f", "lavfi", "-i", "color=size=4000x2500", "-frames:v", "1"});
+    return make_media(options, ending);
+  };
+  struct Case {
+    std::string bytes;
+    uint64_t memory, cost;
+  };
+  const Case cases[] = {{make_picture("png"), least, least},
+                        {make_picture("bmp"), least, least},
+                        {large("png"), size, size},
+                        {large("jpg"), size, size},
+                        {large("png", {"-flags", "+ildct"}), 3 * size, size},
+                        {large("webp"), 3 * size, size},
+                        {large("gif"), 3 * size, size},
+                        {large("bmp"), 4 * size, 4 * size}};
+  for (const auto& [bytes, memory, cost] : cases) {
     auto file = TemporaryFile::create(bytes).value();
-    DecodingBudget scarce{cost - 1}, enough{2 * cost - 1};
+    DecodingBudget scarce{memory - 1}, enough{memory + cost - 1};
     EXPECT_FALSE(ImageInfo::decode_image_from_file(file.path(), scarce)) << bytes.substr(0, 4);
     EXPECT_TRUE(ImageInfo::decode_image_from_file(file.path(), enough)) << bytes.substr(0, 4);
     EXPECT_FALSE(ImageInfo::decode_image_from_file(file.path(), enough)) << bytes.substr(0, 4);

@@ -28,24 +28,25 @@ Result<Image> look_at(const std::filesystem::path& file) {
   return image;
 }
 
-Result<void> spend(DecodingBudget& budget, uint64_t cost) {
-  if (cost > budget.bytes_left) return fail("the image is too large");
-  budget.bytes_left -= cost;
-  return {};
-}
+std::unexpected<Error> too_large() { return fail("the image is too large"); }
 
-// Asks the decoder for something that takes all of the image.
+// Asks the decoder for something that takes all of the image. Memory is given back, but the time of many images adds
+// up.
 Result<ImageSize> decode(std::vector<std::string> question, std::filesystem::path file, DecodingBudget& budget) {
-  constexpr uint64_t cost_of_a_conversion = 4 << 20;  // however small the image, a program is started
-  constexpr uint64_t cost_of_a_converted_pixel = 12;
+  constexpr uint64_t least_cost = 28 << 20;  // however small an image, programs are started and it may be stored
+  constexpr uint64_t cost_of_a_pixel = 3, cost_of_a_converted_pixel = 12;
+  if (budget.bytes_left < least_cost) return too_large();
   std::optional<TemporaryFile> png;
   if (TRY(needs_conversion(file))) {
-    TRY(spend(budget, cost_of_a_conversion));
     png = TRY(convert_to_png(file, budget.bytes_left / cost_of_a_converted_pixel));
     file = png->path();
   }
   auto image = TRY(look_at(file));
-  TRY(spend(budget, png ? uint64_t{image.size.width} * image.size.height * cost_of_a_converted_pixel : image.memory));
+  uint64_t pixels = uint64_t{image.size.width} * image.size.height;
+  uint64_t memory = png ? pixels * cost_of_a_converted_pixel : image.memory;
+  if (memory > budget.bytes_left) return too_large();
+  uint64_t cost = png ? memory : std::min(memory, pixels * cost_of_a_pixel);
+  budget.bytes_left -= std::max(cost, least_cost);
   question.insert(question.begin() + 1, file.string());
   TRY(ask(question, image.memory, file));
   return image.size;

@@ -64,6 +64,15 @@ TEST_F(ImageStudio, TheImagesOfAReportShareOneBudget) {
             R"(["png", "image/bmp", 80, ".png"])");
 }
 
+TEST_F(ImageStudio, AReportHoldsSixteenImagesAndNotHundreds) {
+  server.db.insert("generic_inference_jobs",
+                   {{"token", "jinf_1"}, {"status", "pending"}, {"inference_category", "image_generation"}});
+  EXPECT_EQ(report("jinf_1", "started", std::vector(16, base64_encode(blank_webp(2048)))), 200);
+  EXPECT_EQ(progress(), "pending 16");
+  EXPECT_EQ(report("jinf_1", "complete_success", std::vector(100, base64_encode(blank_webp(1)))), 500);
+  EXPECT_THAT(progress(), testing::MatchesRegex("pending 3[2-9]"));
+}
+
 TEST_F(ImageStudio, SnapshotsStayOutOfTheLibrary) {
   auto png = make_picture(".png"), token = generate_random_uuid();
   EXPECT_THAT(snapshot(png, server.signed_in(ann), token).body,
