@@ -29,7 +29,7 @@ std::span<Rank> ranks_of(Kind kind) {
   // Films in full HD or 4K fit into the first two. One of 8K takes more than all others together.
   static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, Places(2)}, Rank{{400 << 20, any_time}, Places(2)},
                                            Rank{{any_memory, any_time}, Places(1)}};
-  static auto& unlimited = *new std::array{Rank{{any_memory, any_time}, Places(SIZE_MAX)}};
+  static auto& unlimited = *new std::array{Rank{{any_memory, any_time}, Places(UINT32_MAX)}};
   if (!has_places) return unlimited;
   if (kind == Kind::Look) return looks;
   return encodings;
