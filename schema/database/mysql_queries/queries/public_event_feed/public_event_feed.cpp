@@ -24,7 +24,8 @@ Result<std::vector<EventRecord>, DatabaseError> list_public_event_feed_items(Tra
         users.username AS maybe_target_username,
         users.display_name AS maybe_target_display_name,
         users.email_gravatar_hash AS maybe_target_user_gravatar_hash,
-        IF('private' IN (COALESCE(job.creator_set_visibility, ''), COALESCE(voice.creator_set_visibility, '')),
+        IF(job.status != 'complete_success'
+            OR 'private' IN (COALESCE(job.creator_set_visibility, ''), COALESCE(voice.creator_set_visibility, '')),
           NULL, events.maybe_target_entity_token) AS maybe_target_entity_token,
         events.created_at,
         events.updated_at

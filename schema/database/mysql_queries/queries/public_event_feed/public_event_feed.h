@@ -26,7 +26,8 @@ struct EventRecord {
   DateTime created_at;
   DateTime updated_at;
 };
-// The 25 newest. What is private stays unnamed, since whoever knows its token may look at it.
+// The 25 newest. What is private stays unnamed, since whoever knows its token may look at it; and so does a job until
+// it has succeeded, since whoever knows its token may bring its result.
 Result<std::vector<EventRecord>, DatabaseError> list_public_event_feed_items(Transactor db);
 
 }  // namespace mysql_queries

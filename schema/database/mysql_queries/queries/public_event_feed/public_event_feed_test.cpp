@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "schema/public/enums/jobs.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -35,7 +36,9 @@ TEST(PublicEventFeed, DoesNotNameWhatIsPrivate) {
   for (auto table : {"generic_inference_jobs", "tts_models"})
     for (std::string visibility : {"public", "private"}) {
       auto token = visibility + table[0];
-      db.insert(table, {{"token", token}, {"creator_set_visibility", visibility}});
+      Columns columns{{"token", token}, {"creator_set_visibility", visibility}};
+      if (table[0] == 'g') columns.emplace_back("status", "complete_success");
+      db.insert(table, columns);
       must(publish_firehose_event(
           db, {.event_type = FirehoseEventType::TtsInferenceCompleted, .maybe_target_entity_token = token}));
     }
@@ -43,6 +46,20 @@ TEST(PublicEventFeed, DoesNotNameWhatIsPrivate) {
   for (const auto& event : must(list_public_event_feed_items(db)))
     named.push_back(event.maybe_target_entity_token.value_or("-"));
   EXPECT_EQ(named, (std::vector<std::string>{"-", "publict", "-", "publicg"}));
+}
+
+TEST(PublicEventFeed, NamesAJobOnlyWhenItHasSucceeded) {
+  TestDatabase db;
+  for (auto word : words_of(JobStatusPlus())) {
+    std::string status(word);
+    db.insert("generic_inference_jobs", {{"token", status}, {"status", status}});
+    must(publish_firehose_event(
+        db, {.event_type = FirehoseEventType::LipsyncAnimationStarted, .maybe_target_entity_token = status}));
+  }
+  std::vector<std::string> named;
+  for (const auto& event : must(list_public_event_feed_items(db)))
+    if (event.maybe_target_entity_token) named.push_back(*event.maybe_target_entity_token);
+  EXPECT_EQ(named, std::vector<std::string>{"complete_success"});
 }
 
 }  // namespace
