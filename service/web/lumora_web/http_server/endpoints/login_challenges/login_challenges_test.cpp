@@ -27,10 +27,10 @@ class LoginChallengesTest : public testing::Test {
     return fmt::format("{} {}", response.status, response.body);
   }
 
-  // All tests share the server's count of calls, which knows clients by their addresses.
+  // All tests share the server's count of calls, which knows clients by their networks.
   static std::string new_address() {
     static int clients = 0;
-    return fmt::format("2001:db8::{:x}", ++clients);
+    return fmt::format("2001:db8:0:{:x}::1", ++clients);
   }
 
   // The device's side.

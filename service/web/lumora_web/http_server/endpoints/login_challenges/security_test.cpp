@@ -57,7 +57,7 @@ TEST(LoginChallengeSecurity, ClientsAreKnownByTheirCanonicalAddress) {
 
 TEST(LoginChallengeSecurity, AnIpv6NetworkIsCountedAsOneClient) {
   auto status_of_call = [](int number) {
-    return status_of(admit_client(request_with({{"X-Forwarded-For", fmt::format("2001:db8::5:{}", number)}}), true));
+    return status_of(admit_client(request_with({{"X-Forwarded-For", fmt::format("2001:db8:5::{}", number)}}), true));
   };
   for (int call = 0; call < 10; ++call) EXPECT_EQ(status_of_call(call), 200);
   EXPECT_EQ(status_of_call(10), 429);
