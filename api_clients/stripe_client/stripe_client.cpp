@@ -17,6 +17,8 @@ void Form::add_if_given(std::string_view name, const std::optional<std::string>&
   if (value) add({{name, *value}});
 }
 
+bool is_missing_customer(const Error& error) { return error.message().contains("No such customer"); }
+
 struct StripeApi::Request {
   std::string method = "GET";
   std::string path;

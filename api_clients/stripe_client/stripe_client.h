@@ -17,6 +17,9 @@ class Form {
   std::string encoded_;
 };
 
+// Of a request that names a customer who was deleted, or who never was.
+bool is_missing_customer(const Error& error);
+
 class StripeApi {
  public:
   // At the address in STRIPE_API_URL, or at Stripe's own.

@@ -28,19 +28,20 @@ static std::optional<std::string> usable_customer_id(const UserMetadata& user) {
 }
 
 Result<std::string, NamedError> stripe_create_checkout_session_shared(
-    const StripeConfig& config, const FrontEndUrl& front_end_url, const UserMetadata& user, const std::string& price_id,
-    const std::optional<std::string>& maybe_tolt_referral) {
+    const StripeConfig& config, Transactor db, const FrontEndUrl& front_end_url, const UserMetadata& user,
+    const std::string& price_id, const std::optional<std::string>& maybe_tolt_referral) {
   log_error("Subscriptions: {}", debug(user.existing_subscriptions));
   if (!user.existing_subscriptions.empty()) return fail(user_already_has_plan);
   auto success_url = TRY(resolve(front_end_url, config.checkout_success_path));
   auto cancel_url = TRY(resolve(front_end_url, config.checkout_cancel_path));
-  auto session = config.client.create_checkout_session(
-      checkout_form({.mode = CheckoutMode::Subscription,
+  auto session =
+      open_checkout(config.client, db,
+                    {.mode = CheckoutMode::Subscription,
                      .price_id = price_id,
                      .success_url = success_url,
                      .cancel_url = cancel_url,
                      .metadata = {user.user_token, user.maybe_username, user.maybe_email, maybe_tolt_referral},
-                     .maybe_customer_id = usable_customer_id(user)}));
+                     .maybe_customer_id = usable_customer_id(user)});
   if (!session) {
     log_error("Error: {}", session.error().debug());
     return fail(stripe_error);

@@ -14,8 +14,8 @@ using FrontEndUrl = std::function<Result<std::string>(std::string_view path)>;
 
 // Both give the page's address.
 Result<std::string, NamedError> stripe_create_checkout_session_shared(
-    const StripeConfig& config, const FrontEndUrl& front_end_url, const UserMetadata& user, const std::string& price_id,
-    const std::optional<std::string>& maybe_tolt_referral);
+    const StripeConfig& config, Transactor db, const FrontEndUrl& front_end_url, const UserMetadata& user,
+    const std::string& price_id, const std::optional<std::string>& maybe_tolt_referral);
 Result<std::string, NamedError> stripe_create_customer_portal_session_shared(
     const StripeConfig& config, const FrontEndUrl& front_end_url, const UserMetadata& user,
     const std::optional<std::string>& maybe_portal_config_id);

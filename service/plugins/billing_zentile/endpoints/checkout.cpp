@@ -9,18 +9,6 @@ std::optional<std::string> find_linked_customer(Transactor db, const UserToken& 
   return link && *link ? std::optional((*link)->stripe_customer_id) : std::nullopt;
 }
 
-static stripe::Form form_for(const ZentileStripeConfig& config, CheckoutMode mode, const std::string& price_id,
-                             const Buyer& buyer) {
-  if (buyer.maybe_customer_id)
-    log_info("Adding existing stripe customer id to checkout session: {}", *buyer.maybe_customer_id);
-  return checkout_form({.mode = mode,
-                        .price_id = price_id,
-                        .success_url = config.checkout_success_url,
-                        .cancel_url = config.checkout_cancel_url,
-                        .metadata = buyer.metadata,
-                        .maybe_customer_id = buyer.maybe_customer_id});
-}
-
 // Stripe takes these only where there is a customer, or where the checkout makes one.
 static void offer_saved_payment_methods(stripe::Form& form) {
   form.add({{"saved_payment_method_options[allow_redisplay_filters][0]", "always"},
@@ -29,8 +17,31 @@ static void offer_saved_payment_methods(stripe::Form& form) {
             {"saved_payment_method_options[payment_method_save]", "enabled"}});
 }
 
-static Result<std::string> open_checkout(const ZentileStripeConfig& config, const stripe::Form& form) {
-  auto session = config.client.create_checkout_session(form);
+static void add_pack_parameters(stripe::Form& form, const Checkout& checkout) {
+  form.add({{"line_items[0][adjustable_quantity][enabled]", "true"},
+            {"line_items[0][adjustable_quantity][minimum]", "1"},
+            {"line_items[0][adjustable_quantity][maximum]", "100"},
+            {"payment_intent_data[setup_future_usage]", "on_session"}});
+  if (checkout.maybe_customer_id) offer_saved_payment_methods(form);
+}
+
+static void add_plan_parameters(stripe::Form& form, const Checkout&) {
+  form.add({{"allow_promotion_codes", "true"}});
+  offer_saved_payment_methods(form);
+}
+
+static Result<std::string> checkout_url(const ZentileStripeConfig& config, Transactor db, CheckoutMode mode,
+                                        const std::string& price_id, const Buyer& buyer) {
+  if (buyer.maybe_customer_id)
+    log_info("Adding existing stripe customer id to checkout session: {}", *buyer.maybe_customer_id);
+  auto session = open_checkout(config.client, db,
+                               {.mode = mode,
+                                .price_id = price_id,
+                                .success_url = config.checkout_success_url,
+                                .cancel_url = config.checkout_cancel_url,
+                                .metadata = buyer.metadata,
+                                .maybe_customer_id = buyer.maybe_customer_id},
+                               mode == CheckoutMode::Payment ? add_pack_parameters : add_plan_parameters);
   if (!session) {
     log_error("Stripe Error: {}", session.error().debug());
     return fail(session.error());
@@ -39,21 +50,12 @@ static Result<std::string> open_checkout(const ZentileStripeConfig& config, cons
   return *session->url;
 }
 
-Result<std::string> create_credits_pack_checkout_session(const ZentileStripeConfig& config, const std::string& price_id,
-                                                         const Buyer& buyer) {
-  auto form = form_for(config, CheckoutMode::Payment, price_id, buyer);
-  form.add({{"line_items[0][adjustable_quantity][enabled]", "true"},
-            {"line_items[0][adjustable_quantity][minimum]", "1"},
-            {"line_items[0][adjustable_quantity][maximum]", "100"},
-            {"payment_intent_data[setup_future_usage]", "on_session"}});
-  if (buyer.maybe_customer_id) offer_saved_payment_methods(form);
-  return open_checkout(config, form);
+Result<std::string> create_credits_pack_checkout_session(const ZentileStripeConfig& config, Transactor db,
+                                                         const std::string& price_id, const Buyer& buyer) {
+  return checkout_url(config, db, CheckoutMode::Payment, price_id, buyer);
 }
 
-Result<std::string> create_subscription_checkout_session(const ZentileStripeConfig& config, const std::string& price_id,
-                                                         const Buyer& buyer) {
-  auto form = form_for(config, CheckoutMode::Subscription, price_id, buyer);
-  form.add({{"allow_promotion_codes", "true"}});
-  offer_saved_payment_methods(form);
-  return open_checkout(config, form);
+Result<std::string> create_subscription_checkout_session(const ZentileStripeConfig& config, Transactor db,
+                                                         const std::string& price_id, const Buyer& buyer) {
+  return checkout_url(config, db, CheckoutMode::Subscription, price_id, buyer);
 }

@@ -186,6 +186,9 @@ Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
     Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);
 Result<void, DatabaseError> set_stripe_customer_id_of_user_without_one(
     Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);
+// Unless the user has become another customer since.
+Result<void, DatabaseError> forget_stripe_customer_id_of_user(Transactor db, const UserToken& user,
+                                                              std::string_view stripe_customer_id);
 Result<void, DatabaseError> set_user_ban_status(Transactor db, const UserToken& user, bool is_banned,
                                                 std::string_view mod_notes, const UserToken& moderator);
 Result<void, DatabaseError> set_user_role(Transactor db, const UserToken& user, std::string_view role_slug);

@@ -32,4 +32,11 @@ Result<std::vector<UserStripeCustomerLink>, DatabaseError> list_user_stripe_cust
                                               user);
 }
 
+Result<void, DatabaseError> delete_user_stripe_customer_link(Transactor db, const UserToken& user,
+                                                             std::string_view stripe_customer_id) {
+  TRY(db.execute("DELETE FROM user_stripe_customer_links WHERE user_token = ? AND stripe_customer_id = ?", user,
+                 stripe_customer_id));
+  return {};
+}
+
 }  // namespace mysql_queries

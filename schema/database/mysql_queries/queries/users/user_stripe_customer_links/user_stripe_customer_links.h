@@ -17,5 +17,7 @@ Result<std::optional<UserStripeCustomerLink>, DatabaseError> find_user_stripe_cu
 // Oldest first.
 Result<std::vector<UserStripeCustomerLink>, DatabaseError> list_user_stripe_customer_links_for_user(
     Transactor db, const UserToken& user);
+Result<void, DatabaseError> delete_user_stripe_customer_link(Transactor db, const UserToken& user,
+                                                             std::string_view stripe_customer_id);
 
 }  // namespace mysql_queries

@@ -78,6 +78,34 @@ TEST_F(MurmelaBilling, CheckoutRefusals) {
   EXPECT_EQ(visit(path, as_ben), R"(500 "StripeError")");
 }
 
+TEST_F(MurmelaBilling, WhoeverWasDeletedAtStripeBuysAsANewCustomer) {
+  stripe.answer("POST", "/v1/checkout/sessions", [](const ReceivedRequest& request) {
+    if (!request.body.contains("customer=cus_gone")) return http::Response{.body = R"({"id":"cs_1","url":"page"})"};
+    return http::Response{.status = 400,
+                          .body = R"({"error":{"code":"resource_missing",)"
+                                  R"("message":"No such customer: 'cus_gone'","param":"customer"}})"};
+  });
+  const std::pair<std::string, std::string> checkouts[] = {
+      {"stripe/checkout/create_redirect", R"({"internal_plan_key":"plus"})"},
+      {"stripe_zentile/checkout/credits_pack", R"({"credits_pack":"zentile_1000"})"},
+      {"stripe_zentile/checkout/subscription", R"({"plan":"zentile_pro","cadence":"monthly"})"},
+      {"stripe_zentile/user_signup_subscription_checkout", R"({"plan":"zentile_pro","cadence":"monthly"})"},
+  };
+  visit("checkout/redirect?product=plus", as_ben);  // gets the answer that was there before
+  auto who = as_ann;
+  who.add("Host", "localhost:6000");
+  for (const auto& [path, body] : checkouts) {
+    execute("UPDATE users SET maybe_stripe_customer_id = 'cus_gone'");
+    server.db.insert("user_stripe_customer_links",
+                     {{"user_token", ann}, {"payments_namespace", "zentile"}, {"stripe_customer_id", "cus_gone"}});
+    auto asked_before = stripe.requests().size();
+    for (int times = 0; times < 2; ++times)
+      EXPECT_THAT(ask("POST", path, who, body), HasSubstr(R"(url":"page")")) << path;
+    EXPECT_EQ(stripe.requests().size() - asked_before, 3u) << path;
+    EXPECT_THAT(rows("users", "maybe_stripe_customer_id"), ElementsAre("", "cus_gone"));
+  }
+}
+
 TEST_F(MurmelaBilling, PortalIsForCustomers) {
   EXPECT_EQ(visit("portal/redirect", signed_out), R"(401 "InvalidSession")");
   EXPECT_EQ(visit("portal/redirect", as_ann), R"(401 "InvalidSession")");

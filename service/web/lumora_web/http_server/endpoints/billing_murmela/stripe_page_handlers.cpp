@@ -56,8 +56,9 @@ Result<std::string, NamedError> checkout_url(const Call& call, const std::string
   if (plan == plans.end() || !plan->second.stripe_product_id || !plan->second.stripe_price_id)
     return fail(plan_not_found);
   auto user = TRY(require_user(call));
-  auto url = TRY(stripe_create_checkout_session_shared(call.server.stripe->murmela, front_end_of(call), user,
-                                                       *plan->second.stripe_price_id, maybe_tolt_referral));
+  auto url =
+      TRY(stripe_create_checkout_session_shared(call.server.stripe->murmela, call.server.mysql, front_end_of(call),
+                                                user, *plan->second.stripe_price_id, maybe_tolt_referral));
   call.server.session_checker.try_delete_session_cache(call.request);
   return url;
 }

@@ -35,8 +35,8 @@ Result<StripeZentileCheckoutResponse, CommonWebError> create_credits_pack_checko
   const auto& config = call.server.stripe->zentile;
   auto user = TRY(require_billing_user(call));
   auto subscription = TRY(find_active_subscription(call, user.user_token, PaymentsNamespace::Zentile));
-  auto url = TRY(create_credits_pack_checkout_session(config, config.catalogue.price_id(*request.credits_pack),
-                                                      buyer_of(call, user, subscription)));
+  auto url = TRY(create_credits_pack_checkout_session(
+      config, call.server.mysql, config.catalogue.price_id(*request.credits_pack), buyer_of(call, user, subscription)));
   return StripeZentileCheckoutResponse{.stripe_checkout_redirect_url = url};
 }
 
@@ -52,8 +52,8 @@ Result<std::string, CommonWebError> subscription_checkout_url(const Call& call, 
   if (TRY(find_active_subscription(call, user.user_token, PaymentsNamespace::Zentile)))
     return fail(
         CommonWebError::bad_input("user already has an active subscription plan; use the portal to update the plan"));
-  return TRY(
-      create_subscription_checkout_session(call.server.stripe->zentile, price_id, buyer_of(call, user, std::nullopt)));
+  return TRY(create_subscription_checkout_session(call.server.stripe->zentile, call.server.mysql, price_id,
+                                                  buyer_of(call, user, std::nullopt)));
 }
 
 Result<StripeZentileCheckoutResponse, CommonWebError> create_subscription_checkout(Call& call, PlanChoice request) {
@@ -116,7 +116,8 @@ Result<http::Response> user_creation_case(const Call& call, const std::string& p
   auto session =
       TRY(mysql_queries::log_failure(LogLevel::Warn, "error creating user session",
                                      mysql_queries::create_user_session(call.server.mysql, user, account.ip_address)));
-  auto url = TRY(create_subscription_checkout_session(call.server.stripe->zentile, price_id, {.metadata = {user}}));
+  auto url = TRY(create_subscription_checkout_session(call.server.stripe->zentile, call.server.mysql, price_id,
+                                                      {.metadata = {user}}));
   record_referral(call, user, referral);
   call.server.session_checker.try_delete_session_cache(call.request);
   log_info("delevering response for new user...");

@@ -14,4 +14,9 @@ Result<void, DatabaseError> set_stripe_customer_id_of_user_without_one(
                      maybe_stripe_customer_id);
 }
 
+Result<void, DatabaseError> forget_stripe_customer_id_of_user(Transactor db, const UserToken& user,
+                                                              std::string_view stripe_customer_id) {
+  return update_user(db, user, "maybe_stripe_customer_id = NULLIF(maybe_stripe_customer_id, ?)", stripe_customer_id);
+}
+
 }  // namespace mysql_queries
