@@ -44,8 +44,9 @@ static Result<void, StripeWebhookError> process_enriched_event(mysql::Transactio
   return {};
 }
 
-// An account that was made for its checkout gets the address that the buyer gave Stripe.
-static void maybe_update_user_email(Transactor db, const EnrichedWebhookEvent& enriched) {
+// An account that was made for its checkout gets the address that the buyer gave Stripe. It has no password, so without
+// an address nobody gets back into it: somebody with an account who bought while signed out needs staff.
+static void maybe_update_user_email(Transactor db, const Pager& pager, const EnrichedWebhookEvent& enriched) {
   const auto& action = enriched.maybe_billing_action;
   const auto* paid = action ? std::get_if<SubscriptionPaid>(&*action) : nullptr;
   auto given = paid ? trim_or_empty(paid->invoice.customer_email) : std::nullopt;
@@ -54,13 +55,20 @@ static void maybe_update_user_email(Transactor db, const EnrichedWebhookEvent& e
   auto email = to_lower(*given);
   log_info("Attempting to update user email from synthetic value for user {} to: {}", user, email);
   auto updated = mysql_queries::maybe_update_email_from_synthetic_value(db, user, email);
-  if (updated) log_info("Updated user email from synthetic value for user {} to: {}", user, email);
-  else log_error("Error updating user email: {}", StripeWebhookError(updated.error()).display());
+  if (updated) return log_info("Updated user email from synthetic value for user {} to: {}", user, email);
+  log_error("Error updating user email: {}", StripeWebhookError(updated.error()).display());
+  pager.enqueue_page({.title = "A plan was paid for an account that its buyer can't enter",
+                      .description = fmt::format(
+                          "{} bought it while signed out. The account {}, which was made at the checkout, could "
+                          "not get that address, most likely because an older account has it.\n\nInvoice: {}",
+                          email, user, *paid->invoice.id),
+                      .error = updated.error(),
+                      .user_token = user.text});
 }
 
 Result<void, StripeWebhookError> handle_stripe_zentile_webhook(const ZentileStripeConfig& config,
-                                                               const mysql::Pool& mysql, const http::Request& request,
-                                                               std::string_view body) {
+                                                               const mysql::Pool& mysql, const Pager& pager,
+                                                               const http::Request& request, std::string_view body) {
   WebhookGate gate{.addresses = config.webhook_addresses,
                    .admits_localhost = config.environment == ServerEnvironment::Development,
                    .signing_secret = config.secret_webhook_key,
@@ -80,6 +88,6 @@ Result<void, StripeWebhookError> handle_stripe_zentile_webhook(const ZentileStri
     log_error("Error handling Stripe webhook event {} : {}", descriptor_of(event), processed.error().display());
     return processed;
   }
-  maybe_update_user_email(mysql, enriched);
+  maybe_update_user_email(mysql, pager, enriched);
   return {};
 }

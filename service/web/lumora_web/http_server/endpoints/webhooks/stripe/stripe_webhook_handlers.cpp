@@ -28,6 +28,7 @@ http::Response stripe_webhook_handler(Call& call) {
 
 http::Response stripe_zentile_webhook_handler(Call& call) {
   return deliver(call, [&](std::string_view body) {
-    return handle_stripe_zentile_webhook(call.server.stripe->zentile, call.server.mysql, call.request, body);
+    return handle_stripe_zentile_webhook(call.server.stripe->zentile, call.server.mysql, call.server.pager,
+                                         call.request, body);
   });
 }

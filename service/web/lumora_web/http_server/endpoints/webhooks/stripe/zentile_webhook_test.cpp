@@ -210,6 +210,25 @@ TEST_F(ZentileWebhook, ALateUpdateTakesNoRenewedPlanAway) {
   }
 }
 
+TEST_F(ZentileWebhook, PagesStaffWhenAPlanWasPaidForAnAccountThatNobodyCanEnter) {
+  std::vector<std::string> paged;
+  auto& pager = server.state->pager;
+  pager = Pager({}, [&](const PagerSettings&, const NotificationDetails& page) -> Result<void> {
+    if (page.title == "last") pager.shutdown_worker();
+    else paged.push_back(page.user_token.value_or("") + ": " + page.description.value_or(""));
+    return {};
+  });
+  execute("UPDATE users SET email_is_synthetic = TRUE WHERE username = 'ann'");
+  execute("UPDATE users SET email_address = 'buyer@example.com' WHERE username = 'ben'");
+  EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
+  execute("UPDATE users SET email_address = 'ben@example.com' WHERE username = 'ben'");
+  EXPECT_EQ(pay_invoice("2", "subscription_cycle"), "200");
+  pager.enqueue_page({.title = "last"});
+  pager.run_worker();
+  EXPECT_THAT(paged, ElementsAre(StartsWith("user_ann: buyer@example.com bought it while signed out.")));
+  EXPECT_THAT(rows("users", "email_address"), ElementsAre("buyer@example.com", "ben@example.com"));
+}
+
 TEST_F(ZentileWebhook, TheEventsOfAPurchaseLeaveAnActivePlanThoughTheyComeAtOnce) {
   for (int round = 0; round < 10; ++round) {
     execute("DELETE FROM user_subscriptions");
