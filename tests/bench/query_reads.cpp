@@ -335,6 +335,8 @@ static const Query queries[] = {
     {"event feed", [](auto& db) { return list_public_event_feed_items(db); }},
 
     {"wallet's entries", [](auto& db) { return list_wallet_ledger_entries_by_wallet(db, WalletToken("wallet_77")); }},
+    {"a payment in a wallet's ledger",
+     [](auto& db) { return wallet_ledger_names(db, WalletToken("wallet_1"), "jinf_2000"); }},
     {"payments", [](auto& db) { return list_user_spend_events_for_moderation(db, std::nullopt, 25, 0); }},
     {"debug logs", [](auto& db) { return list_all_debug_logs(db, std::nullopt, {}, 25); }},
     {"debug logs, one level",

@@ -69,7 +69,8 @@ DateTime calculate_subscription_end_date(const SubscriptionSummary& summary) {
 }
 
 UpsertUserSubscription subscription_row(const SubscriptionSummary& summary, const UserToken& user,
-                                        PaymentsNamespace payments_namespace, std::string_view product_slug) {
+                                        PaymentsNamespace payments_namespace, std::string_view product_slug,
+                                        DateTime event_created_at) {
   return {.user_token = user.text,
           .subscription_namespace = payments_namespace,
           .subscription_product_slug = std::string(product_slug),
@@ -86,7 +87,8 @@ UpsertUserSubscription subscription_row(const SubscriptionSummary& summary, cons
           .current_billing_period_end_at = summary.current_period_end,
           .subscription_expires_at = calculate_subscription_end_date(summary),
           .maybe_cancel_at = summary.maybe_cancel_at,
-          .maybe_canceled_at = summary.maybe_canceled_at};
+          .maybe_canceled_at = summary.maybe_canceled_at,
+          .maybe_stripe_event_created_at = event_created_at};
 }
 
 std::optional<SubscriptionEvent> subscription_event_of(std::string_view event_type) {
@@ -101,19 +103,25 @@ Result<std::optional<UserSubscription>, DatabaseError> lock_subscription(mysql::
   return mysql_queries::get_user_subscription_by_stripe_subscription_id(transaction, row.stripe_subscription_id);
 }
 
+bool follows_later_event(const UserSubscription& stored, const UpsertUserSubscription& row) {
+  bool has_begun = stored.maybe_stripe_subscription_status != Incomplete;
+  bool begins = row.maybe_stripe_subscription_status == Incomplete;
+  // A subscription begins as incomplete and never becomes so again, whatever the clocks of Stripe's servers say.
+  if (has_begun == begins) return begins;
+  return stored.current_billing_period_start_at > row.current_billing_period_start_at ||
+         stored.maybe_stripe_event_created_at > row.maybe_stripe_event_created_at;
+}
+
 Result<bool, DatabaseError> is_news(mysql::Transaction& transaction, const UpsertUserSubscription& row,
                                     SubscriptionEvent event) {
   auto stored = TRY(lock_subscription(transaction, row));
   if (!stored) return true;
-  auto status = stored->maybe_stripe_subscription_status;
   if (event == SubscriptionEvent::Created) log_info("Subscription record already exists. Skipping insert.");
-  else if (status == Canceled) log_info("Existing subscription record already in terminal state. Skipping updates.");
-  // A subscription begins as incomplete and never becomes so again.
-  else if (row.maybe_stripe_subscription_status == Incomplete && status != Incomplete)
-    log_info("Existing subscription record is past its first payment. Skipping updates.");
-  else if (event == SubscriptionEvent::Updated &&
-           stored->current_billing_period_start_at > row.current_billing_period_start_at)
-    log_info("Existing subscription record is in a later billing period. Skipping updates.");
+  else if (stored->maybe_stripe_subscription_status == Canceled)
+    log_info("Existing subscription record already in terminal state. Skipping updates.");
+  // Nothing comes after the end.
+  else if (event != SubscriptionEvent::Deleted && follows_later_event(*stored, row))
+    log_info("Existing subscription record follows a later event. Skipping updates.");
   else return true;
   return false;
 }

@@ -23,7 +23,7 @@ DateTime calculate_subscription_end_date(const SubscriptionSummary& summary);
 
 mysql_queries::UpsertUserSubscription subscription_row(const SubscriptionSummary& summary, const UserToken& user,
                                                        PaymentsNamespace payments_namespace,
-                                                       std::string_view product_slug);
+                                                       std::string_view product_slug, DateTime event_created_at);
 
 enum class SubscriptionEvent : uint8_t { Created, Updated, Deleted };
 constexpr auto words_of(SubscriptionEvent) { return words("created", "updated", "deleted"); }
@@ -34,6 +34,10 @@ std::optional<SubscriptionEvent> subscription_event_of(std::string_view event_ty
 // one before has ended its transaction.
 Result<std::optional<mysql_queries::UserSubscription>, DatabaseError> lock_subscription(
     mysql::Transaction& transaction, const mysql_queries::UpsertUserSubscription& row);
+// Whether the stored row is newer than the one that an event brings. Stripe's times are whole seconds: of two events of
+// the same second, the one that comes last counts.
+bool follows_later_event(const mysql_queries::UserSubscription& stored,
+                         const mysql_queries::UpsertUserSubscription& row);
 // Locks as well. Events come in any order: false when what is stored is newer than the row that this one brings.
 Result<bool, DatabaseError> is_news(mysql::Transaction& transaction, const mysql_queries::UpsertUserSubscription& row,
                                     SubscriptionEvent event);

@@ -71,7 +71,7 @@ static Result<StripeEventOutcome, StripeWebhookError> handle_subscription_event(
   if (!summary->maybe_user_token) return outcome;
 
   auto row = subscription_row(*summary, UserToken(*summary->maybe_user_token), PaymentsNamespace::Murmela,
-                              find_plan(summary->stripe_product_id).value_or("unknown"));
+                              find_plan(summary->stripe_product_id).value_or("unknown"), event.created);
   row.maybe_stripe_billing_cycle_anchor = std::nullopt;
   auto stored =
       mysql.transaction([&](mysql::Transaction& transaction) { return store_subscription(transaction, row, change); });

@@ -3,10 +3,12 @@
 #include "lib/log/log.h"
 #include "lib/result/match.h"
 #include "schema/database/mysql_queries/queries/users/user_stripe_customer_links/user_stripe_customer_links.h"
+#include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
 #include "schema/database/mysql_queries/queries/wallets/wallets.h"
 #include "service/plugins/billing_zentile/utils/spend_events.h"
 
 using mysql_queries::InsertUserSpendEvent, mysql_queries::UpsertUserSubscription;
+using enum StripeSubscriptionStatus;
 
 static constexpr auto zentile = PaymentsNamespace::Zentile;
 
@@ -21,6 +23,16 @@ static Result<void> record_spend(mysql::Transaction& transaction, InsertUserSpen
   return {};
 }
 
+// Locked; none when the payment has given its credits before, since Stripe may make several events of one payment.
+static Result<std::optional<WalletToken>> wallet_to_credit(mysql::Transaction& transaction, const UserToken& user,
+                                                           const std::string& payment_id) {
+  auto wallet = TRY(mysql_queries::find_or_create_primary_wallet(transaction, user, zentile));
+  TRY(mysql_queries::internal_select_wallet_balance_for_update(transaction, wallet));
+  if (!TRY(mysql_queries::wallet_ledger_names(transaction, wallet, payment_id))) return wallet;
+  log_warn("Payment {} has given its credits to wallet {} before. Skipping it.", payment_id, wallet);
+  return std::nullopt;
+}
+
 static Result<void> optionally_link_user_to_stripe_customer(mysql::Transaction& transaction, const UserToken& user,
                                                             const std::optional<stripe::Reference>& customer) {
   if (!customer || TRY(mysql_queries::find_user_stripe_customer_link(transaction, user, zentile))) return {};
@@ -33,16 +45,18 @@ static Result<void> complete_credits_pack_purchase(mysql::Transaction& transacti
                                                    const std::string& stripe_event_id) {
   const auto& [user, payment, pack, quantity] = purchase;
   log_info("Completing credits pack purchase for user: {} ... ", user);
-  auto wallet = TRY(mysql_queries::find_or_create_primary_wallet(transaction, user, zentile));
+  auto wallet = TRY(wallet_to_credit(transaction, user, payment.id));
+  if (!wallet) return {};
   uint64_t credits = quantity > UINT64_MAX / pack.purchase_credits ? UINT64_MAX : quantity * pack.purchase_credits;
-  log_info("Adding {} credits to wallet: {}", credits, wallet);
-  auto credited = TRY(mysql_queries::add_durable_banked_balance_to_wallet(transaction, wallet, credits, payment.id));
+  log_info("Adding {} credits to wallet: {}", credits, *wallet);
+  auto credited = TRY(mysql_queries::add_durable_banked_balance_to_wallet(transaction, *wallet, credits, payment.id));
   TRY(record_spend(transaction, spend_event_of(payment), user, credits, credited, stripe_event_id));
   return optionally_link_user_to_stripe_customer(transaction, user, payment.customer);
 }
 
-static UpsertUserSubscription row_of(const SubscriptionDetails& details) {
-  return subscription_row(details.subscription, details.user_token, zentile, to_str(details.product.slug));
+static UpsertUserSubscription row_of(const SubscriptionDetails& details, const stripe::Event& event) {
+  return subscription_row(details.subscription, details.user_token, zentile, to_str(details.product.slug),
+                          event.created);
 }
 
 static Result<void> upsert(mysql::Transaction& transaction, const UpsertUserSubscription& row) {
@@ -51,45 +65,61 @@ static Result<void> upsert(mysql::Transaction& transaction, const UpsertUserSubs
   return {};
 }
 
-static Result<void> upsert_subscription_details(mysql::Transaction& transaction, const SubscriptionChanged& changed) {
+static Result<void> upsert_subscription_details(mysql::Transaction& transaction, const SubscriptionChanged& changed,
+                                                const stripe::Event& event) {
   log_info("Upserting subscription details (sub {}) for user {}", changed.change, changed.details.user_token);
-  auto row = row_of(changed.details);
+  auto row = row_of(changed.details, event);
   if (!TRY(is_news(transaction, row, changed.change))) return {};
   return upsert(transaction, row);
 }
 
+// False when the subscription has ended.
+static Result<bool> store_paid_subscription(mysql::Transaction& transaction, const SubscriptionDetails& details,
+                                            const stripe::Event& event) {
+  auto row = row_of(details, event);
+  row.maybe_stripe_invoice_is_paid = true;
+  // One that has been canceled before its payment came is over.
+  if (row.maybe_stripe_subscription_status != Canceled)
+    row.subscription_expires_at = details.subscription.current_period_end;
+  auto stored = TRY(lock_subscription(transaction, row));
+  if (stored && stored->maybe_stripe_subscription_status == Canceled) {
+    log_warn("Existing subscription record already in terminal state...");
+    return false;
+  }
+  // Stripe may have told its state before that later event.
+  if (stored && follows_later_event(*stored, row))
+    TRY(mysql_queries::mark_subscription_invoice_as_paid(transaction, row.stripe_subscription_id));
+  else TRY(upsert(transaction, row));
+  return true;
+}
+
 static Result<void> mark_subscription_as_paid(mysql::Transaction& transaction, const SubscriptionPaid& paid,
-                                              const std::string& stripe_event_id) {
+                                              const stripe::Event& event) {
   const auto& [user, subscription, plan] = paid.details;
   log_info("Completing subscription paid event for user: {}", user);
-  auto row = row_of(paid.details);
-  row.maybe_stripe_invoice_is_paid = true;
-  row.subscription_expires_at = subscription.current_period_end;
-  auto stored = TRY(lock_subscription(transaction, row));
-  if (stored && stored->maybe_stripe_subscription_status == StripeSubscriptionStatus::Canceled) {
-    log_warn("Existing subscription record already in terminal state...");
-    return {};
-  }
-  TRY(upsert(transaction, row));
+  if (!TRY(store_paid_subscription(transaction, paid.details, event))) return {};
 
-  auto wallet = TRY(mysql_queries::find_or_create_primary_wallet(transaction, user, zentile));
-  log_info("Adding {} monthly credits to wallet: {}", plan.monthly_credits, wallet);
-  auto credited = TRY(mysql_queries::refill_monthly_credits_balance_on_wallet(transaction, wallet, plan.monthly_credits,
-                                                                              paid.invoice.id));
+  auto wallet = TRY(wallet_to_credit(transaction, user, *paid.invoice.id));
+  if (!wallet) return {};
+  log_info("Adding {} monthly credits to wallet: {}", plan.monthly_credits, *wallet);
+  bool keeps_more =
+      TRY(mysql_queries::has_other_paid_subscription(transaction, user, zentile, subscription.stripe_subscription_id));
+  auto credited = TRY(mysql_queries::refill_monthly_credits_balance_on_wallet(
+      transaction, *wallet, plan.monthly_credits, paid.invoice.id, keeps_more));
   auto spend = spend_event_of(paid.invoice);
   spend.maybe_stripe_customer_id = subscription.stripe_customer_id;
   spend.is_production = subscription.is_production;
-  return record_spend(transaction, std::move(spend), user, plan.monthly_credits, credited, stripe_event_id);
+  return record_spend(transaction, std::move(spend), user, plan.monthly_credits, credited, event.id);
 }
 
 Result<void> transactionally_fulfill_zentile_billing_action(mysql::Transaction& transaction,
                                                             const ZentileBillingAction& action,
-                                                            const std::string& stripe_event_id) {
+                                                            const stripe::Event& event) {
   return match(
       action,
       [&](const CreditsPackPurchase& purchase) {
-        return complete_credits_pack_purchase(transaction, purchase, stripe_event_id);
+        return complete_credits_pack_purchase(transaction, purchase, event.id);
       },
-      [&](const SubscriptionChanged& changed) { return upsert_subscription_details(transaction, changed); },
-      [&](const SubscriptionPaid& paid) { return mark_subscription_as_paid(transaction, paid, stripe_event_id); });
+      [&](const SubscriptionChanged& changed) { return upsert_subscription_details(transaction, changed, event); },
+      [&](const SubscriptionPaid& paid) { return mark_subscription_as_paid(transaction, paid, event); });
 }

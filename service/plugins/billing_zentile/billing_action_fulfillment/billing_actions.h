@@ -1,5 +1,6 @@
 #pragma once
 // What an event from Stripe means for wallets and subscriptions, with all that is needed to do it.
+#include "api_clients/stripe_client/stripe_webhook.h"
 #include "service/plugins/billing/common/subscription_summary.h"
 #include "service/plugins/billing_zentile/configs/product_catalogue.h"
 
@@ -28,7 +29,7 @@ struct SubscriptionPaid {
 
 using ZentileBillingAction = std::variant<CreditsPackPurchase, SubscriptionChanged, SubscriptionPaid>;
 
-// Only ever adds credits, and does so each time it is called: the caller makes sure that a payment comes here once.
+// Only ever adds credits, and once for each payment, however many events Stripe makes of it.
 Result<void> transactionally_fulfill_zentile_billing_action(mysql::Transaction& transaction,
                                                             const ZentileBillingAction& action,
-                                                            const std::string& stripe_event_id);
+                                                            const stripe::Event& event);

@@ -52,9 +52,9 @@ class StripeStandIn : public StandIn {
 
   // The secret is one of the settings for development.
   static Delivery delivery(PaymentsNamespace account, std::string_view id, std::string_view type,
-                           std::string_view object) {
-    auto body = fmt::format(R"({{"id":"{}","type":"{}","created":1769904000,"livemode":true,"data":{{"object":{}}}}})",
-                            id, type, object);
+                           std::string_view object, int64_t created = 1769904000) {
+    auto body = fmt::format(R"({{"id":"{}","type":"{}","created":{},"livemode":true,"data":{{"object":{}}}}})", id,
+                            type, created, object);
     auto now = utc_now().time_since_epoch().count();
     auto signature = hmac_sha256(fmt::format("development-only-{}-webhook", account), fmt::format("{}.{}", now, body));
     return {{{"X-Forwarded-For", "54.187.216.72, 10.0.0.1"},

@@ -38,6 +38,9 @@ Result<RawLedgerEntryForUpdate, DatabaseError> select_ledger_entry_for_update(my
 Result<bool, DatabaseError> ledger_entry_names_a_job(mysql::Transaction& transaction,
                                                      const WalletLedgerEntryToken& entry);
 
+// Whether a change of the wallet was for that before. It stays true or false only while the wallet is locked.
+Result<bool, DatabaseError> wallet_ledger_names(Transactor db, const WalletToken& wallet, std::string_view entity_ref);
+
 struct WalletLedgerEntryForModeration {
   WalletLedgerEntryToken token;
   WalletLedgerEntryType entry_type;

@@ -104,11 +104,12 @@ struct WalletUpdateSummary {
 Result<WalletUpdateSummary> add_durable_banked_balance_to_wallet(
     mysql::Transaction& transaction, const WalletToken& wallet, uint64_t credits,
     std::optional<std::string> maybe_entity_ref, std::optional<WalletLedgerEntryType> maybe_entry_type = {});
-// What is left of the last month's credits is lost.
+// What is left of the last month's credits is lost, unless a larger balance is to be kept.
 Result<WalletUpdateSummary> refill_monthly_credits_balance_on_wallet(mysql::Transaction& transaction,
                                                                      const WalletToken& wallet,
                                                                      uint64_t monthly_credits,
-                                                                     std::optional<std::string> maybe_entity_ref);
+                                                                     std::optional<std::string> maybe_entity_ref,
+                                                                     bool keeps_larger_balance = false);
 
 struct WalletForModeration {
   WalletToken token;

@@ -35,7 +35,7 @@ static Result<void, StripeWebhookError> process_enriched_event(mysql::Transactio
   }
   if (const auto& action = enriched.maybe_billing_action) {
     log_info("Billing action being taken for event : {}", descriptor_of(event));
-    TRY(transactionally_fulfill_zentile_billing_action(transaction, *action, event.id));
+    TRY(transactionally_fulfill_zentile_billing_action(transaction, *action, event));
   } else {
     log_info("No billing action to take for event : {}", descriptor_of(event));
   }

@@ -19,7 +19,8 @@ Result<std::optional<UserSubscription>, DatabaseError> get_user_subscription_by_
         updated_at,
         subscription_start_at,
         current_billing_period_start_at,
-        subscription_expires_at
+        subscription_expires_at,
+        maybe_stripe_event_created_at
       FROM user_subscriptions
       WHERE maybe_stripe_subscription_id = ?)",
                                              stripe_subscription_id);

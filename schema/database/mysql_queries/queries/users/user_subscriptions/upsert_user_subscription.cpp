@@ -25,6 +25,7 @@ Result<void, DatabaseError> upsert_user_subscription(Transactor db, const Upsert
         subscription_expires_at = ?,
         maybe_cancel_at = ?,
         maybe_canceled_at = ?,
+        maybe_stripe_event_created_at = ?,
         version = 1
       ON DUPLICATE KEY UPDATE
         subscription_namespace = VALUES(subscription_namespace),
@@ -40,6 +41,7 @@ Result<void, DatabaseError> upsert_user_subscription(Transactor db, const Upsert
         subscription_expires_at = VALUES(subscription_expires_at),
         maybe_cancel_at = VALUES(maybe_cancel_at),
         maybe_canceled_at = VALUES(maybe_canceled_at),
+        maybe_stripe_event_created_at = VALUES(maybe_stripe_event_created_at),
         version = version + 1)",
                  UserSubscriptionToken::generate(), subscription.user_token, subscription.subscription_namespace,
                  subscription.subscription_product_slug, subscription.stripe_subscription_id,
@@ -49,7 +51,17 @@ Result<void, DatabaseError> upsert_user_subscription(Transactor db, const Upsert
                  subscription.maybe_stripe_is_production, subscription.maybe_stripe_billing_cycle_anchor,
                  subscription.subscription_start_at, subscription.current_billing_period_start_at,
                  subscription.current_billing_period_end_at, subscription.subscription_expires_at,
-                 subscription.maybe_cancel_at, subscription.maybe_canceled_at));
+                 subscription.maybe_cancel_at, subscription.maybe_canceled_at,
+                 subscription.maybe_stripe_event_created_at));
+  return {};
+}
+
+Result<void, DatabaseError> mark_subscription_invoice_as_paid(Transactor db, std::string_view stripe_subscription_id) {
+  TRY(db.execute(R"(
+      UPDATE user_subscriptions
+      SET maybe_stripe_invoice_is_paid = TRUE, version = version + 1
+      WHERE maybe_stripe_subscription_id = ?)",
+                 stripe_subscription_id));
   return {};
 }
 

@@ -25,9 +25,12 @@ struct UpsertUserSubscription {
   DateTime subscription_expires_at;
   std::optional<DateTime> maybe_cancel_at;
   std::optional<DateTime> maybe_canceled_at;
+  std::optional<DateTime> maybe_stripe_event_created_at;  // of the event that tells all this
 };
 // A subscription that is known keeps its token, user, customer, start and production flag.
 Result<void, DatabaseError> upsert_user_subscription(Transactor db, const UpsertUserSubscription& subscription);
+// Changes nothing else.
+Result<void, DatabaseError> mark_subscription_invoice_as_paid(Transactor db, std::string_view stripe_subscription_id);
 
 struct OwnerSubscription {
   UserSubscriptionToken token;
@@ -64,10 +67,16 @@ struct UserSubscription {
   DateTime subscription_start_at;
   DateTime current_billing_period_start_at;
   DateTime subscription_expires_at;
+  std::optional<DateTime> maybe_stripe_event_created_at;
 };
 // In whatever state it is.
 Result<std::optional<UserSubscription>, DatabaseError> get_user_subscription_by_stripe_subscription_id(
     Transactor db, std::string_view stripe_subscription_id);
+
+// Whether the owner pays for yet another plan of that namespace. One whose payment is late still counts.
+Result<bool, DatabaseError> has_other_paid_subscription(Transactor db, const UserToken& owner,
+                                                        PaymentsNamespace payments_namespace,
+                                                        std::string_view stripe_subscription_id);
 
 struct ActiveUserSubscription {
   std::string user_token;

@@ -124,6 +124,19 @@ TEST_F(UserSubscriptionsTest, OwnerHasTheOldestThatHasNotEnded) {
   EXPECT_TRUE(must(find_subscription_for_owner_user(db, ann, Murmela))->stripe_invoice_is_paid);
 }
 
+TEST_F(UserSubscriptionsTest, TellsWhetherAnotherPlanIsPaid) {
+  auto has_other = [&] { return must(has_other_paid_subscription(db, ann, Zentile, "sub_own")); };
+  subscribe("own");
+  for (auto status : {"canceled", "incomplete", "incomplete_expired", "unpaid"})
+    subscribe(status, {{"maybe_stripe_subscription_status", status}});
+  subscribe("expired", {{"subscription_expires_at", now}});
+  subscribe("voices", {{"subscription_namespace", Murmela}});
+  subscribe("of_ben", {{"user_token", ben}});
+  EXPECT_FALSE(has_other());
+  subscribe("late", {{"maybe_stripe_subscription_status", "past_due"}});
+  EXPECT_TRUE(has_other());
+}
+
 TEST_F(UserSubscriptionsTest, OneWithoutAProductIsAnError) {
   subscribe("odd", {{"maybe_stripe_product_id", std::nullopt}});
   auto found = find_subscription_for_owner_user(db, ann, Zentile);

@@ -23,7 +23,7 @@ class ZentileWebhook : public BillingTest {
     return deliver(zentile, stripe.delivery(zentile, id, type, object));
   }
   std::string pay_pack(std::string_view id, std::string_view metadata = R"({"user_token":"user_ann"})") {
-    return report(fmt::format("evt_{}", id), "payment_intent.succeeded",
+    return report(fmt::format("{}_{}", event, id), "payment_intent.succeeded",
                   fmt::format(R"({{"object":"payment_intent","id":"pi_{0}","status":"succeeded","livemode":true,)"
                               R"("amount_received":7000,"created":1769904000,"customer":"cus_{0}",)"
                               R"("latest_charge":"ch_{0}","metadata":{1}}})",
@@ -31,7 +31,7 @@ class ZentileWebhook : public BillingTest {
   }
   std::string pay_invoice(std::string_view id, std::string_view reason,
                           std::string_view where = R"("parent":{"subscription_details":{"subscription":"sub_1"}})") {
-    return report(fmt::format("evt_{}", id), "invoice.paid",
+    return report(fmt::format("{}_{}", event, id), "invoice.paid",
                   fmt::format(R"({{"object":"invoice","id":"in_{}","status":"paid","billing_reason":"{}",)"
                               R"("amount_paid":3500,"created":1769904000,"customer":"cus_1","metadata":null,)"
                               R"("customer_email":" Buyer@Example.com ",{}}})",
@@ -70,6 +70,7 @@ class ZentileWebhook : public BillingTest {
 
   std::string sessions = R"({"data":[{"id":"cs_1","invoice":null}]})", bought = "prod_test_2500";
   TestSubscription at_stripe;
+  std::string event = "evt";  // how the ids of payments' events begin
 };
 
 TEST_F(ZentileWebhook, APackGivesItsCreditsOnce) {
@@ -102,6 +103,48 @@ TEST_F(ZentileWebhook, DeliveriesAtTheSameMomentGiveEachPaymentsCreditsOnceIntoO
   EXPECT_EQ(asking, deliveries);
   EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 0 2000"));
   EXPECT_EQ(ledger().size(), 3u);
+}
+
+TEST_F(ZentileWebhook, APaymentCountsOnceThoughStripeMakesSeveralEventsOfIt) {
+  const std::function<std::string()> payments[] = {[&] { return pay_pack("1"); },
+                                                   [&] { return pay_invoice("2", "subscription_create"); },
+                                                   [&] { return pay_invoice("3", "subscription_cycle"); }};
+  for (const auto& pay : payments) {
+    event = "evt";
+    EXPECT_EQ(pay(), "200");
+    execute("UPDATE wallets SET monthly_credits = 100, banked_credits = 50");
+    event = "twin";
+    EXPECT_EQ(pay(), "200");
+    EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 100 50"));
+  }
+  EXPECT_EQ(ledger().size(), 1 + std::size(payments));
+  EXPECT_EQ(spends().size(), std::size(payments));
+
+  at_once(8, [&](int i) {
+    return report(
+        fmt::format("evt_twin_{}", i), "payment_intent.succeeded",
+        R"({"object":"payment_intent","id":"pi_4","status":"succeeded","metadata":{"user_token":"user_ann"}})");
+  });
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 100 7550"));
+}
+
+TEST_F(ZentileWebhook, ASecondPlanTakesNoCreditsOfTheFirst) {
+  constexpr auto first = R"("subscription":"sub_1")", second = R"("subscription":"sub_2")";
+  stripe.answer("GET", "/v1/subscriptions/sub_2", [](auto&) {
+    return http::Response{.body = TestSubscription{.product = "prod_test_basic", .number = 2}.json()};
+  });
+  auto pay = [&](std::string_view id, std::string_view subscription) {
+    EXPECT_EQ(pay_invoice(id, "subscription_cycle", subscription), "200");
+    return wallets().front();
+  };
+  EXPECT_EQ(pay("1", first), "user_ann zentile 3750 0");
+  EXPECT_EQ(pay("2", second), "user_ann zentile 3750 0");
+  execute("UPDATE wallets SET monthly_credits = 100");
+  EXPECT_EQ(pay("3", second), "user_ann zentile 1000 0");
+  EXPECT_EQ(pay("4", first), "user_ann zentile 3750 0");
+
+  EXPECT_EQ(change("evt_end", "deleted", {.status = "canceled"}), "200");
+  EXPECT_EQ(pay("5", second), "user_ann zentile 1000 0");
 }
 
 TEST_F(ZentileWebhook, AFailureLeavesNothingBehindAndTheNextDeliveryCounts) {
@@ -207,6 +250,57 @@ TEST_F(ZentileWebhook, ALateUpdateTakesNoRenewedPlanAway) {
     EXPECT_THAT(stored(), ElementsAre("active 2026-02-01"));
     EXPECT_EQ(tell("3", "deleted", {.status = "canceled", .period_start = late.period_start}), "200");
     EXPECT_THAT(stored(), ElementsAre("canceled 2026-01-04"));
+  }
+}
+
+TEST_F(ZentileWebhook, InWhateverOrderEventsComeTheNewestCounts) {
+  struct Happening {
+    std::string type, object;
+  };
+  // A second after one another. What Stripe is asked for the invoice, it answers before the plan changes.
+  const Happening happenings[] = {
+      {"customer.subscription.created", TestSubscription{.status = "incomplete"}.json()},
+      {"invoice.paid", R"({"object":"invoice","id":"in_1","status":"paid","subscription":"sub_1"})"},
+      {"customer.subscription.updated", at_stripe.json()},
+      {"customer.subscription.updated", TestSubscription{.product = "prod_test_max"}.json()},
+      {"customer.subscription.updated", TestSubscription{.product = "prod_test_basic"}.json()},
+  };
+  int delivered = 0;
+  auto tell = [&](PaymentsNamespace account, int happening) {
+    const auto& [type, object] = happenings[happening];
+    auto id = fmt::format("evt_{}", ++delivered);
+    EXPECT_EQ(deliver(account, stripe.delivery(account, id, type, object, 1769904000 + happening)), "200");
+  };
+  auto stored = [&] {
+    return rows("user_subscriptions",
+                "maybe_stripe_subscription_status, maybe_stripe_product_id, maybe_stripe_invoice_is_paid");
+  };
+  for (auto account : {zentile, PaymentsNamespace::Murmela}) {
+    std::string paid = account == zentile ? " 1" : "";
+    std::vector<int> order{0, 1, 2, 3, 4};
+    do {
+      execute("DELETE FROM user_subscriptions");
+      for (int happening : order) tell(account, happening);
+      EXPECT_THAT(stored(), ElementsAre("active prod_test_basic" + paid)) << fmt::format("{}", fmt::join(order, ","));
+    } while (std::ranges::next_permutation(order).found);
+
+    // A row from before these times were kept.
+    execute("UPDATE user_subscriptions SET maybe_stripe_event_created_at = NULL");
+    tell(account, 3);
+    EXPECT_THAT(stored(), ElementsAre("active prod_test_max" + paid));
+  }
+}
+
+TEST_F(ZentileWebhook, APlanThatIsCanceledBeforeItsPaymentArrivesEnds) {
+  const TestSubscription canceled{.status = "canceled", .more = R"("canceled_at":1740787200,)"};
+  for (const auto& told_with_the_payment : {canceled, TestSubscription{}}) {
+    execute("DELETE FROM user_subscriptions");
+    at_stripe = told_with_the_payment;
+    EXPECT_EQ(pay_invoice(told_with_the_payment.status, "subscription_create"), "200");
+    EXPECT_EQ(deliver(zentile, stripe.delivery(zentile, "evt_end", "customer.subscription.deleted", canceled.json(),
+                                               1769903999)),
+              "200");
+    EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro canceled 1 2024-02-25"));
   }
 }
 

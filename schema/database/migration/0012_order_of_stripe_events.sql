@@ -1,0 +1,4 @@
+-- Stripe delivers events late and in any order. A row from before this column follows any of them.
+ALTER TABLE user_subscriptions
+  ADD COLUMN maybe_stripe_event_created_at DATETIME NULL  -- Stripe's time of the newest event that the row follows
+  AFTER maybe_canceled_at;
