@@ -25,9 +25,9 @@ TEST(Decoders, HoldALargePictureInMemory) {
   auto picture = TemporaryFile::create(
       make_media({"-f", "lavfi", "-i", "color=size=6000x6000:rate=1:duration=1", "-frames:v", "1"}, "webp"));
   auto decoder = std::filesystem::read_symlink("/proc/self/exe").replace_filename("decoder");
-  auto command =
-      fmt::format(R"(printf 'decode\0{}\0\0' | TMPDIR=/nowhere {})", picture->path().string(), decoder.string());
-  EXPECT_EQ(process::run({.arguments = {"sh", "-c", command}})->output, "\0\0"s);
+  auto ended = process::run({.arguments = {"sh", "-c", R"(printf 'decode\0%s\0\0' "$1" | TMPDIR=/nowhere "$2")", "sh",
+                                           picture->path(), decoder}});
+  EXPECT_EQ(ended->output, "\0\0"s);
 }
 
 TEST(Decoders, QuickWorkDoesNotWaitForSlowWork) {
