@@ -44,7 +44,8 @@ TEST(TraceId, BeginsTheWorkOfTheAddressBehindTheProxy) {
   request.peer_address = "10.0.0.1:51200";
   request.headers.add("X-Forwarded-For", "2001:db8::7");
   http::wrap({trace_id()}, [](http::Request&) { return http::Response{}; })(request);
-  EXPECT_EQ(runtime::task_values().caller, (runtime::Caller{"2001:db8::/64", ""}));
+  EXPECT_EQ(runtime::task_values().caller.address, "2001:db8::/64");
+  EXPECT_EQ(runtime::task_values().caller.user, "");
 }
 
 class ErrorAlerting : public testing::Test {

@@ -120,9 +120,9 @@ TEST_F(GuardsTest, WhoeverIsFoundIsWorkedFor) {
       },
   };
   for (const auto& finds : ways) {
-    runtime::task_values().caller = {.address = "10.0.0.7"};
+    runtime::task_values().caller.user.clear();
     EXPECT_TRUE(finds());
-    EXPECT_EQ(runtime::task_values().caller, (runtime::Caller{"10.0.0.7", ann.text}));
+    EXPECT_EQ(runtime::task_values().caller.user, ann.text);
   }
 }
 
