@@ -1,6 +1,7 @@
 #include "schema/database/migration/migrate.h"
 
 #include <mysqld_error.h>
+#include <re2/re2.h>
 
 #include "lib/log/log.h"
 #include "lib/mysql/database_url.h"
@@ -10,7 +11,8 @@ static constexpr int64_t longest_wait_for_others_seconds = 600;
 
 struct Progress {
   std::string name;
-  uint64_t applied_statements;
+  uint64_t applied_statements = 0;
+  bool is_under_way = false;  // the next statement may have begun, and be through without having been noted
 };
 
 // The options stay.
@@ -38,19 +40,65 @@ static Result<mysql::Connection> connect(const std::string& mysql_url) {
   return TRY(std::move(connection));
 }
 
-// A statement like CREATE TABLE can't be undone, so each is noted as soon as it is through.
-static Result<void> apply(Transactor db, const Migration& migration, uint64_t applied) {
+// Gives the table of older versions what it lacks.
+static Result<void, DatabaseError> create_progress_table(Transactor db) {
+  TRY(db.execute(R"(
+      CREATE TABLE IF NOT EXISTS schema_migrations (
+        name               VARCHAR(255) NOT NULL,
+        applied_statements INT UNSIGNED NOT NULL,
+        updated_at         DATETIME NOT NULL DEFAULT CURRENT_TIMESTAMP ON UPDATE CURRENT_TIMESTAMP,
+        PRIMARY KEY (name)
+      ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin)"));
+  auto added = db.execute("ALTER TABLE schema_migrations ADD COLUMN is_under_way TINYINT(1) NOT NULL DEFAULT 1");
+  if (!added && added.error().code != ER_DUP_FIELDNAME) return fail(std::move(added).error());
+  return {};
+}
+
+// Commits it together with the rows that the statement before has changed.
+static Result<void, DatabaseError> note(Transactor db, const Progress& progress) {
+  TRY(db.execute(R"(
+      INSERT INTO schema_migrations SET name = ?, applied_statements = ?, is_under_way = ?
+      ON DUPLICATE KEY UPDATE applied_statements = VALUES(applied_statements), is_under_way = VALUES(is_under_way))",
+                 progress.name, progress.applied_statements, progress.is_under_way));
+  TRY(db.execute("COMMIT"));
+  return {};
+}
+
+// Whether the names that the statement makes are there already, or those that it removes are gone.
+static bool is_done_already(std::string_view statement, const DatabaseError& refusal) {
+  static const RE2 changes_the_schema("(?i)^(CREATE|ALTER|DROP|RENAME)\\b");
+  static constexpr unsigned refusals[] = {
+      ER_TABLE_EXISTS_ERROR,     ER_DUP_FIELDNAME,       ER_DUP_KEYNAME,
+      ER_MULTIPLE_PRI_KEY,       ER_DUP_CONSTRAINT_NAME, ER_SAME_NAME_PARTITION,
+      ER_TRG_ALREADY_EXISTS,     ER_SP_ALREADY_EXISTS,   ER_EVENT_ALREADY_EXISTS,
+      ER_BAD_TABLE_ERROR,        ER_NO_SUCH_TABLE,       ER_BAD_FIELD_ERROR,
+      ER_CANT_DROP_FIELD_OR_KEY, ER_KEY_DOES_NOT_EXISTS, ER_PARTITION_DOES_NOT_EXIST,
+      ER_TRG_DOES_NOT_EXIST,     ER_SP_DOES_NOT_EXIST,   ER_EVENT_DOES_NOT_EXIST,
+      ER_UNKNOWN_VIEW,           ER_UNKNOWN_SEQUENCES};
+  bool is_taken_foreign_key = refusal.message.contains("errno: 121");
+  return RE2::PartialMatch(statement, changes_the_schema) &&
+         (is_taken_foreign_key || std::ranges::find(refusals, refusal.code) != std::end(refusals));
+}
+
+// A statement that changes rows shares a transaction with its note. One like CREATE TABLE commits by itself, wholly or
+// not at all, just before it is noted: where an earlier run was cut off there, it is run again.
+static Result<void> apply(Transactor db, const Migration& migration, Progress progress) {
   auto statements = split_statements(migration.sql);
-  if (applied >= statements.size()) return {};
+  if (progress.applied_statements >= statements.size()) return {};
   log_info("Applying {}", migration.name);
-  for (; applied < statements.size(); ++applied) {
-    if (auto outcome = db.execute(statements[applied]); !outcome)
-      return fail(fmt::format("{}, statement {}: {}\n{}", migration.name, applied + 1, outcome.error().display(),
-                              statements[applied]));
-    TRY(db.execute(R"(
-        INSERT INTO schema_migrations SET name = ?, applied_statements = ?
-        ON DUPLICATE KEY UPDATE applied_statements = VALUES(applied_statements))",
-                   migration.name, applied + 1));
+  bool may_be_done = std::exchange(progress.is_under_way, true);
+  TRY(note(db, progress));
+  for (auto statement : std::span(statements).subspan(progress.applied_statements)) {
+    auto outcome = db.execute(statement);
+    if (!outcome && !(may_be_done && is_done_already(statement, outcome.error()))) {
+      progress.is_under_way = false;
+      (void)note(db, progress);  // fails when the connection is lost, and then the statement may be through
+      return fail(fmt::format("{}, statement {}: {}\n{}", migration.name, progress.applied_statements + 1,
+                              outcome.error().display(), statement));
+    }
+    ++progress.applied_statements;
+    TRY(note(db, progress));
+    may_be_done = false;
   }
   return {};
 }
@@ -63,19 +111,16 @@ Result<void> migrate(const std::string& mysql_url, std::span<const Migration> mi
                                                       longest_wait_for_others_seconds));
   if (!locked.value_or(false)) return fail("another migration of this database did not end");
 
-  TRY(db.execute(R"(
-      CREATE TABLE IF NOT EXISTS schema_migrations (
-        name               VARCHAR(255) NOT NULL,
-        applied_statements INT UNSIGNED NOT NULL,
-        updated_at         DATETIME NOT NULL DEFAULT CURRENT_TIMESTAMP ON UPDATE CURRENT_TIMESTAMP,
-        PRIMARY KEY (name)
-      ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin)"));
-  std::map<std::string, uint64_t, std::less<>> applied;
-  for (auto& progress : TRY(db.fetch_all<Progress>("SELECT name, applied_statements FROM schema_migrations")))
-    applied[progress.name] = progress.applied_statements;
+  TRY(create_progress_table(db));
+  TRY(db.execute("SET autocommit = 0"));
+  std::map<std::string, Progress, std::less<>> begun;
+  for (auto& progress :
+       TRY(db.fetch_all<Progress>("SELECT name, applied_statements, is_under_way FROM schema_migrations")))
+    begun[progress.name] = progress;
   for (const Migration& migration : migrations) {
-    auto progress = applied.find(migration.name);
-    TRY(apply(db, migration, progress == applied.end() ? 0 : progress->second));
+    auto progress = begun.find(migration.name);
+    TRY(apply(db, migration,
+              progress == begun.end() ? Progress{.name = std::string(migration.name)} : progress->second));
   }
   return {};
 }

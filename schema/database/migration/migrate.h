@@ -15,7 +15,8 @@ struct Migration {
 std::span<const Migration> all_migrations();
 
 // Creates the database when there is none. Several may run at once; one waits for the other. The error names the
-// migration and the statement that failed; the next run goes on with that statement.
+// migration and the statement that failed; the next run goes on with that statement, and so it does after a run that
+// was cut off, whatever the statement had done by then.
 Result<void> migrate(const std::string& mysql_url, std::span<const Migration> migrations);
 
 // The statements without their semicolons and without the comments around them.

@@ -79,6 +79,54 @@ TEST(Migrate, GoesOnWithTheStatementThatFailed) {
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c", "e"));
 }
 
+TEST(Migrate, AppliesEachStatementOnceWhereverItIsCutOff) {
+  const Migration both[] = {things, {"0002_many.sql", R"(
+      ALTER TABLE things ADD COLUMN size INT, ADD KEY by_size (size);
+      UPDATE things SET size = COALESCE(size, 0) + 1;
+      INSERT INTO things (name) VALUES ('c');
+      ALTER TABLE things CHANGE size weight INT;
+      ALTER TABLE things DROP KEY by_size, ADD CONSTRAINT light CHECK (weight < 9);
+      CREATE TABLE more (id INT, PRIMARY KEY (id));
+      ALTER TABLE things ADD COLUMN more INT, ADD CONSTRAINT of_more FOREIGN KEY (more) REFERENCES more (id);
+      ALTER TABLE things DROP FOREIGN KEY of_more;
+      RENAME TABLE more TO others;
+      DROP TABLE others;)"}};
+  auto url = url_of_missing_database();
+  must(migrate(url, {&things, 1}));
+  mysql::Pool pool({.url = url});
+  Transactor db(pool);
+  for (size_t cut = 1; cut <= 10; ++cut) {  // just before it is noted that so many are through
+    must(db.execute(fmt::format(R"(
+        CREATE OR REPLACE TRIGGER cut BEFORE INSERT ON schema_migrations FOR EACH ROW
+        IF NEW.applied_statements = {} THEN SIGNAL SQLSTATE '45000'; END IF)",
+                                cut)));
+    auto outcome = migrate(url, both);
+    ASSERT_FALSE(outcome);
+    EXPECT_THAT(outcome.error().display(), HasSubstr("45000")) << cut;
+  }
+  must(db.execute("DROP TRIGGER cut"));
+  must(migrate(url, both));
+  EXPECT_THAT(must(db.fetch_all<std::string>("SELECT CONCAT(name, COALESCE(weight, '')) FROM things ORDER BY id")),
+              ElementsAre("a;b1", "c"));
+}
+
+TEST(Migrate, TakesNoRefusalForWorkThatIsDone) {
+  const Migration both[] = {things, {"0002_more.sql", "ALTER TABLE things ADD COLUMN name INT, ADD COLUMN size INT;"}};
+  auto url = url_of_missing_database();
+  for (int run = 0; run < 3; ++run) EXPECT_FALSE(migrate(url, both)) << run;
+}
+
+TEST(Migrate, GoesOnWhereAnOlderVersionWasCutOff) {
+  auto url = url_of_missing_database();
+  must(migrate(url, {&things, 1}));
+  mysql::Pool pool({.url = url});
+  for (auto change : {"ALTER TABLE schema_migrations DROP COLUMN is_under_way", "DELETE FROM things",
+                      "UPDATE schema_migrations SET applied_statements = 0"})
+    must(Transactor(pool).execute(change));
+  must(migrate(url, {&things, 1}));
+  EXPECT_THAT(things_in(url), ElementsAre("a;b"));
+}
+
 TEST(Migrate, CountsTheFilesOfTagsAnewOnADatabaseInUse) {
   auto url = url_of_missing_database();
   const auto all = all_migrations();
@@ -94,7 +142,7 @@ TEST(Migrate, CountsTheFilesOfTagsAnewOnADatabaseInUse) {
   must(db.execute(R"(
       INSERT IGNORE INTO media_file_tags (media_file_token, tag_token) SELECT token, 'tag_1' FROM media_files)"));
   for (auto before :
-       {"SELECT 'the first time'", "SELECT 'again'", "DELETE FROM schema_migrations WHERE name >= '0011'"}) {
+       {"SELECT 'the first time'", "SELECT 'again'", "DELETE FROM schema_migrations WHERE name LIKE '0011%'"}) {
     must(db.execute(before));
     must(migrate(url, all));
     EXPECT_THAT(must(db.fetch_all<uint32_t>("SELECT use_count FROM tags ORDER BY token")), ElementsAre(2, 0)) << before;
