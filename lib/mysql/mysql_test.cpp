@@ -309,6 +309,25 @@ TEST(Mysql, AKilledConnectionIsReplaced) {
   });
 }
 
+TEST(Mysql, LeavesAServerThatHasBecomeReadOnly) {
+  on_loop_and_thread([] {
+    Accounts accounts;
+    for (int code : {1290, 1792, 1836}) {
+      auto connection_id = [&] { return *Transactor(accounts.db).fetch_one<int>("SELECT CONNECTION_ID()"); };
+      auto transaction = accounts.db.begin();
+      int idle = connection_id();
+      ASSERT_TRUE(add(*transaction, 1, 5));
+      auto refused =
+          Transactor(*transaction)
+              .execute(fmt::format("BEGIN NOT ATOMIC SIGNAL SQLSTATE 'HY000' SET MYSQL_ERRNO = {}; END", code));
+      EXPECT_EQ(refused.error().kind, DatabaseError::Kind::Connection) << debug(refused.error());
+      EXPECT_FALSE(transaction->commit());
+      EXPECT_NE(connection_id(), idle);
+    }
+    EXPECT_EQ(accounts.balance(1), 10);
+  });
+}
+
 // A port on which only the test answers.
 struct Listener {
   int descriptor = socket(AF_INET, SOCK_STREAM, 0);

@@ -206,9 +206,25 @@ static bool means_lost_connection(unsigned code) {
   return (code >= CR_MIN_ERROR && code <= CR_MAX_ERROR) || code == ER_SERVER_SHUTDOWN || code == ER_CONNECTION_KILLED;
 }
 
+// Also where only the engine, or the session by its default, is read-only.
+static bool means_read_only(unsigned code) {
+  static constexpr unsigned codes[] = {ER_OPTION_PREVENTS_STATEMENT, ER_READ_ONLY_MODE, ER_INNODB_READ_ONLY,
+                                       ER_OPEN_AS_READONLY, ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION};
+  return std::ranges::find(codes, code) != std::end(codes);
+}
+
+// After a failover the old server may live on, read-only, and would keep us for ever. Whoever goes on with a
+// transaction here must find it lost; the idle sessions lead to the same server.
+void Session::leave_server() {
+  shutdown(mysql_get_socket(client_), SHUT_RDWR);
+  close_idle_sessions_();
+}
+
 std::unexpected<DatabaseError> Session::failed(unsigned code, const char* sql_state, const char* message) {
   DatabaseError error{.code = code, .sql_state = sql_state, .message = message};
-  if (means_lost_connection(code)) {
+  bool is_read_only = means_read_only(code);
+  if (is_read_only) leave_server();
+  if (is_read_only || means_lost_connection(code)) {
     error.kind = DatabaseError::Kind::Connection;
     broken_ = true;
   }

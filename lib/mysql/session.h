@@ -12,7 +12,7 @@ namespace mysql {
 
 class Session {
  public:
-  // `close_idle_sessions` is called when the server has no room for another prepared statement.
+  // `close_idle_sessions` is called when the server has no room for another prepared statement, or is read-only.
   static Result<std::unique_ptr<Session>, DatabaseError> connect(const DatabaseUrl& url, runtime::Deadline deadline,
                                                                  const std::function<void()>& close_idle_sessions);
   ~Session();
@@ -47,6 +47,7 @@ class Session {
   void keep_statements(size_t most);
   void close(MYSQL_STMT* statement);
   Result<void, DatabaseError> command(std::string_view sql);
+  void leave_server();
   std::unexpected<DatabaseError> failed(unsigned code, const char* sql_state, const char* message);
   std::unexpected<DatabaseError> failed(MYSQL_STMT* statement);
 
