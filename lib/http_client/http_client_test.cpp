@@ -313,6 +313,18 @@ TEST(HttpClient, GivesUpAfterItsTimeLimitsOnly) {
   }
 }
 
+TEST(HttpClient, EndsAnUploadThatNobodyReads) {
+  int listener = socket(AF_INET, SOCK_STREAM, 0);  // the system takes what fits into its buffers
+  sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  socklen_t size = sizeof address;
+  ASSERT_EQ(listen(listener, 1), 0);
+  getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+  auto url = fmt::format("http://127.0.0.1:{}/", ntohs(address.sin_port));
+  auto sent = http::fetch({.method = "PUT", .url = url, .body = std::string(50'000'000, 'x'), .idle_timeout = 100ms});
+  EXPECT_EQ(sent.error().kind, Kind::TimedOut);
+  close(listener);
+}
+
 // Whoever drives the transfers of a thread ends at any time; the others must go on, and so must those that come later.
 TEST(HttpClient, ManyTransfersOfOneThreadWaitTogether) {
   Server server([](const std::string& request) {

@@ -1,9 +1,9 @@
 // Finishes the jobs that make videos at GMI Cloud.
+#include "api_clients/cloud_storage/bucket_from_env.h"
 #include "api_clients/gmicloud_client/gmicloud_client.h"
 #include "api_clients/provider_urls.h"
 #include "lib/easyenv/env.h"
 #include "service/job/gmi_poll_job/poll_one_job.h"
-#include "service/job/worker/public_bucket.h"
 
 static Result<void> run() {
   auto worker = TRY(Worker::start_up({
@@ -11,7 +11,7 @@ static Result<void> run() {
       .raises_alerts = true,
       .health_server = HealthServerProfile{.stopped_line = "Server thread is shut down."},
   }));
-  auto bucket = TRY(public_bucket_from_env());
+  auto bucket = TRY(bucket_from_env("PUBLIC_BUCKET_NAME"));
   GmiCloudApiKey api_key(TRY(get_env_string_required("GMICLOUD_API_KEY")));
   auto after_success = TRY(get_env_millis("GMICLOUD_POLL_INTERVAL_SUCCESS_MILLIS", 3000));
   auto after_failure = TRY(get_env_millis("GMICLOUD_POLL_INTERVAL_FAILURE_MILLIS", 15'000));

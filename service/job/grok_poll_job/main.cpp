@@ -1,13 +1,13 @@
 // Finishes the jobs that make videos at Grok.
+#include "api_clients/cloud_storage/bucket_from_env.h"
 #include "api_clients/provider_urls.h"
 #include "lib/easyenv/env.h"
 #include "lib/log/log.h"
 #include "service/job/grok_poll_job/poll_one_job.h"
-#include "service/job/worker/public_bucket.h"
 
 static Result<void> run() {
   auto worker = TRY(Worker::start_up({.folder = "service/job/grok_poll_job", .raises_alerts = true}));
-  auto bucket = TRY(public_bucket_from_env());
+  auto bucket = TRY(bucket_from_env("PUBLIC_BUCKET_NAME"));
   auto api_key = TRY(get_env_string_required("GROK_API_KEY"));
   auto after_success = TRY(get_env_millis("GROK_POLL_INTERVAL_SUCCESS_MILLIS", 5000));
   auto after_failure = TRY(get_env_millis("GROK_POLL_INTERVAL_FAILURE_MILLIS", 15'000));

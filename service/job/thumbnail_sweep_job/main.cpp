@@ -1,10 +1,10 @@
 // Makes the previews of new videos: a still, an animated GIF and an animated WebP, which lie beside each in the bucket.
+#include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/decoders/decoders.h"
 #include "lib/ffmpeg_utils/ffmpeg/webp_ffmpeg_binary.h"
 #include "lib/log/log.h"
 #include "service/job/thumbnail_sweep_job/job/main_loop.h"
 #include "service/job/thumbnail_sweep_job/job/process_single_media_file.h"
-#include "service/job/worker/public_bucket.h"
 
 // A worker that is killed leaves its downloads behind.
 static void remove_leftovers(const std::filesystem::path& folder) {
@@ -24,7 +24,7 @@ static Result<void> run() {
                                            .is_required = true},
   }));
   log_info("Webp previews will use ffmpeg at: {}", TRY(ffmpeg_utils::resolve_webp_ffmpeg()));
-  auto bucket = TRY(public_bucket_from_env());
+  auto bucket = TRY(bucket_from_env("PUBLIC_BUCKET_NAME"));
   auto config = TRY(WorkerConfig::from_env());
   std::error_code error;
   std::filesystem::create_directories(config.temp_dir, error);

@@ -2,10 +2,10 @@
 
 #include <fstream>
 
+#include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/easyenv/env.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "schema/database/mysql_queries/queries/media_files/thumbnails.h"
-#include "service/job/worker/public_bucket.h"
 #include "tests/testing/alerts.h"
 #include "tests/testing/media.h"
 #include "tests/testing/rows.h"
@@ -34,7 +34,7 @@ class ThumbnailSweep : public testing::Test {
   }
   std::string add_video(int64_t id, const std::optional<std::string>& bytes) {
     auto path = MediaFileBucketPath::generate_new("zentile_", ".mp4");
-    if (bytes) must(must(public_bucket_from_env()).upload_file(path.full_object_path(), *bytes));
+    if (bytes) must(must(bucket_from_env("PUBLIC_BUCKET_NAME")).upload_file(path.full_object_path(), *bytes));
     add_row(id, {{"public_bucket_directory_hash", path.object_hash},
                  {"maybe_public_bucket_prefix", path.maybe_prefix},
                  {"maybe_public_bucket_extension", path.maybe_suffix}});

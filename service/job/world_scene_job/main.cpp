@@ -1,7 +1,7 @@
 // Finishes the jobs that make worlds at World Labs.
+#include "api_clients/cloud_storage/bucket_from_env.h"
 #include "api_clients/provider_urls.h"
 #include "lib/easyenv/env.h"
-#include "service/job/worker/public_bucket.h"
 #include "service/job/world_scene_job/poll_one_job.h"
 
 static Result<void> run() {
@@ -9,7 +9,7 @@ static Result<void> run() {
       .folder = "service/job/world_scene_job",
       .health_server = HealthServerProfile{.stopped_line = "Server thread is shut down."},
   }));
-  auto bucket = TRY(public_bucket_from_env());
+  auto bucket = TRY(bucket_from_env("PUBLIC_BUCKET_NAME"));
   auto api_key = TRY(get_env_string_required("WORLDLABS_API_KEY"));
   auto interval = TRY(get_env_millis("WORLDLABS_POLL_INTERVAL_MILLIS", 15'000));
   worker.begin();

@@ -21,7 +21,7 @@ static JobWorkerDetails read_worker_details(const std::string& hostname) {
 }
 
 static Result<LegacyBucketClient> read_bucket(const char* name_setting) {
-  return bucket_from_env(name_setting, std::chrono::seconds(300), "https://storage.googleapis.com");
+  return bucket_from_env(name_setting, "https://storage.googleapis.com");
 }
 
 static Result<JobHttpClients> read_sidecar() {

@@ -45,7 +45,7 @@ class SpeechSynthJob : public testing::Test {
   StandIn sidecar;
   ScopedTempDir cache = must(ScopedTempDirCreator::auto_setup().new_tempdir("models"));
   ScopedTempDir scratch = must(ScopedTempDirCreator::auto_setup().new_tempdir("scratch"));
-  LegacyBucketClient models = must(bucket_from_env("PRIVATE_BUCKET_NAME", 60s));
+  LegacyBucketClient models = must(bucket_from_env("PRIVATE_BUCKET_NAME"));
   UserToken ann = make_user(db, {.username = "ann"});
 
   void SetUp() override {
@@ -118,7 +118,7 @@ class SpeechSynthJob : public testing::Test {
   }
   std::string published(const std::string& object) const {
     auto file = must(TemporaryFile::create());
-    must(must(bucket_from_env("PUBLIC_BUCKET_NAME", 60s)).download_file_to_disk(object, file.path()));
+    must(must(bucket_from_env("PUBLIC_BUCKET_NAME")).download_file_to_disk(object, file.path()));
     return read_file(file.path());
   }
 };

@@ -152,7 +152,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   SessionChecker session_checker(session_cookies, mysql, redis_cache);
   auto premium_plans =
       TRY(read_file_of("PREMIUM_PLANS_CONFIG_FILE", "./configs/premium_plans.toml", PremiumPlans::read));
-  auto public_bucket = TRY(bucket_from_env("PUBLIC_BUCKET_NAME", std::chrono::seconds(60)));
+  auto public_bucket = TRY(bucket_from_env("PUBLIC_BUCKET_NAME"));
   auto media_host = TRY(MediaHost::from_settings(container.server_environment));
   auto sort_key_secret = TRY(get_env_string_required("SORT_KEY_SECRET"));
   auto cidr_bans =

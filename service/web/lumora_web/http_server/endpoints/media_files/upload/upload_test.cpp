@@ -292,7 +292,7 @@ TEST_F(Uploads, BelongToTheOwnerOfAnApiKey) {
 
 TEST_F(Uploads, LeaveNoRowWhenTheBucketRefuses) {
   SetEnvironment missing("PUBLIC_BUCKET_NAME", "no-such-bucket");
-  server.state->public_bucket = must(bucket_from_env("PUBLIC_BUCKET_NAME", std::chrono::seconds(60)));
+  server.state->public_bucket = must(bucket_from_env("PUBLIC_BUCKET_NAME"));
   auto refused = upload("/image", {}, File{"a.png", make_picture("png")});
   EXPECT_EQ(refused.status, 500);
   EXPECT_EQ(refused.body, R"("ServerError")");
