@@ -1,5 +1,5 @@
-#include "lib/http_client/http_client.h"
 #include "service/job/provider_poller/poller_fixture.h"
+#include "tests/testing/health.h"
 
 namespace {
 
@@ -73,18 +73,12 @@ TEST_F(GmiPollJob, FailsJobsOfMoreThanADayAgoThatGmiCloudHasNoVideoOfAnyMore) {
 TEST_F(GmiPollJob, IsUnhealthyWhileGmiCloudRefusesAllItsQuestions) {
   add_job("fox", 401, "");
   add_job("owl", 401, "");
-  auto address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // free again at once
-  auto worker = start("10", {{"HTTP_BIND_ADDRESS", address}, {"GMICLOUD_POLL_INTERVAL_FAILURE_MILLIS", "10"}});
-  auto comes_to = [&](int status) {
-    return eventually([&] {
-      auto health = http::fetch({.url = "http://" + address + "/_status"});
-      return health && health->status == status;
-    });
-  };
-  EXPECT_TRUE(comes_to(500)) << worker->log();
+  Health health;
+  auto worker = start("10", {{"HTTP_BIND_ADDRESS", health.address}, {"GMICLOUD_POLL_INTERVAL_FAILURE_MILLIS", "10"}});
+  EXPECT_TRUE(health.comes_to(500)) << worker->log();
   // A new job may not be there yet.
   provider.answer("GET", "/api/v1/ie/requestqueue/apikey/requests/fox", {.status = 404});
-  EXPECT_TRUE(comes_to(200)) << worker->log();
+  EXPECT_TRUE(health.comes_to(200)) << worker->log();
 }
 
 TEST_F(GmiPollJob, GoesOnAfterAPassThatFails) {

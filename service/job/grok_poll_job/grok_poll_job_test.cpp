@@ -1,5 +1,5 @@
-#include "lib/http_client/http_client.h"
 #include "service/job/provider_poller/poller_fixture.h"
+#include "tests/testing/health.h"
 
 namespace {
 
@@ -76,13 +76,9 @@ TEST_F(GrokPollJob, PutsOneCopyIntoTheLibraryEvenIfTheJobCannotBeMarkedAtFirst) 
 TEST_F(GrokPollJob, TellsItsHealthEndpointOfCompletedAndOfFailedJobs) {
   add_job("good", 200, done);
   for (auto id : {"a", "b", "c"}) add_job(id, 200, R"({"status":"failed"})");
-  auto address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // free again at once
-  auto worker = start("3600000", {{"HTTP_BIND_ADDRESS", address}});
-  EXPECT_TRUE(eventually([&] {
-    auto health = http::fetch({.url = "http://" + address + "/_status"});
-    return health && health->status == 500 &&
-           health->body.contains(R"("total_failure_count":3,"total_success_count":1)");
-  })) << worker->log();
+  Health health;
+  auto worker = start("3600000", {{"HTTP_BIND_ADDRESS", health.address}});
+  EXPECT_TRUE(health.comes_to(500, R"("total_failure_count":3,"total_success_count":1)")) << worker->log();
 }
 
 TEST_F(GrokPollJob, FinishesTheJobInHandWhenAskedToStopAndTakesNoOther) {

@@ -2,6 +2,7 @@
 
 #include "service/job/spend_rollup_job/job/backfills.h"
 #include "tests/testing/alerts.h"
+#include "tests/testing/health.h"
 #include "tests/testing/rows.h"
 
 namespace {
@@ -102,6 +103,19 @@ TEST_F(SpendRollup, ReportsWhatItCannotReadAndGoesOn) {
   add_event("ben", day + 48h, 4);
   run_a_cycle({"spend-rollup: daily aggregation error", "spend-rollup: namespace list error"});
   EXPECT_THAT(daily_rows(), testing::Contains("ben zentile 2 4 0 4 0 4 1 0"));
+}
+
+TEST_F(SpendRollup, IsHealthyAgainAfterACycleInWhichNobodyHasPaid) {
+  add_event("ann", day, 1, {{"payments_namespace", "other"}});
+  Health health;
+  RunningProgram job("spend_rollup_job", {{"MYSQL_URL", db.url()},
+                                          {"HTTP_BIND_ADDRESS", health.address},
+                                          {"BACKFILL_DAYS", "0"},
+                                          {"QUERY_DELAY_MILLIS", "10"},
+                                          {"SLEEP_BETWEEN_CYCLES_SECONDS", "0"}});
+  EXPECT_TRUE(health.comes_to(500)) << job.log();
+  must(Transactor(db).execute("DELETE FROM user_spend_events"));
+  EXPECT_TRUE(health.comes_to(200)) << job.log();
 }
 
 TEST(BackfillStartDate, IsTheDateGivenOrSoManyDaysBack) {

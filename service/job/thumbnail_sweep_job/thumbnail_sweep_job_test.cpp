@@ -7,6 +7,7 @@
 #include "lib/files/scoped_temp_dir.h"
 #include "schema/database/mysql_queries/queries/media_files/thumbnails.h"
 #include "tests/testing/alerts.h"
+#include "tests/testing/health.h"
 #include "tests/testing/media.h"
 #include "tests/testing/rows.h"
 
@@ -154,6 +155,17 @@ TEST_F(ThumbnailSweep, RaisesAnAlertWhenItCannotListTheVideos) {
                      settings({{"MYSQL_URL", db.url().substr(0, db.url().rfind('/')) + "/information_schema"}}));
   EXPECT_THAT(alerts.wait_for("Video thumbnail batch cycle error"), HasSubstr("media_files")) << job.log();
   EXPECT_EQ(job.stop(), 0);
+}
+
+TEST_F(ThumbnailSweep, IsHealthyAgainWhenNoVideoIsLeftToFail) {
+  add_video(1, "no film");
+  Health health;
+  RunningProgram job("thumbnail_sweep_job", settings({{"HTTP_BIND_ADDRESS", health.address},
+                                                      {"VIDEO_THUMBNAIL_POLL_INTERVAL_MILLIS", "10"},
+                                                      {"VIDEO_THUMBNAIL_RETRY_INITIAL_DELAY_MILLIS", "10"}}));
+  EXPECT_TRUE(health.comes_to(500)) << job.log();
+  must(Transactor(db).execute("UPDATE media_files SET user_deleted_at = NOW()"));
+  EXPECT_TRUE(health.comes_to(200)) << job.log();
 }
 
 TEST_F(ThumbnailSweep, LooksForLiveVideosOfTheLastHours) {

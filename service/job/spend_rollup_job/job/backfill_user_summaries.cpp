@@ -77,15 +77,19 @@ void backfill_user_summaries(const Worker& worker, const RollupSettings& setting
     return report_failure(worker, {"User-summaries: listing namespaces failed", "spend-rollup: namespace list error"},
                           namespaces.error());
   size_t total = 0;
+  bool has_worked = true;  // at last
   for (auto payments_namespace : *namespaces) {
     NamespacePass pass{worker, settings, payments_namespace, now};
-    if (auto ended = pass.backfill_namespace(); !ended)
+    auto ended = pass.backfill_namespace();
+    if (!ended)
       report_failure(worker,
                      {fmt::format("User-summaries: listing users for {} failed", payments_namespace),
                       "spend-rollup: user list error", fmt::format("ns={}", payments_namespace)},
                      ended.error());
     total += pass.upserted;
+    has_worked = ended && (pass.upserted > 0 || pass.processed == 0);
     if (worker.stop_flag.is_set()) return;
   }
   log_info("User-summaries backfill complete: {} user(s) upserted.", total);
+  if (has_worked) worker.job_stats.increment_success_count();  // or it would look ill until somebody pays
 }
