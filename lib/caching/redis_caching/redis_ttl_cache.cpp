@@ -1,5 +1,7 @@
 #include "lib/caching/redis_caching/redis_ttl_cache.h"
 
+#include "lib/json/read_back.h"
+
 static RedisCacheError from_redis(const redis::RedisError& error) {
   bool refused = error.kind == redis::RedisError::Kind::Refused;
   return {refused ? RedisCacheError::Kind::Failed : RedisCacheError::Kind::NoConnection, error.message};
@@ -9,10 +11,7 @@ Result<bool, RedisCacheError> RedisTtlCache::get(std::string_view key, const ref
   auto reply = pool_.command("GET", cache_key(key));
   if (!reply) return fail(from_redis(reply.error()));
   auto text = std::move(*reply).text();
-  if (!text) return false;
-  auto read = json::read_into(*text, type, value);
-  if (!read) return fail(RedisCacheError{RedisCacheError::Kind::Failed, "cached value: " + read.error().display()});
-  return true;
+  return text && json::read_back_into(*text, type, value);  // servers of another version write here too
 }
 
 Result<void, RedisCacheError> RedisTtlCache::persist(std::string_view key, std::string_view json) const {

@@ -13,7 +13,7 @@
 struct RedisCacheError {
   enum class Kind : uint8_t {
     NoConnection,  // the cache is out of reach; go on without it
-    Failed,        // a command failed, or what the cache holds can't be read
+    Failed,        // a command failed
   } kind;
   std::string message;
   std::string display() const { return message; }
@@ -40,7 +40,7 @@ class RedisTtlCache {
   Result<void, RedisCacheError> delete_from_cache(std::string_view key) const;
 
  private:
-  // False: the cache doesn't have the key.
+  // False: the cache doesn't have the key, or not with all that the record needs.
   Result<bool, RedisCacheError> get(std::string_view key, const reflect::Type& type, void* value) const;
   Result<void, RedisCacheError> persist(std::string_view key, std::string_view json) const;
   redis::Pool pool_;

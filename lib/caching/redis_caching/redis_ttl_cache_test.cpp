@@ -26,14 +26,21 @@ TEST(RedisTtlCache, KeepsRecordsForItsTimeToLive) {
   EXPECT_EQ(cache.get_from_cache<Voice>("voice:1").value(), std::nullopt);
 }
 
-TEST(RedisTtlCache, TellsAnUnreadableValueFromAMissingCache) {
+TEST(RedisTtlCache, TakesFromOtherVersionsOnlyWhatIsWhole) {
   auto redis = test_redis();
   RedisTtlCache cache(redis, std::chrono::seconds(100));
-  ASSERT_TRUE(redis.command("SET", "_c:voice:2", R"({"plays":3})"));
-  auto unreadable = cache.get_from_cache<Voice>("voice:2");
-  ASSERT_FALSE(unreadable);
-  EXPECT_EQ(unreadable.error().kind, RedisCacheError::Kind::Failed);
+  for (auto [kept, expected] : {std::pair(R"({"title":"Ana","plays":null})", true),
+                                {R"({"title":"Ana","genre":"jazz","plays":null})", true},
+                                {R"({"title":"Ana"})", false},
+                                {R"({"plays":3})", false},
+                                {R"({"title":"Ana","plays":"3"})", false},
+                                {"", false}}) {
+    ASSERT_TRUE(redis.command("SET", "_c:voice:2", kept));
+    EXPECT_EQ(cache.get_from_cache<Voice>("voice:2").value().has_value(), expected) << kept;
+  }
+}
 
+TEST(RedisTtlCache, TellsAMissingCacheFromAMissingValue) {
   RedisTtlCache gone(redis::Pool({.url = "redis://127.0.0.1:1"}), std::chrono::seconds(100));
   auto unreachable = gone.get_from_cache<Voice>("voice:2");
   ASSERT_FALSE(unreachable);

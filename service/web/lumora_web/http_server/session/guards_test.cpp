@@ -91,7 +91,7 @@ TEST_F(GuardsTest, ACachedSessionShowsChangesLate) {
 
   auto key = RedisTtlCache::cache_key(RedisCacheKeys::session_record_user(session.text));
   must(Transactor(server.db).execute("UPDATE users SET is_banned = FALSE"));
-  for (auto [cached, expected] : {std::pair("null", 401), {"{}", 500}}) {
+  for (auto [cached, expected] : {std::pair("null", 401), {"{}", 200}}) {
     must(server.state->redis.command("SET", key, cached));
     EXPECT_EQ(status(require_user_session, browser), expected) << cached;
   }

@@ -1,5 +1,6 @@
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/deprecated/http_server_common/request.h"
+#include "lib/json/read_back.h"
 #include "lib/log/log.h"
 #include "lib/multi_benchmarking_timer/multi_benchmarking_timer.h"
 #include "lib/text/text.h"
@@ -48,10 +49,9 @@ struct ProfileSuccessResponse {
 std::optional<RedisCacheData> try_get_user_from_redis_cache(const redis::Pool& redis, const std::string& key) {
   auto reply = redis.command("GET", key);
   auto cached = reply ? std::move(*reply).text() : std::nullopt;
-  auto data = json::read<std::optional<RedisCacheData>>(cached.value_or("null"));
-  if (!data || !*data) return std::nullopt;
-  log_warn("User pulled from Redis cache key: {}", key);
-  return *std::move(data);
+  auto data = json::read_back<RedisCacheData>(cached.value_or(""));
+  if (data) log_warn("User pulled from Redis cache key: {}", key);
+  return data;
 }
 
 Result<RedisCacheData, CommonWebError> read_profile(const mysql::Pool& mysql, const std::string& username,

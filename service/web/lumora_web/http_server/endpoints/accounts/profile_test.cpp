@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "lib/caching/redis_caching/redis_keys.h"
 #include "service/web/lumora_web/http_server/common_responses/user_details.h"
 #include "service/web/lumora_web/testing/test_server.h"
 
@@ -76,6 +77,15 @@ TEST_F(ProfileTest, ShowsEverybodyTheSameButForStaff) {
                                R"("maybe_feature_flags":["studio","api_key"]})"));
   EXPECT_THAT(timings(second), ElementsAre("x-timing-session-checker"));
   EXPECT_THAT(timings(view("ann")), IsEmpty());
+}
+
+TEST_F(ProfileTest, TakesNothingFromACacheThatLacksAField) {
+  view("ann");
+  auto key = RedisKeys::user_profile("ann");
+  auto kept = must(server.state->redis.command("GET", key)).text().value();
+  std::string_view field = R"("patreon_username":"patron",)";
+  must(server.state->redis.command("SET", key, kept.erase(kept.find(field), field.size())));
+  EXPECT_THAT(view("ann").body, HasSubstr(field));
 }
 
 TEST_F(ProfileTest, OnlyStaffSeeBannedUsers) {
