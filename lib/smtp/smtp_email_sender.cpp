@@ -1,6 +1,11 @@
 #include "lib/smtp/smtp_email_sender.h"
 
+#include <re2/re2.h>
+
 #include "lib/http_client/transfers.h"
+#include "lib/log/log.h"
+#include "lib/reflect/words.h"
+#include "lib/text/text.h"
 
 static size_t read_next(char* buffer, size_t size, size_t count, void* text) {
   auto& left = *static_cast<std::string_view*>(text);
@@ -9,10 +14,27 @@ static size_t read_next(char* buffer, size_t size, size_t count, void* text) {
   return copied;
 }
 
+// But for a farewell, which follows a refusal.
+static size_t keep_line(const char* line, size_t size, size_t count, void* last_line) {
+  std::string_view text(line, size * count);
+  if (!text.starts_with("221")) *static_cast<std::string*>(last_line) = text;
+  return text.size();
+}
+
+// libcurl tells at most the number of a refusal. Relays like to repeat the recipient, who is none of the log's
+// business.
+static void log_refusal(std::string line) {
+  if (!line.starts_with('4') && !line.starts_with('5')) return;
+  static const RE2 address(R"([^\s<>"']+@[^\s<>"']+)");
+  RE2::GlobalReplace(&line, address, "(address)");
+  log_warn("The mail relay refused: {}", quoted_text(trim(line)));
+}
+
 Result<void> SmtpEmailSender::send_message(const smtp::Message& message) const {
   auto& transfers = http::Transfers::of_this_thread();
   auto text = message.render();
   std::string_view left = text;
+  std::string last_line;
   char reason[CURL_ERROR_SIZE] = {};
   std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> recipients(
       curl_slist_append(nullptr, message.to.address.c_str()), curl_slist_free_all);
@@ -29,12 +51,15 @@ Result<void> SmtpEmailSender::send_message(const smtp::Message& message) const {
   set(CURLOPT_UPLOAD, 1L);
   set(CURLOPT_READFUNCTION, read_next);
   set(CURLOPT_READDATA, &left);
+  set(CURLOPT_HEADERFUNCTION, keep_line);  // gets each line that the relay sends
+  set(CURLOPT_HEADERDATA, &last_line);
   set(CURLOPT_TIMEOUT, 60L);
   set(CURLOPT_NOSIGNAL, 1L);
   set(CURLOPT_ERRORBUFFER, reason);
 
   http::Transfer transfer{.easy = easy.get()};
   transfers.perform(transfer);
-  if (transfer.result != CURLE_OK) return fail(*reason ? reason : curl_easy_strerror(transfer.result));
-  return {};
+  if (transfer.result == CURLE_OK) return {};
+  log_refusal(last_line);
+  return fail(*reason ? reason : curl_easy_strerror(transfer.result));
 }

@@ -96,7 +96,7 @@ void SmtpStandIn::converse(BIO* client) {
       if (!is_spam) mails_.push_back(mail);
       say(is_spam ? "554 not this" : "250 queued");
     } else {
-      say(line == "QUIT" ? "221 bye" : "550 no");
+      say(line == "QUIT" ? "221 bye" : "550 no " + argument + " here");
     }
   }
 }
