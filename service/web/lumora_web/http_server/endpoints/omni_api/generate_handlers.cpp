@@ -61,7 +61,7 @@ static Result<OmniGenGenerateResponse, CommonWebError> generate_video(Call& call
   TRY(validate_video_request(video, {request.start_frame_image_url.has_value(), reference_urls}));
   TRY(payments_error_test(video.prompt.value_or("")));
   auto caller = TRY(identify_key_owner(call));
-  for (const auto& input : inputs) TRY(input.ingest(call, caller.user));
+  TRY(ingest(call, caller.user, inputs));
   TRY(use_idempotency_token(call, video.idempotency_token));
   return run_authenticated_generation<video_kind>(call, caller, video, json::write(video));
 }
@@ -93,7 +93,7 @@ static Result<OmniGenImageGenerateResponse, CommonWebError> generate_image(Call&
   TRY(payments_error_test(request.prompt.value_or("")));
   auto caller = TRY(identify_key_owner(call));
   TRY(use_idempotency_token(call, request.idempotency_token));
-  TRY(images.ingest(call, caller.user));
+  TRY(ingest(call, caller.user, {&images, 1}));
   return run_authenticated_generation<image_kind>(call, caller, to_omni_gen_request(request), json::write(request));
 }
 

@@ -11,6 +11,7 @@
 #include "service/web/lumora_web/state/server_state.h"
 
 static constexpr uint64_t largest_input = 500 << 20;
+static constexpr uint64_t largest_request = 1 << 30;  // of all inputs together
 static constexpr size_t most_urls = 100;  // of one list: they are fetched and kept before anything is charged
 
 // In the order of UrlMediaKind.
@@ -54,12 +55,14 @@ static CommonWebError storage_failure(const std::string& url, const MediaStorage
 }
 
 static Result<MediaFileToken, CommonWebError> upload_url_to_media_file(const Call& call, const UserToken& owner,
-                                                                       const std::string& url, UrlMediaKind kind) {
-  auto file = http_download_url_to_file(url, UrlFrom::Caller, largest_input);
+                                                                       const std::string& url, UrlMediaKind kind,
+                                                                       uint64_t& left_to_fetch) {
+  auto file = http_download_url_to_file(url, UrlFrom::Caller, std::min(largest_input, left_to_fetch));
   if (!file) {
     log_warn("Failed to download media URL {}: {}", url, file.error().display());
     return fail(CommonWebError::bad_input("Failed to download URL: " + url));
   }
+  left_to_fetch -= TRY(filesys::file_size(file->path()));
   const auto& medium = url_media[static_cast<size_t>(kind)];
   auto mime_type = TRY(mime_type_of(*file, url, medium.mime_types));
   auto token = store_media_file(call.server.mysql, call.server.public_bucket,
@@ -104,12 +107,18 @@ Result<void, CommonWebError> UrlInput::check_url_format() const {
   return {};
 }
 
-Result<void, CommonWebError> UrlInput::ingest(const Call& call, const UserToken& owner) const {
+Result<void, CommonWebError> UrlInput::ingest(const Call& call, const UserToken& owner, uint64_t& left_to_fetch) const {
   if (!urls_) return {};
   MediaFileTokens files;
-  for (const auto& url : *urls_) files.push_back(TRY(upload_url_to_media_file(call, owner, url, kind_)));
+  for (const auto& url : *urls_) files.push_back(TRY(upload_url_to_media_file(call, owner, url, kind_, left_to_fetch)));
   match(
       tokens_, [&](std::optional<MediaFileToken>* token) { *token = files.front(); },
       [&](std::optional<MediaFileTokens>* tokens) { *tokens = files; });
+  return {};
+}
+
+Result<void, CommonWebError> ingest(const Call& call, const UserToken& owner, std::span<const UrlInput> inputs) {
+  uint64_t left_to_fetch = largest_request;
+  for (const auto& input : inputs) TRY(input.ingest(call, owner, left_to_fetch));
   return {};
 }

@@ -16,8 +16,7 @@ class UrlInput {
 
   Result<void, CommonWebError> check_mutually_exclusive() const;
   Result<void, CommonWebError> check_url_format() const;
-  // Fetches one URL after the other, and sets the tokens. The files stay, whatever fails later.
-  Result<void, CommonWebError> ingest(const Call& call, const UserToken& owner) const;
+  Result<void, CommonWebError> ingest(const Call& call, const UserToken& owner, uint64_t& left_to_fetch) const;
 
  private:
   UrlMediaKind kind_;
@@ -25,3 +24,6 @@ class UrlInput {
   std::variant<std::optional<MediaFileToken>*, std::optional<MediaFileTokens>*> tokens_;
   std::optional<std::vector<std::string>> urls_;
 };
+
+// Fetches one URL after the other, and sets the tokens. The files stay, whatever fails later.
+Result<void, CommonWebError> ingest(const Call& call, const UserToken& owner, std::span<const UrlInput> inputs);

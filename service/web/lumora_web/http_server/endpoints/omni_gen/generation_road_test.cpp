@@ -433,6 +433,36 @@ TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresT
   EXPECT_THAT(quote("video", fields(R"("m_gone")")), testing::MatchesRegex("[0-9]+"));
 }
 
+// An uploader may tell any length, and our worker a rounded one; both without having been measured.
+TEST_F(UnifiedGenerationTest, MeasuresOnlyReferenceVideosOfUnknownLength) {
+  server.db.insert("generic_inference_jobs", {{"token", "jinf_ours"},
+                                              {"job_type", "zentile_minimax_h3_ultra"},
+                                              {"status", "complete_success"},
+                                              {"inference_category", "video_generation"}});
+  auto price_of = [&](std::string_view columns) {
+    must(Transactor(server.db).execute(fmt::format("UPDATE media_files SET {} WHERE token = 'm_film'", columns)));
+    return quote("video", R"("model":"seedance_2p5","reference_video_media_tokens":["m_film"])");
+  };
+  auto price_of_seconds = [&](int seconds) {
+    return quote("video", fmt::format(R"("model":"seedance_2p5","reference_video_media_tokens":["m_film"],)"
+                                      R"("estimate_only":{{"total_input_video_duration_millis":{}}})",
+                                      seconds * 1000));
+  };
+  add_film("film", "2.1");
+  EXPECT_EQ(price_of("maybe_duration_millis = 9001, maybe_frame_width = 16"), price_of_seconds(10));
+  EXPECT_THAT(cdn.requests(), IsEmpty());
+  EXPECT_EQ(price_of("maybe_source_job_token = 'jinf_ours'"), price_of_seconds(3));
+  EXPECT_EQ(price_of("maybe_source_job_token = NULL, maybe_frame_width = NULL"), price_of_seconds(3));
+  EXPECT_THAT(cdn.requests(), SizeIs(2));
+}
+
+TEST_F(UnifiedGenerationTest, FetchesReferenceVideosOnlyUpToALimit) {
+  for (auto name : {"a", "b", "c"}) add_film(name, "1");
+  must(Transactor(server.db).execute("UPDATE media_files SET file_size_bytes = 200 << 20"));
+  quote("video", R"("model":"seedance_2p5","reference_video_media_tokens":["m_a","m_b","m_c"])");
+  EXPECT_THAT(cdn.requests(), SizeIs(2));
+}
+
 TEST_F(UnifiedGenerationTest, FetchesNoneOfTooManyReferenceVideos) {
   Texts tokens;
   for (int i = 0; i < 11; ++i) {

@@ -3,9 +3,11 @@
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/http_client/download.h"
 #include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/media_files/film_extents.h"
 
 static constexpr uint16_t fallback_seconds = 30;
-static constexpr uint64_t largest_video = 500 << 20;  // anybody may ask for a quote
+// Of one, and of all that are fetched for one request: anybody may ask for a quote.
+static constexpr uint64_t largest_video = 500 << 20;
 
 Result<std::vector<ReferenceVideoSource>, CommonWebError> fetch_reference_video_sources(
     Transactor db, const MediaHost& host, const MediaFileTokens& tokens,
@@ -18,6 +20,10 @@ Result<std::vector<ReferenceVideoSource>, CommonWebError> fetch_reference_video_
     return fail(CommonWebError::bad_input("not all reference video media files could be found"));
   std::vector<ReferenceVideoSource> sources;
   for (auto& url : TRY(std::move(urls)).list) sources.push_back({tokens[sources.size()], std::move(url)});
+  for (const auto& film : TRY(mysql_queries::batch_get_film_extents(db, tokens)))
+    for (auto& source : sources)
+      if (source.token == film.token)
+        source.size = film.file_size_bytes, source.maybe_measured_millis = film.maybe_measured_millis;
   return sources;
 }
 
@@ -45,6 +51,15 @@ static Result<uint64_t> download_and_probe(const ReferenceVideoSource& source, P
   return millis;
 }
 
+static Result<uint64_t> find_length(const ReferenceVideoSource& source, ProbedReferenceVideos& probed,
+                                    size_t files_to_keep, uint64_t& left_to_fetch) {
+  const auto& measured = source.maybe_measured_millis;
+  if (source.size > (measured ? largest_video : left_to_fetch)) return fail("too much to fetch");
+  if (measured) return *measured;
+  left_to_fetch -= source.size;
+  return download_and_probe(source, probed, files_to_keep);
+}
+
 static uint16_t saturated(uint64_t seconds) { return std::min<uint64_t>(seconds, UINT16_MAX); }
 
 uint16_t billed_seconds(uint64_t millis) { return saturated((millis + 999) / 1000); }
@@ -52,12 +67,13 @@ uint16_t billed_seconds(uint64_t millis) { return saturated((millis + 999) / 100
 ProbedReferenceVideos download_and_probe_reference_videos(const std::vector<ReferenceVideoSource>& sources,
                                                           size_t files_to_keep) {
   ProbedReferenceVideos probed;
+  uint64_t left_to_fetch = largest_video;
   std::unordered_map<std::string, std::optional<uint64_t>> millis_by_url;
   for (const auto& source : sources) {
     auto [entry, is_new] = millis_by_url.try_emplace(source.url);
     auto& millis = entry->second;
     if (is_new) {
-      auto measured = download_and_probe(source, probed, files_to_keep);
+      auto measured = find_length(source, probed, files_to_keep, left_to_fetch);
       if (measured) millis = *measured;
       else
         log_warn("Failed to download/probe reference video {}; using the {}s billing fallback: {}", source.token,
