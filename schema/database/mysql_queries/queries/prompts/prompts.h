@@ -68,7 +68,7 @@ struct BatchPromptResult {
   std::optional<uint32_t> maybe_duration_seconds;
   DateTime created_at;
 };
-// In no particular order, each once; what doesn't exist is left out.
+// In no particular order, each once, with the prompts shortened; what doesn't exist is left out.
 Result<std::vector<BatchPromptResult>, DatabaseError> batch_get_prompts(Transactor db,
                                                                         const std::vector<PromptToken>& tokens);
 
