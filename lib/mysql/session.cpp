@@ -150,6 +150,12 @@ void Session::keep_statements(size_t most) {
 
 void Session::close(MYSQL_STMT* statement) { drive(mysql_stmt_close_start, mysql_stmt_close_cont, statement); }
 
+static size_t bytes_of(const MYSQL_DATA& result) {
+  size_t bytes = 0;
+  for (const MYSQL_ROWS* row = result.data; row; row = row->next) bytes += row->length;
+  return bytes;
+}
+
 Result<Outcome, DatabaseError> Session::run(std::string_view sql, const Parameters& parameters,
                                             const reflect::Type* row, void* (*append)(void* rows), void* rows) {
   if (deadlock_) return fail(*deadlock_);
@@ -166,8 +172,9 @@ Result<Outcome, DatabaseError> Session::run(std::string_view sql, const Paramete
   if (drive(mysql_stmt_store_result_start, mysql_stmt_store_result_cont, statement) != 0) return failed(statement);
   Result<void, DatabaseError> read;
   if (row)
-    read = runtime::offload_if_many(mysql_stmt_num_rows(statement),
-                                    [&] { return read_rows(statement, *row, append, rows); });
+    read = runtime::offload_if_many(
+        mysql_stmt_num_rows(statement), [&] { return bytes_of(statement->result); },
+        [&] { return read_rows(statement, *row, append, rows); });
   drive(mysql_stmt_free_result_start, mysql_stmt_free_result_cont, statement);
   if (!read) return fail(std::move(read).error());
   return outcome;

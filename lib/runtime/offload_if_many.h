@@ -1,15 +1,17 @@
 #pragma once
-// For work that takes some microseconds for each of its items, such as the rows of a result: few are done at once,
-// while many would keep the other tasks of the event loop waiting.
+// For work that takes some microseconds for each of its items, such as the rows of a result, and for each kilobyte:
+// little is done at once, while much would keep the other tasks of the event loop waiting.
 #include "lib/runtime/runtime.h"
 
 namespace runtime {
 
-template <class Work>
-auto offload_if_many(size_t items, Work&& work) {
+// The bytes are asked for only where the items are few.
+template <class CountBytes, class Work>
+auto offload_if_many(size_t items, const CountBytes& count_bytes, Work&& work) {
   constexpr size_t few = 1'000, some_milliseconds = 10'000;
-  if (items <= few) return work();
-  return offload(items <= some_milliseconds ? Effort::Short : Effort::Long, work);
+  size_t steps = items > few ? items : items + count_bytes() / 1024;
+  if (steps <= few) return work();
+  return offload(steps <= some_milliseconds ? Effort::Short : Effort::Long, work);
 }
 
 }  // namespace runtime

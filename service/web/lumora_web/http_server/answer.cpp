@@ -12,19 +12,28 @@ static void strip_text(void* value) {
   text = mysql_queries::as_compared(text);
 }
 
-void strip_tokens(const reflect::Type& type, void* value) {
-  bool is_token = type.kind == Kind::Text && !type.name.empty();
-  if (is_token) {
-    strip_text(value);
-  } else if (type.kind == Kind::Optional) {
-    if (auto* element = type.get(value)) strip_tokens(type.element(), const_cast<void*>(element));
+// Calls visit(type, part) for all that a value consists of in the end. A map is visited whole.
+template <class Visit>
+static void each_part(const reflect::Type& type, const void* value, const Visit& visit) {
+  if (type.kind == Kind::Optional) {
+    if (auto* element = type.get(value)) each_part(type.element(), element, visit);
   } else if (type.kind == Kind::Choice) {
-    if (auto alternative = type.alternatives[type.chosen(value)])
-      strip_tokens(alternative(), const_cast<void*>(type.content(value)));
+    if (auto alternative = type.alternatives[type.chosen(value)]) each_part(alternative(), type.content(value), visit);
   } else if (type.kind == Kind::List) {
-    for (size_t i = 0; i < type.count(value); ++i) strip_tokens(type.element(), const_cast<void*>(type.at(value, i)));
+    for (size_t i = 0, count = type.count(value); i < count; ++i) each_part(type.element(), type.at(value, i), visit);
+  } else if (type.kind == Kind::Record) {
+    for (const auto& field : type.fields)
+      each_part(field.type(), static_cast<const char*>(value) + field.offset, visit);
+  } else {
+    visit(type, value);
   }
-  for (const auto& field : type.fields) strip_tokens(field.type(), static_cast<char*>(value) + field.offset);
+}
+
+void strip_tokens(const reflect::Type& type, void* value) {
+  each_part(type, value, [](const reflect::Type& type, const void* part) {
+    bool is_token = type.kind == Kind::Text && !type.name.empty();
+    if (is_token) strip_text(const_cast<void*>(part));
+  });
 }
 
 bool Arguments::refuse(int status, std::string text) {
@@ -66,17 +75,27 @@ static bool is_json(std::string_view content_type) {
 }
 
 static size_t text_size(const reflect::Type& type, const void* value) {
-  if (type.kind == reflect::Kind::Text) return static_cast<const std::string*>(value)->size();
-  const void* present = type.kind == reflect::Kind::Optional ? type.get(value) : nullptr;
-  return present ? text_size(type.element(), present) : 0;
+  return type.kind == Kind::Text ? static_cast<const std::string*>(value)->size() : 0;
 }
 
-// Null when all fit.
-static const reflect::Field* find_too_long_text(const reflect::Type& record, const void* value) {
-  for (const auto& field : record.fields)
-    if (text_size(field.type(), static_cast<const char*>(value) + field.offset) > longest_text(field.key))
-      return &field;
-  return nullptr;
+// A row keeps maps, and values with a form of their own, as the JSON that they make.
+static size_t size_in_row(const reflect::Type& type, const void* value) {
+  if (type.kind != Kind::Map && !type.write_json) return text_size(type, value);
+  std::string json;
+  json::write_to(json, type, value);
+  return json.size();
+}
+
+static Result<void, CommonWebError> check_texts(std::string_view route, const reflect::Type& record,
+                                                const void* value) {
+  for (const auto& field : record.fields) {
+    uint64_t size = 0, longest = longest_text(route, field.key);
+    each_part(field.type(), static_cast<const char*>(value) + field.offset,
+              [&](const auto& type, const void* part) { size = std::max(size, size_in_row(type, part)); });
+    if (size > longest)
+      return fail(CommonWebError::bad_input(fmt::format("{} is longer than {} bytes", field.key, longest)));
+  }
+  return {};
 }
 
 bool Arguments::json_body(const reflect::Type& type, void* into) {
@@ -95,11 +114,9 @@ bool Arguments::json_body(const reflect::Type& type, void* into) {
   auto read = json::read_into(*body, type, into);
   if (!read) return refuse(400, "Json deserialize error: " + read.error().display());
   strip_tokens(type, into);
-  const auto* field = find_too_long_text(type, into);
-  if (!field) return true;
-  auto message = fmt::format("{} is longer than {} bytes", field->key, longest_text(field->key));
-  refusal = CommonWebError::bad_input(message).error_response();
-  return false;
+  auto fits = check_texts(request.route, type, into);
+  if (!fits) refusal = fits.error().error_response();
+  return fits.has_value();
 }
 
 // In all its lists, but not within their items.
@@ -110,8 +127,15 @@ static size_t count_items(const reflect::Type& type, const void* value) {
   return count;
 }
 
+static size_t count_bytes(const reflect::Type& type, const void* value) {
+  size_t bytes = 0;
+  each_part(type, value, [&](const auto& type, const void* part) { bytes += text_size(type, part); });
+  return bytes;
+}
+
 http::Response write_reply(const reflect::Type& type, const void* reply) {
   std::string body;
-  runtime::offload_if_many(count_items(type, reply), [&] { json::write_to(body, type, reply); });
+  runtime::offload_if_many(
+      count_items(type, reply), [&] { return count_bytes(type, reply); }, [&] { json::write_to(body, type, reply); });
   return json_response(std::move(body));
 }

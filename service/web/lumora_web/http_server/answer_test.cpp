@@ -40,6 +40,7 @@ static Result<MoveBoxResponse, CommonWebError> move_box(Call&, PathToken<BoxToke
 
 static http::Response move_box(std::string side, std::string query, std::string body, std::string type) {
   http::Request request;
+  request.route = "/v1/generate/box/{box}/{side}";
   request.path_values = {{"box", "box_1"}, {"side", side}};
   request.query = query;
   request.headers = {{"content-type", type}};
@@ -84,24 +85,25 @@ TEST(Answer, TakesTheArgumentsThatTheHandlerNames) {
 }
 
 struct LongReply {
-  bool success = true;
+  std::vector<std::string> texts;
   std::vector<PatientValue> values;
 };
 
+template <size_t texts, size_t values>
 static Result<LongReply, CommonWebError> give_long_reply(Call&) {
-  LongReply reply;
-  reply.values.resize(2000);
-  return reply;
+  return LongReply{std::vector(texts, std::string(30'000, 'x')), std::vector<PatientValue>(values)};
 }
 
 TEST(Answer, OtherRequestsAreServedWhileALongReplyIsWritten) {
-  std::string body;
-  EXPECT_TRUE(others_go_on_during([&] {
-    http::Request request;
-    Call call{request, *static_cast<ServerState*>(nullptr)};
-    body = answer(call, give_long_reply).body;
-  }));
-  EXPECT_EQ(body.size(), std::string_view(R"({"success":true,"values":[]})").size() + 2 * 2000 - 1);
+  for (auto handler : {give_long_reply<0, 2000>, give_long_reply<100, 1>}) {
+    std::string body;
+    EXPECT_TRUE(others_go_on_during([&] {
+      http::Request request;
+      Call call{request, *static_cast<ServerState*>(nullptr)};
+      body = answer(call, handler).body;
+    }));
+    EXPECT_TRUE(body.ends_with("0]}"));
+  }
 }
 
 TEST(Answer, TakesBlanksOffTokensOnly) {

@@ -32,7 +32,7 @@ std::optional<http::Response> read_form(Call& call, const reflect::Type& record,
                                         FormSizes largest, std::string_view file_field) {
   http::FormFields wanted{.fields = {{file_field, true, largest.file}}, .each_once = true};
   for (const auto& field : record.fields)
-    wanted.fields.push_back({field.key, false, std::min(largest.text, longest_text(field.key))});
+    wanted.fields.push_back({field.key, false, std::min(largest.text, longest_text(call.request.route, field.key))});
   std::set<std::string> arrived;
   auto read = http::read_form(call.request, wanted, [&](http::FormPart part) -> Result<void, http::BodyError> {
     arrived.insert(part.name);

@@ -95,6 +95,14 @@ TEST_F(PromptsTest, ABatchNamesAHundredAtMost) {
   EXPECT_EQ(get("prompt/batch"), "400");
 }
 
+TEST_F(PromptsTest, ABatchShowsTheBeginningOfTextsThatOnlyOrdersMayHave) {
+  const std::string usual(65'536, 'a'), longer = usual + "a";
+  insert_prompt("prompt_1", {{"maybe_positive_prompt", usual}, {"maybe_negative_prompt", longer}});
+  EXPECT_THAT(get("prompts/prompt_1"), HasSubstr(fmt::format(R"("{}","maybe_negative_prompt":"{}")", usual, longer)));
+  EXPECT_THAT(get("prompt/batch?tokens=prompt_1"),
+              HasSubstr(fmt::format(R"("{}","maybe_negative_prompt":"{}")", usual, usual.substr(0, 16'384))));
+}
+
 TEST_F(PromptsTest, ClientsStoreTheirOwn) {
   auto create = [&](std::string body, http::Headers headers = {}) {
     headers.set("X-Forwarded-For", "1.2.3.4");

@@ -36,7 +36,8 @@ Result<void> take(http::FormPart part, TextFields text_fields, OlderUploadForm& 
 
 Result<OlderUploadForm, MediaFileUploadError> read_fields(const Call& call, TextFields text_fields) {
   http::FormFields wanted{.fields = {{"file", true}}, .skips_nameless = true};
-  for (const auto& field : text_fields) wanted.fields.push_back({field.name, false, longest_text(field.name)});
+  for (const auto& field : text_fields)
+    wanted.fields.push_back({field.name, false, longest_text(call.request.route, field.name)});
   OlderUploadForm form;
   auto read = http::read_form(call.request, wanted, [&](http::FormPart part) -> Result<void, http::BodyError> {
     auto name = part.name;
