@@ -127,11 +127,16 @@ TEST(Migrate, GoesOnWhereAnOlderVersionWasCutOff) {
   EXPECT_THAT(things_in(url), ElementsAre("a;b"));
 }
 
-TEST(Migrate, CountsTheFilesOfTagsAnewOnADatabaseInUse) {
+// A database that lacks this migration and all later ones.
+static std::string database_before(std::string_view migration) {
   auto url = url_of_missing_database();
   const auto all = all_migrations();
-  const std::string_view name = "0011_large_libraries.sql";
-  must(migrate(url, all.first(std::ranges::find(all, name, &Migration::name) - all.begin())));
+  must(migrate(url, all.first(std::ranges::find(all, migration, &Migration::name) - all.begin())));
+  return url;
+}
+
+TEST(Migrate, CountsTheFilesOfTagsAnewOnADatabaseInUse) {
+  auto url = database_before("0011_large_libraries.sql");
   mysql::Pool pool({.url = url});
   Transactor db(pool);
   // What a row lacks is no error with IGNORE.
@@ -144,7 +149,20 @@ TEST(Migrate, CountsTheFilesOfTagsAnewOnADatabaseInUse) {
   for (auto before :
        {"SELECT 'the first time'", "SELECT 'again'", "DELETE FROM schema_migrations WHERE name LIKE '0011%'"}) {
     must(db.execute(before));
-    must(migrate(url, all));
+    must(migrate(url, all_migrations()));
     EXPECT_THAT(must(db.fetch_all<uint32_t>("SELECT use_count FROM tags ORDER BY token")), ElementsAre(2, 0)) << before;
   }
+}
+
+TEST(Migrate, SpendsTheTokensOfOlderJobsOnADatabaseInUse) {
+  auto url = database_before("0013_tokens_of_older_jobs.sql");
+  mysql::Pool pool({.url = url});
+  Transactor db(pool);
+  must(db.execute(R"(
+      INSERT IGNORE INTO generic_inference_jobs (token, uuid_idempotency_token, job_type)
+      VALUES ('jinf_1', 'a', 'convert_fbx_gltf'), ('jinf_2', 'b ', 'sad_talker'), ('jinf_3', 'c', 'fal_queue'))"));
+  must(db.execute("INSERT INTO idempotency_tokens SET idempotency_value = 'b'"));
+  must(migrate(url, all_migrations()));
+  EXPECT_THAT(must(db.fetch_all<std::string>("SELECT idempotency_value FROM idempotency_tokens ORDER BY 1")),
+              ElementsAre("a", "b"));
 }

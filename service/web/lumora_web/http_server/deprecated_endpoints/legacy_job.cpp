@@ -3,6 +3,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
 #include "lib/result/match.h"
+#include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/session/user_features.h"
@@ -36,7 +37,7 @@ Result<LegacyJob, CommonWebError> begin_legacy_job(const Call& call, const Legac
   auto user = TRY(admit(call, kind.access));
   const auto& limiter = user ? server.rate_limiters.*kind.limiter_of_users : server.rate_limiters.logged_out;
   TRY(limiter.rate_limit_request(call.request));
-  if (kind.spends_idempotency_token) {
+  if (kind.spends_idempotency_token_first) {
     TRY(validate_idempotency_token_format(uuid_idempotency_token));
     if (!spend_idempotency_token(server.mysql, uuid_idempotency_token))
       return fail(CommonWebError::bad_input("invalid idempotency token"));
@@ -65,15 +66,30 @@ Result<LegacyJob, CommonWebError> begin_legacy_job(const Call& call, const Legac
               .maybe_routing_tag = get_routing_tag_header(call.request)}};
 }
 
+// The row and the spending of its token come together or not at all: a paid order that has spent the same token never
+// meets this row, and a job that couldn't be written may be sent again.
+static Result<InferenceJobToken, CommonWebError> write_job(
+    mysql::Transaction& transaction, const LegacyJobKind& kind,
+    const mysql_queries::InsertFullGenericInferenceJobRecordArgs& row) {
+  auto repeated = [] { return fail(CommonWebError::bad_input("Duplicate idempotency token")); };
+  auto inserted = mysql_queries::insert_generic_inference_job(transaction, row);
+  if (!inserted) {
+    log_warn("New generic inference job creation DB error: {}", inserted.error().debug());
+    if (inserted.error().is_idempotency_duplicate()) return repeated();
+    return fail(inserted.error());
+  }
+  if (!kind.spends_idempotency_token_first &&
+      !mysql_queries::insert_idempotency_token(transaction, row.uuid_idempotency_token))
+    return repeated();
+  return std::move(inserted->token);
+}
+
 Result<EnqueueLegacyJobSuccessResponse, CommonWebError> enqueue_legacy_job(
     const Call& call, const LegacyJob& job, std::optional<mysql_queries::PolymorphicInferenceArgs> arguments) {
   auto row = job.row;
   row.maybe_inference_args.emplace(job.kind.category_of_arguments).args = std::move(arguments);
   if (!job.kind.announcement.empty()) log_info("{}", job.kind.announcement);
-  auto inserted = mysql_queries::insert_generic_inference_job(call.server.mysql, std::move(row));
-  if (inserted) return EnqueueLegacyJobSuccessResponse{.inference_job_token = inserted->token};
-  log_warn("New generic inference job creation DB error: {}", inserted.error().debug());
-  if (inserted.error().is_idempotency_duplicate())
-    return fail(CommonWebError::bad_input("Duplicate idempotency token"));
-  return fail(inserted.error());
+  auto token = TRY(call.server.mysql.transaction(
+      [&](mysql::Transaction& transaction) { return write_job(transaction, job.kind, row); }));
+  return EnqueueLegacyJobSuccessResponse{.inference_job_token = std::move(token)};
 }

@@ -15,8 +15,8 @@ enum class LegacyJobAccess : uint8_t { Anybody, SignedIn, Studio, VideoStyleTran
 struct LegacyJobKind {
   LegacyJobAccess access = LegacyJobAccess::Anybody;
   RedisRateLimiter RedisRateLimiters::*limiter_of_users = &RedisRateLimiters::logged_in;
-  // Otherwise its form isn't checked here, and only the job's row refuses it the second time.
-  bool spends_idempotency_token = false;
+  // Before the endpoint's own checks. Otherwise it may be any text, and is spent when the job's row is written.
+  bool spends_idempotency_token_first = false;
 
   InferenceJobType job_type;
   InferenceCategory inference_category;

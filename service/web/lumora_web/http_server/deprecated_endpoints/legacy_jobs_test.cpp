@@ -131,6 +131,36 @@ TEST_F(LegacyJobs, EachKindHasItsRowAndIsOrderedOnce) {
             std::size(endpoints));
 }
 
+// A film whose job can't be written, because a job of these kinds has its token, is made at our expense.
+TEST_F(LegacyJobs, SpendTheirTokensLikeWhatIsPaid) {
+  auto order_film = [&](std::string_view token) {
+    return ask("POST", "omni_gen/generate/video", as_ann,
+               fmt::format(R"({{"idempotency_token":"{}","model":"veo_2","prompt":"a fox"}})", token));
+  };
+  for (const auto& endpoint : endpoints) {
+    SCOPED_TRACE(endpoint.path);
+    auto token = generate_random_uuid();
+    EXPECT_THAT(send(endpoint, as_ann, endpoint.least_fields, token), testing::StartsWith("{"));
+    EXPECT_EQ(order_film(token), "400 repeated idempotency token");
+    token = generate_random_uuid();
+    EXPECT_EQ(order_film(token), "402");
+    EXPECT_EQ(send(endpoint, as_ann, endpoint.least_fields, token), endpoint.when_repeated);
+  }
+}
+
+TEST_F(LegacyJobs, TakeAnyTextForATokenOnce) {
+  for (std::string text : {"", "undefined", "\\u0000", "🦊"}) {
+    EXPECT_EQ(send(fbx, as_ann, fbx.least_fields, text), fbx.arguments) << text;
+    EXPECT_EQ(send(fbx, as_ann, fbx.least_fields, text + " "), fbx.when_repeated) << text;
+  }
+  EXPECT_EQ(send(fbx, as_ann, fbx.least_fields, std::string(256, 'x')), "500 server error");
+
+  // A job that can't be written leaves its token as it was.
+  auto token = generate_random_uuid(), too_long = std::string(33, 'm');
+  EXPECT_EQ(send(fbx, as_ann, fmt::format(R"("media_file_token":"{}")", too_long), token), "500 server error");
+  EXPECT_EQ(send(fbx, as_ann, fbx.least_fields, token), fbx.arguments);
+}
+
 TEST_F(LegacyJobs, TheRowTellsOfItsCaller) {
   constexpr auto columns =
       "maybe_creator_user_token, creator_ip_address, creator_set_visibility, priority_level, is_debug_request, "

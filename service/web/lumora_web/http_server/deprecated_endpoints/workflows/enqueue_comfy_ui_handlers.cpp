@@ -16,7 +16,7 @@ mysql_queries::WorkflowArgs new_comfy_ui_args(const Call& call, Visibility visib
 
 constexpr LegacyJobKind comfy_ui{
     .access = LegacyJobAccess::VideoStyleTransfer,
-    .spends_idempotency_token = true,
+    .spends_idempotency_token_first = true,
     .job_type = InferenceJobType::ComfyUi,
     .inference_category = InferenceCategory::Workflow,
     .category_of_arguments = InferenceCategoryAbbreviated::Workflow,
@@ -66,7 +66,7 @@ Enqueued<CommonWebError> enqueue_comfy_ui(Call& call, EnqueueComfyRequest reques
 // ---- publishing ----
 
 constexpr LegacyJobKind workflow_upload{
-    .spends_idempotency_token = true,
+    .spends_idempotency_token_first = true,
     .job_type = InferenceJobType::ComfyUi,
     .inference_category = InferenceCategory::Workflow,
     .category_of_arguments = InferenceCategoryAbbreviated::Workflow,

@@ -17,7 +17,7 @@ std::optional<CropDimensions> crop_dimensions(const std::optional<Crop>& crop) {
 
 constexpr LegacyJobKind face_fusion{
     .access = LegacyJobAccess::SignedIn,
-    .spends_idempotency_token = true,
+    .spends_idempotency_token_first = true,
     .job_type = InferenceJobType::FaceFusion,
     .inference_category = InferenceCategory::LipsyncAnimation,
     .category_of_arguments = InferenceCategoryAbbreviated::FaceFusion,
@@ -52,7 +52,7 @@ Enqueued<CommonWebError> enqueue_face_fusion_workflow(Call& call, EnqueueFaceFus
 
 constexpr LegacyJobKind live_portrait{
     .access = LegacyJobAccess::SignedIn,
-    .spends_idempotency_token = true,
+    .spends_idempotency_token_first = true,
     .job_type = InferenceJobType::LivePortrait,
     .inference_category = InferenceCategory::LivePortrait,
     .category_of_arguments = InferenceCategoryAbbreviated::LivePortrait,

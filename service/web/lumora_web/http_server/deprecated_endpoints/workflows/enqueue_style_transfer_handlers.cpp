@@ -11,7 +11,7 @@ namespace {
 
 constexpr LegacyJobKind style_transfer{
     .access = LegacyJobAccess::VideoStyleTransfer,
-    .spends_idempotency_token = true,
+    .spends_idempotency_token_first = true,
     .job_type = InferenceJobType::ComfyUi,
     .inference_category = InferenceCategory::Workflow,
     .category_of_arguments = InferenceCategoryAbbreviated::Workflow,

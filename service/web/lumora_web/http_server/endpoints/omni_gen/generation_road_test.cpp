@@ -339,6 +339,26 @@ TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheJobCannotBeRecorded) {
   EXPECT_THAT(rows("token", "prompts"), IsEmpty());
 }
 
+// Else the provider would work at our expense.
+TEST_F(UnifiedGenerationTest, RecordsWhatAProviderHasTakenWhateverItsCallerSends) {
+  std::string foxes;
+  while (foxes.size() < 60'000) foxes += "🦊";
+  const std::pair<std::string, std::string> headers[] = {{"X-Forwarded-For", std::string(5000, 'x')},
+                                                         {"X-Forwarded-For", "\xff"},
+                                                         {"User-Agent", "lumora-client" + std::string(5000, 'x')},
+                                                         {"Cookie", "visitor=" + std::string(5000, 'x')}};
+  for (std::string prompt : {foxes, std::string("\\u0000"), std::string("\\u202e ")})
+    for (const auto& [name, value] : headers) {
+      auto who = as_ann;
+      who.add(name, value);
+      SCOPED_TRACE(name + prompt.substr(0, 10));
+      EXPECT_EQ(post("omni_gen/generate/video", fmt::format(R"("model":"veo_2","prompt":"{}")", prompt), who),
+                "ordered");
+      EXPECT_NE(charged(), "0");
+    }
+  EXPECT_THAT(jobs("token"), SizeIs(fal.requests().size()));
+}
+
 TEST_F(UnifiedGenerationTest, OnlyOurOwnWorkerCannotDoWithoutThePrompt) {
   must(Transactor(server.db).execute("RENAME TABLE prompts TO mislaid"));
   EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra","prompt":"p")"), "500");
