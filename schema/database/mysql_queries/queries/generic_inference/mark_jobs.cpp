@@ -2,6 +2,7 @@
 
 #include "lib/result/match.h"
 #include "lib/text/text.h"
+#include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
 
 namespace mysql_queries {
 
@@ -145,23 +146,58 @@ Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const 
   return {};
 }
 
-Result<void, DatabaseError> kill_generic_inference_jobs(Transactor db, const std::set<KillableStatus>& statuses,
-                                                        const KillJobsTarget& target,
-                                                        std::optional<uint8_t> maybe_highest_priority_level) {
-  if (statuses.empty()) return {};
-  auto sql = fmt::format("UPDATE generic_inference_jobs SET status = 'cancelled_by_system' WHERE status IN ({})",
-                         mysql::placeholders(statuses.size()));
-  mysql::Parameters values(statuses.begin(), statuses.end());
+// The condition for these jobs, and its values.
+static std::pair<std::string, mysql::Parameters> jobs_to_kill(const std::set<KillableStatus>& statuses,
+                                                              const KillJobsTarget& target,
+                                                              std::optional<uint8_t> maybe_highest_priority_level) {
+  std::pair jobs(fmt::format("status IN ({})", mysql::placeholders(statuses.size())),
+                 mysql::Parameters(statuses.begin(), statuses.end()));
   auto only = [&](std::string_view condition, mysql::Parameter value) {
-    sql += condition;
-    values.push_back(std::move(value));
+    jobs.first += condition;
+    jobs.second.push_back(std::move(value));
   };
   if (maybe_highest_priority_level) only(" AND priority_level <= ?", *maybe_highest_priority_level);
   match(
       target, [](AllJobs) {}, [&](InferenceCategory category) { only(" AND inference_category = ?", category); },
       [&](InferenceModelType type) { only(" AND maybe_model_type = ?", type); });
-  TRY(db.execute(sql, std::move(values)));
+  return jobs;
+}
+
+Result<void, DatabaseError> kill_generic_inference_jobs(Transactor db, const std::set<KillableStatus>& statuses,
+                                                        const KillJobsTarget& target,
+                                                        std::optional<uint8_t> maybe_highest_priority_level) {
+  if (statuses.empty()) return {};
+  auto [condition, values] = jobs_to_kill(statuses, target, maybe_highest_priority_level);
+  TRY(db.execute(
+      fmt::format("UPDATE generic_inference_jobs SET status = 'cancelled_by_system' WHERE {} AND ({}) IS NOT TRUE",
+                  condition, is_unclaimed_first_party_minimax_h3_job),
+      std::move(values)));
   return {};
+}
+
+static Result<void, WalletRefundError> kill_unclaimed_job(mysql::Transaction& transaction,
+                                                          const InferenceJobToken& job) {
+  if (TRY(refund_unclaimed_first_party_minimax_h3_job(transaction, job)))
+    TRY(update_job(transaction, job, always, "status = 'cancelled_by_system'"));
+  return {};
+}
+
+Result<void, WalletRefundError> kill_unclaimed_first_party_minimax_h3_jobs(
+    const mysql::Pool& mysql, const std::set<KillableStatus>& statuses, const KillJobsTarget& target,
+    std::optional<uint8_t> maybe_highest_priority_level) {
+  if (statuses.empty()) return {};
+  auto [condition, values] = jobs_to_kill(statuses, target, maybe_highest_priority_level);
+  auto jobs = TRY(Transactor(mysql).fetch_all<InferenceJobToken>(
+      fmt::format("SELECT token FROM generic_inference_jobs WHERE {} AND {}", condition,
+                  is_unclaimed_first_party_minimax_h3_job),
+      std::move(values)));
+  Result<void, WalletRefundError> outcome;
+  for (const auto& job : jobs) {
+    auto killed =
+        mysql.transaction([&](mysql::Transaction& transaction) { return kill_unclaimed_job(transaction, job); });
+    if (!killed) outcome = std::move(killed);
+  }
+  return outcome;
 }
 
 }  // namespace mysql_queries

@@ -1,6 +1,6 @@
 #pragma once
 // Changes to the state of generation jobs. A token that no job has changes nothing, and is no error.
-#include "lib/mysql/mysql.h"
+#include "schema/database/mysql_queries/queries/wallets/wallets.h"
 #include "schema/public/enums/jobs.h"
 #include "schema/public/enums/models.h"
 #include "schema/public/tokens/tokens.h"
@@ -50,7 +50,8 @@ Result<bool, DatabaseError> mark_first_party_minimax_h3_job_failed(
 
 // ---- by users and staff ----
 
-// Cancels a job that has not ended, and hides any from its user's list.
+// Cancels a job that has not ended, and hides any from its user's list. What our own worker has yet to claim is to be
+// refunded first, in the same transaction (first_party_jobs.h).
 Result<void, DatabaseError> mark_generic_inference_job_cancelled_by_user(Transactor db, const InferenceJobToken& job);
 // Hides the ended jobs of the last 36 hours.
 Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const UserToken& user);
@@ -60,9 +61,13 @@ constexpr auto words_of(KillableStatus) { return words("attempt_failed", "pendin
 constexpr auto json_words_of(KillableStatus) { return words("failed", "pending", "started"); }
 using AllJobs = std::monostate;
 using KillJobsTarget = std::variant<AllJobs, InferenceCategory, InferenceModelType>;
-// Cancels all such jobs; none when no status is given.
+// Cancels all such jobs but those that our own worker has yet to claim; none when no status is given.
 Result<void, DatabaseError> kill_generic_inference_jobs(Transactor db, const std::set<KillableStatus>& statuses,
                                                         const KillJobsTarget& target,
                                                         std::optional<uint8_t> maybe_highest_priority_level);
+// Cancels these, and gives back what they have cost. One that can't be paid back stays, and holds up no other.
+Result<void, WalletRefundError> kill_unclaimed_first_party_minimax_h3_jobs(
+    const mysql::Pool& mysql, const std::set<KillableStatus>& statuses, const KillJobsTarget& target,
+    std::optional<uint8_t> maybe_highest_priority_level);
 
 }  // namespace mysql_queries

@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/media.h"
 #include "tests/testing/support.h"
 
@@ -15,9 +16,15 @@ class MinimaxJobs : public Uploads {
     server.db.insert("generic_inference_jobs",
                      with_defaults(std::move(columns), {{"token", token},
                                                         {"job_type", "zentile_minimax_h3_ultra"},
+                                                        {"inference_category", "video_generation"},
                                                         {"status", "pending"},
                                                         {"maybe_creator_user_token", ann}}));
   }
+  void insert_paid_job(std::string token, std::string_view status) {
+    auto charge = must(attempt_wallet_deduction_else_common_web_error(*server.state, ann, token, 30));
+    insert_job(token, {{"status", status}, {"maybe_wallet_ledger_entry_token", charge.ledger_entry_token}});
+  }
+  uint64_t balance() { return must(Transactor(server.db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")); }
   http::Response post(std::string path, std::string body) {
     return server.ask("POST", "/v1/internal/minimax_jobs/" + path, as_worker, std::move(body));
   }
@@ -92,16 +99,50 @@ TEST_F(MinimaxJobs, KeepTheFirstResult) {
 
 TEST_F(MinimaxJobs, AreRefundedWhenTheyFail) {
   make_wallet(server.db, ann, 100);
-  for (auto [token, status] : {std::pair("jinf_1", "started"), {"jinf_done", "complete_success"}}) {
-    auto charge = must(attempt_wallet_deduction_else_common_web_error(*server.state, ann, token, 30));
-    insert_job(token, {{"status", status}, {"maybe_wallet_ledger_entry_token", charge.ledger_entry_token}});
-  }
+  for (auto [token, status] : {std::pair("jinf_1", "started"), {"jinf_done", "complete_success"}})
+    insert_paid_job(token, status);
   for (std::string token : {"jinf_1", "jinf_1", "jinf_done"})
     EXPECT_EQ(post("job/" + token + "/failure", R"({"maybe_user_failure_reason":"out\nof\u0085£\t"})").status, 200);
   EXPECT_EQ(job("jinf_1", "status, failure_reason"), R"(["complete_failure", "out of £"])");
   EXPECT_EQ(job("jinf_done", "status"), R"(["complete_success"])");
-  EXPECT_EQ(must(Transactor(server.db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")), 70);
+  EXPECT_EQ(balance(), 70);
   EXPECT_EQ(post("job/jinf_none/failure", "{}").status, 404);
+}
+
+TEST_F(MinimaxJobs, CostNothingWhenTheyAreStoppedBeforeAWorkerHasClaimedThem) {
+  auto as_staff = server.signed_in(make_user(server.db, {.role = "mod"}));
+  auto cancel = [&](const std::string& job) { server.ask("DELETE", "/v1/jobs/job/" + job, server.signed_in(ann)); };
+  auto kill = [&](const std::string&) {
+    server.ask("POST", "/moderation/jobs/kill_generic", as_staff,
+               R"({"job_statuses":["pending","started"],"target":{"category":"video_generation"}})");
+  };
+  const std::tuple<std::string, std::string, std::function<void(const std::string&)>, std::string, uint64_t> cases[] = {
+      {"jinf_1", "pending", cancel, R"(["cancelled_by_user"])", 100},
+      {"jinf_2", "started", cancel, R"(["cancelled_by_user"])", 70},
+      {"jinf_3", "pending", kill, R"(["cancelled_by_system"])", 100},
+      {"jinf_4", "started", kill, R"(["cancelled_by_system"])", 70},
+  };
+  make_wallet(server.db, ann, 100);
+  for (const auto& [token, status, stop, outcome, left] : cases) {
+    must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 100"));
+    insert_paid_job(token, status);
+    for (int i = 0; i < 2; ++i) stop(token);
+    EXPECT_EQ(job(token, "status"), outcome) << token;
+    EXPECT_EQ(balance(), left) << token;
+  }
+}
+
+TEST_F(MinimaxJobs, CostTheirPriceWhenTheyAreClaimedWhileTheirUserCancelsThem) {
+  make_wallet(server.db, ann, 100);
+  insert_paid_job("jinf_1", "pending");
+  auto claim = must(server.db.pool().begin());
+  must(Transactor(claim).execute("UPDATE generic_inference_jobs SET status = 'started'"));
+  std::jthread user([&] { server.ask("DELETE", "/v1/jobs/job/jinf_1", server.signed_in(ann)); });
+  wait_until_somebody_waits_for_a_lock(server.db);
+  must(claim.commit());
+  user.join();
+  EXPECT_EQ(job("jinf_1", "status"), R"(["cancelled_by_user"])");
+  EXPECT_EQ(balance(), 70);
 }
 
 }  // namespace

@@ -19,10 +19,16 @@ struct KillInferenceJobsRequest {
 Result<http::Response, CommonWebError> kill_generic_inference_jobs(Call& call, KillInferenceJobsRequest request) {
   auto user = TRY(require_user_session(call));
   if (!user.permissions.can_ban_users) return fail(CommonWebError(CommonWebError::NotAuthorized));
-  TRY(mysql_queries::log_failure(LogLevel::Error, "Query Error",
-                                 mysql_queries::kill_generic_inference_jobs(
-                                     call.server.mysql, {request.job_statuses.begin(), request.job_statuses.end()},
-                                     request.target, request.maybe_priority_or_lower)));
+  const auto& mysql = call.server.mysql;
+  const std::set statuses(request.job_statuses.begin(), request.job_statuses.end());
+  // These first: the others include what is claimed meanwhile.
+  auto unclaimed = mysql_queries::log_failure(LogLevel::Error, "Query Error",
+                                              mysql_queries::kill_unclaimed_first_party_minimax_h3_jobs(
+                                                  mysql, statuses, request.target, request.maybe_priority_or_lower));
+  TRY(mysql_queries::log_failure(
+      LogLevel::Error, "Query Error",
+      mysql_queries::kill_generic_inference_jobs(mysql, statuses, request.target, request.maybe_priority_or_lower)));
+  TRY(std::move(unclaimed));
   return simple_json_success();
 }
 
