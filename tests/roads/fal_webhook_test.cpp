@@ -1,6 +1,7 @@
 // What becomes of a job when fal reports its end.
 #include <gmock/gmock.h>
 
+#include "lib/files/filesys/filesys.h"
 #include "lib/files/temporary_file.h"
 #include "lib/hashing/hashing.h"
 #include "lib/random/random.h"
@@ -122,6 +123,55 @@ TEST_F(FalWebhook, StoresPicturesAndCompletesTheJob) {
                 "SELECT JSON_ARRAY(event_token, debug_log_type, maybe_log_level, maybe_creator_user_token, "
                 "message LIKE '{\"request_id\":\"fal_1\"%') FROM debug_logs")),
             fmt::format(R"(["debug_log_1", "fal_webhook", "info", "{}", true])", ann));
+}
+
+// The job ends with the files that could be stored, and fal delivers only for jobs that haven't.
+TEST_F(FalWebhook, TriesAgainWhatItCouldNotStoreBesideOtherFiles) {
+  auto file_at_second_try = [&](std::string path, std::string bytes) {
+    provider.answer("GET", path, {.status = 503});
+    return file(path, std::move(bytes));
+  };
+  const std::string png = make_picture("png"), glb = "glTF and more bytes";
+  const std::pair<std::string, size_t> cases[] = {
+      {fmt::format(R"("images":[{{"url":"{}"}},{{"url":"{}"}},{{"url":"{}"}}])", file_at_second_try("/1.png", png),
+                   file("/2.png", png), file_at_second_try("/3.png", png)),
+       3},
+      {fmt::format(R"("model_glb":{{"url":"{}"}},"model_glb_pbr":{{"url":"{}"}})", file("/1.glb", glb),
+                   file_at_second_try("/2.glb", glb)),
+       2}};
+  for (const auto& [payload, count] : cases) {
+    auto fal_id = fmt::format("fal_{}", count);
+    auto job = insert_job(fal_id);
+    EXPECT_EQ(deliver_result(fal_id, "{" + payload + "}").status, 200);
+    EXPECT_EQ(must(Transactor(db).fetch_one<size_t>("SELECT COUNT(*) FROM media_files WHERE maybe_source_job_token = ?",
+                                                    job)),
+              count);
+  }
+  EXPECT_EQ(server.wait_for_pages(0).size(), 0);
+}
+
+TEST_F(FalWebhook, StaffFindTheJobsWhoseResultsNoLongerCome) {
+  auto guide = must(filesys::file_read_bytes("docs/production.md"));
+  auto query = guide.substr(guide.rfind("SELECT", guide.find("AS fal_id")));
+  query.resize(query.find(';'));
+  make_wallet(db, ann, 100, {}, WalletToken("wallet_ann"));
+  auto insert_charged_job = [&](std::string fal_id, bool is_refunded, std::string_view change) {
+    auto job = insert_job(std::move(fal_id));
+    db.insert("wallet_ledger_entries", {{"token", "wle_" + job.text.substr(5, 20)},
+                                        {"wallet_token", "wallet_ann"},
+                                        {"entry_type", "deduct_mixed"},
+                                        {"credits_delta", -30},
+                                        {"is_refunded", is_refunded},
+                                        {"maybe_entity_ref", job}});
+    must(Transactor(db).execute(fmt::format("UPDATE generic_inference_jobs SET {} WHERE token = ?", change), job));
+    return job;
+  };
+  constexpr auto old = "created_at = NOW() - INTERVAL 2 DAY";
+  auto lost = insert_charged_job("fal_1", false, old);
+  insert_charged_job("fal_2", true, old);
+  insert_charged_job("fal_3", false, "created_at = NOW()");
+  insert_charged_job("fal_4", false, "created_at = NOW() - INTERVAL 2 DAY, status = 'complete_success'");
+  EXPECT_THAT(must(Transactor(db).fetch_all<InferenceJobToken>(query)), testing::ElementsAre(lost));
 }
 
 TEST_F(FalWebhook, MeasuresVideosAndAsksForThumbnailsWithoutWaitingForThem) {

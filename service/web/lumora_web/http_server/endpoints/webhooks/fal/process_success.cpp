@@ -67,29 +67,34 @@ StoredOrError FalDelivery::store(const ResultKind& kind, const FalFile& file, st
   return Stored{std::move(token), batch};
 }
 
-// What can be stored is; only a list of which nothing can be stored is a failure.
+// What can be stored is; only a list of which nothing can be stored is a failure, and comes again.
 StoredOrError FalDelivery::list(const ListKind& kind, const std::vector<FalFile>& files) const {
   std::optional<BatchGenerationToken> batch;
   if (files.size() > 1) batch = BatchGenerationToken::generate();
   std::optional<Stored> first;
   std::optional<CommonWebError> last_error;
-  size_t stored_count = 0;
-  for (size_t i = 0; i < files.size(); ++i) {
-    log_info("Uploading {} {} of {}: {}", kind.one, i + 1, files.size(), debug(files[i].url));
-    auto stored = store(kind.kind, files[i], kind.place_of_url, batch);
-    if (!stored) {
-      last_error = stored.error();
-      continue;
+  auto store_each = [&](const std::vector<FalFile>& wanted) {
+    std::vector<FalFile> failed;
+    for (size_t i = 0; i < wanted.size(); ++i) {
+      log_info("Uploading {} {} of {}: {}", kind.one, i + 1, wanted.size(), debug(wanted[i].url));
+      auto stored = store(kind.kind, wanted[i], kind.place_of_url, batch);
+      if (!stored) {
+        last_error = stored.error();
+        failed.push_back(wanted[i]);
+      } else if (!first) {
+        first = *std::move(stored);
+      }
     }
-    ++stored_count;
-    if (!first) first = *std::move(stored);
-  }
+    return failed;
+  };
+  auto failed = store_each(files);
   if (!first && last_error) return fail(*last_error);
   if (!first)
     return fail(CommonWebError::server_error_with_message(fmt::format("none of the {} could be processed", kind.many)));
-  if (last_error)
-    page(fmt::format("Failure to download all {} from FAL webhook: {} out of {} succeeded", kind.many, stored_count,
-                     files.size()),
+  if (!failed.empty()) failed = store_each(failed);  // the job ends now, so fal won't deliver them again
+  if (!failed.empty())
+    page(fmt::format("Failure to download all {} from FAL webhook: {} out of {} succeeded", kind.many,
+                     files.size() - failed.size(), files.size()),
          fmt::format("We uploaded all of the {} we could and marked the job as a success, but the user may need "
                      "assistance with the remaining {} and/or reimbursement.",
                      kind.many, kind.remaining),
@@ -142,6 +147,7 @@ StoredOrError FalDelivery::glb(const FalFile& primary, const ExtractedContents& 
   auto model = TRY(store(mesh_result, primary, "model glb payload", batch));
   for (const auto& [name, file] : secondary) {
     auto stored = store(mesh_result, file, name, batch);
+    if (!stored) stored = store(mesh_result, file, name, batch);  // fal won't deliver it again
     if (stored) continue;
     log_warn("Failed to upload {} GLB variant: {}", name, stored.error().display());
     page(fmt::format("Failure to download {} GLB variant from FAL webhook", name),
