@@ -30,10 +30,7 @@ std::optional<FoundVideo> FurtherAttempts::take() {
   for (;;) {
     has_changed_.wait(lock, [&] { return is_ending_ || !waiting_.empty(); });
     if (is_ending_) return std::nullopt;
-    auto next = std::ranges::min_element(waiting_, {},
-                                         [&](const auto& video) { return backoff_.failed_attempts(video.file.id); });
-    auto video = std::move(*next);
-    waiting_.erase(next);
+    auto video = take_least(waiting_, [&](const auto& video) { return backoff_.failed_attempts(video.file.id); });
     if (backoff_.take_if_due(video.file.id, runtime::Clock::now())) return video;
   }
 }

@@ -1,5 +1,6 @@
 #include "service/job/thumbnail_sweep_job/job/main_loop.h"
 
+#include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
 #include "service/job/thumbnail_sweep_job/job/further_attempts.h"
 #include "service/job/thumbnail_sweep_job/job/memory_monitor.h"
@@ -29,7 +30,10 @@ static Result<std::vector<FoundVideo>> read_page(const JobDependencies& job, std
   log_info("thumbnail_page fetched_count={} database_query_ms={}", files.size(),
            whole_milliseconds(query.finished_at - query.started_at));
   std::vector<FoundVideo> page;
-  for (auto& file : files) page.push_back({std::move(file), query});
+  for (auto& file : files) {
+    auto client = client_of_address(file.creator_ip_address);
+    page.push_back({std::move(file), query, std::move(client)});
+  }
   return page;
 }
 
@@ -42,7 +46,7 @@ static void recover_from_failures(const JobStats& stats) {
 // is no new one on any page.
 static Result<size_t> run_batch_cycle(const JobDependencies& job, RetryBackoff& backoff, const ItemAction& action,
                                       FurtherAttempts& further_attempts) {
-  constexpr std::chrono::seconds time_for_a_page(10);
+  constexpr std::chrono::seconds time_for_a_page(5);
   const auto& config = job.config;
   std::optional<int64_t> cursor;
   std::vector<FoundVideo> due_again;

@@ -10,7 +10,8 @@ static void record(const FoundVideo& video, const Result<Previews>& outcome, Ret
   const auto& file = video.file;
   if (outcome == Previews::Made) return backoff.record_success(file.id);
   bool takes_long = outcome == Previews::TakeLong;
-  auto retry = takes_long ? backoff.set_back(file.id, Clock::now()) : backoff.record_failure(file.id, Clock::now());
+  auto retry = takes_long ? backoff.set_back(file.id, video.client, Clock::now())
+                          : backoff.record_failure(file.id, Clock::now());
   log_warn("thumbnail_retry media_file_token={} failed_attempts={} retry_delay_ms={} error={}", file.token,
            retry.failed_attempts, retry.delay.count(),
            outcome ? takes_long ? "takes long" : "no pictures" : outcome.error().message());
@@ -30,13 +31,18 @@ PageOutcome process_page(std::vector<FoundVideo> page, size_t concurrency, runti
            concurrency);
   std::erase_if(page, [&](const auto& video) { return !backoff.is_new(video.file.id); });
 
-  std::atomic<size_t> next = 0, made = 0;
-  auto take_videos = [&] {
-    while (next < page.size() && Clock::now() < deadline)
-      if (size_t taken = next++; taken < page.size()) made += try_video(page[taken], Attempt::First, backoff, action);
+  std::mutex mutex;  // guards the page
+  auto take = [&]() -> std::optional<FoundVideo> {
+    std::lock_guard lock(mutex);
+    if (page.empty() || Clock::now() >= deadline) return std::nullopt;
+    return take_least(page, [&](const FoundVideo& video) { return backoff.has_set_back(video.client); });
   };
+  std::atomic<size_t> made = 0;
   std::vector<std::thread> threads;
-  while (threads.size() < std::min(concurrency, page.size())) threads.emplace_back(take_videos);
+  for (size_t count = std::min(concurrency, page.size()); threads.size() < count;)
+    threads.emplace_back([&] {
+      while (auto video = take()) made += try_video(*video, Attempt::First, backoff, action);
+    });
   for (auto& thread : threads) thread.join();
-  return {made, next >= page.size()};
+  return {made, page.empty()};
 }

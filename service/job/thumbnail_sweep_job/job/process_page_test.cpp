@@ -10,7 +10,7 @@ using runtime::never;
 
 static std::vector<FoundVideo> page_of(std::vector<int64_t> ids) {
   std::vector<FoundVideo> page;
-  for (auto id : ids) page.push_back({{.id = id}, {}});
+  for (auto id : ids) page.push_back({{.id = id}, {}, {}});
   return page;
 }
 
@@ -59,6 +59,19 @@ TEST(ProcessPage, TakesNewFilesAndLeavesTheOthers) {
   EXPECT_TRUE(outcome.is_complete);
   EXPECT_FALSE(backoff.is_new(8));
   EXPECT_TRUE(backoff.is_new(5));
+}
+
+TEST(ProcessPage, PutsClientsWhoseVideosTakeLongBehindTheOthers) {
+  RetryBackoff backoff({10, 1h, 1h});
+  auto page = page_of({6, 5, 4, 3, 2, 1});
+  for (auto& video : page) video.client = video.file.id > 2 ? "greedy" : "other";
+  std::vector<int64_t> taken;
+  auto outcome = process_page(page, 1, never, backoff, [&](auto& video, Attempt) {
+    taken.push_back(video.file.id);
+    return video.client == "greedy" ? Previews::TakeLong : Previews::Made;
+  });
+  EXPECT_THAT(taken, testing::ElementsAre(6, 2, 1, 5, 4, 3));
+  EXPECT_EQ(outcome.made, 2u);
 }
 
 TEST(FurtherAttempts, TakeWhatIsDueAndHasFailedLeast) {

@@ -21,7 +21,8 @@ class RetryBackoff {
   explicit RetryBackoff(Limits limits) : limits_(limits) {}
 
   Retry record_failure(int64_t id, Instant now);
-  Retry set_back(int64_t id, Instant now);  // no failure: it may go on at once, but behind all others
+  // No failure: it takes long, and may go on at once, but behind all others.
+  Retry set_back(int64_t id, const std::string& client, Instant now);
   void record_success(int64_t id);
 
   bool is_new(int64_t id) const;
@@ -29,11 +30,13 @@ class RetryBackoff {
   // For a file that isn't new. If it is due, nobody else gets it until its outcome is recorded.
   bool take_if_due(int64_t id, Instant now);
   uint32_t failed_attempts(int64_t id) const;
+  bool has_set_back(const std::string& client) const;  // a file of this client that isn't done yet
 
  private:
   struct Attempts {
     Instant last_at, next_at;
     uint32_t failed = 0;
+    std::optional<std::string> client;  // of those that take long
   };
   Attempts& attempts_of(int64_t id);
 

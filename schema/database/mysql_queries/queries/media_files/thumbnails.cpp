@@ -22,7 +22,8 @@ Result<std::vector<VideoMediaFileWithoutThumbnail>, DatabaseError> list_video_me
         media.maybe_thumbnail_version,
         media.public_bucket_directory_hash,
         media.maybe_public_bucket_prefix,
-        media.maybe_public_bucket_extension
+        media.maybe_public_bucket_extension,
+        media.creator_ip_address
       FROM media_files AS media
       LEFT JOIN generic_inference_jobs AS jobs ON jobs.token = media.maybe_source_job_token
       WHERE media.id >= ?

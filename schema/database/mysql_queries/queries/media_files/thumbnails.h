@@ -12,6 +12,7 @@ struct VideoMediaFileWithoutThumbnail {
   int64_t database_read_at_micros;  // the database's clock, since 1970
   std::optional<DateTime> maybe_generation_completed_at;
   MediaFileLocation location;
+  std::string creator_ip_address;
 };
 // Live ones below the cursor, the newest first. While no file at all is younger than the look-back, it reaches back
 // three days.
