@@ -1,9 +1,11 @@
 #include "lib/process/process.h"
 
 #include <fcntl.h>
-#include <spawn.h>
+#include <signal.h>
 #include <string.h>
 #include <sys/epoll.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -65,35 +67,69 @@ Output make_output(size_t largest) {
   return {Descriptor(ends[0]), Descriptor(ends[1]), largest};
 }
 
-// A stream that is -1 leads to nowhere.
-Result<pid_t> start(const std::vector<std::string>& command, std::array<int, 3> streams) {
-  posix_spawn_file_actions_t actions;
-  posix_spawn_file_actions_init(&actions);
-  for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
-    if (streams[stream] < 0) posix_spawn_file_actions_addopen(&actions, stream, "/dev/null", O_RDWR, 0);
-    else posix_spawn_file_actions_adddup2(&actions, streams[stream], stream);
-  }
-  posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
+// It could be raised again: only the lower of the kernel's two limits is set, which ends the program by a signal.
+void limit(pid_t process, __rlimit_resource resource, rlim_t most) {
+  rlimit limit{};
+  prlimit(process, resource, nullptr, &limit);
+  limit.rlim_cur = std::min(limit.rlim_max, most);
+  prlimit(process, resource, &limit, nullptr);
+}
 
+// The time is that since the program's start.
+void set_limits_of(pid_t process, const Limits& limits) {
+  limit(process, RLIMIT_CPU, std::chrono::ceil<std::chrono::seconds>(limits.cpu_time).count() + 1);
+  limit(process, RLIMIT_FSIZE, limits.file_size);
+}
+
+struct Beginning {
+  char* const* arguments;
+  std::array<int, 3> streams;  // one that is -1 leads to nowhere
+  const Limits& limits;
+  bool ends_with_thread;
+};
+
+// Turns the new process into the program, and returns only if it can't. The memory is still ours, and the thread that
+// has started it stands still: nothing here may allocate or lock.
+void become_program(const Beginning& beginning) {
+  int nowhere = open("/dev/null", O_RDWR);
+  for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+    dup2(beginning.streams[stream] < 0 ? nowhere : beginning.streams[stream], stream);
+  closefrom(STDERR_FILENO + 1);
+  set_limits_of(0, beginning.limits);
+  limit(0, RLIMIT_CORE, 0);  // whoever exceeds them would leave all its memory on the disk
+  if (beginning.ends_with_thread) prctl(PR_SET_PDEATHSIG, SIGKILL);
   // Servers ignore some signals and block others; the program begins afresh.
-  posix_spawnattr_t attributes;
-  posix_spawnattr_init(&attributes);
-  sigset_t all, none;
-  sigfillset(&all);
+  for (int number = 1; number < NSIG; ++number) signal(number, SIG_DFL);
+  sigset_t none;
   sigemptyset(&none);
-  posix_spawnattr_setsigdefault(&attributes, &all);
-  posix_spawnattr_setsigmask(&attributes, &none);
-  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
+  sigprocmask(SIG_SETMASK, &none, nullptr);
+  execvp(beginning.arguments[0], beginning.arguments);
+}
 
+// Not posix_spawn, which can set no limits.
+Result<pid_t> start(const std::vector<std::string>& command, std::array<int, 3> streams, const Limits& limits,
+                    bool ends_with_thread) {
   std::vector<char*> arguments;
   for (const std::string& argument : command) arguments.push_back(const_cast<char*>(argument.c_str()));
   arguments.push_back(nullptr);
-  pid_t child = 0;
-  int error = posix_spawnp(&child, arguments[0], &actions, &attributes, arguments.data(), environ);
-  posix_spawnattr_destroy(&attributes);
-  posix_spawn_file_actions_destroy(&actions);
-  if (error) return fail(fmt::format("{}: {}", command[0], strerror(error)));
-  return child;
+  const Beginning beginning{arguments.data(), streams, limits, ends_with_thread};
+
+  // Our handlers must not run in the new process, which has our memory.
+  sigset_t all, before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_SETMASK, &all, &before);
+  volatile int error = 0;
+  pid_t child = vfork();
+  if (child == 0) {
+    become_program(beginning);
+    error = errno;
+    _exit(1);
+  }
+  if (child < 0) error = errno;
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  if (error == 0) return child;
+  if (child > 0) waitpid(child, nullptr, 0);
+  return fail(fmt::format("{}: {}", command[0], strerror(error)));
 }
 
 // Looked at from outside: a limit of the kernel would also count what libraries reserve and never use. Pages of mapped
@@ -156,7 +192,10 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, c
 Result<Ended> run(const Command& command) {
   Output output = make_output(command.largest_output), error_output = make_output(command.largest_output);
   if (output.theirs < 0 || error_output.theirs < 0) return fail(fmt::format("pipe: {}", strerror(errno)));
-  pid_t child = TRY(start(command.arguments, {-1, output.theirs, error_output.theirs}));
+  // This thread stays until the program has ended, unless the whole process ends.
+  constexpr bool ends_with_thread = true;
+  pid_t child =
+      TRY(start(command.arguments, {-1, output.theirs, error_output.theirs}, command.limits, ends_with_thread));
   output.theirs.reset();
   error_output.theirs.reset();
 
@@ -182,11 +221,15 @@ Result<Companion> Companion::start(std::vector<std::string> arguments) {
   Companion companion(0, ends[0]);
   Descriptor theirs(ends[1]);
   fcntl(ends[0], F_SETFL, O_NONBLOCK);
-  companion.process_ = TRY(process::start(arguments, {theirs, theirs, -1}));
+  companion.process_ = TRY(process::start(arguments, {theirs, theirs, -1}, {}, false));
   return companion;
 }
 
 Usage Companion::usage() const { return usage_of(process_); }
+
+void Companion::set_limits(const Limits& limits) const {
+  set_limits_of(process_, {usage().cpu_time + limits.cpu_time, limits.file_size});
+}
 
 Companion::~Companion() {
   if (socket_ >= 0) close(socket_);

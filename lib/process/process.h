@@ -16,12 +16,19 @@ struct Usage {
   std::chrono::milliseconds cpu_time{};
 };
 
+// Held by the kernel, also when nobody else looks any more.
+struct Limits {
+  std::chrono::milliseconds cpu_time = std::chrono::hours(1);  // of all cores together
+  uint64_t file_size = 1 << 30;                                // of each file that it writes
+};
+
 struct Command {
   std::vector<std::string> arguments;  // the first is the program, looked up on the search path
   std::chrono::milliseconds timeout = std::chrono::minutes(5);  // then it is killed
   size_t largest_output = 16 << 20;                             // of a longer one the end is kept
   // Asked forty times a second while the program runs; at a "no" it is killed.
   std::function<bool(const Usage&)> may_go_on = {};
+  Limits limits = {};
 };
 
 struct Ended {
@@ -34,11 +41,12 @@ struct Ended {
   std::string status() const;  // "exit status: 1", "signal: 9 (SIGKILL)"
 };
 
-// Fails only when the program can't be started or watched.
+// Fails only when the program can't be started or watched. The program is killed when this process ends, however it
+// does.
 Result<Ended> run(const Command& command);
 
 // A program that stays at our side, with one end of a socket as its standard input and output. It is killed at the end
-// of this object, and should end by itself when the socket does.
+// of this object, and must end by itself when the socket does.
 class Companion {
  public:
   static Result<Companion> start(std::vector<std::string> arguments);
@@ -48,6 +56,7 @@ class Companion {
 
   int socket() const { return socket_; }  // our end; it doesn't block
   Usage usage() const;
+  void set_limits(const Limits& limits) const;  // the time counts from now on
 
  private:
   Companion(pid_t process, int socket) : process_(process), socket_(socket) {}

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "lib/files/temporary_file.h"
 #include "lib/runtime/runtime.h"
 
 using namespace std::chrono_literals;
@@ -32,6 +33,16 @@ TEST(Process, KillsAProgramThatMayNotGoOn) {
   EXPECT_EQ(busy->status(), "signal: 9 (SIGKILL)");
   EXPECT_TRUE(process::run({.arguments = {"sleep", "0.1"}, .may_go_on = works_little})->is_success());
   EXPECT_TRUE(process::run({.arguments = {"sleep", "60"}, .timeout = 100ms, .may_go_on = works_little})->timed_out);
+}
+
+TEST(Process, IsHeldToItsLimitsByTheKernel) {
+  auto file = TemporaryFile::create().value();
+  auto write = "exec head -c 5000 /dev/zero >" + file.path().string();
+  EXPECT_TRUE(process::run({.arguments = {"sh", "-c", write}})->is_success());
+  auto large = process::run({.arguments = {"sh", "-c", write}, .limits = {.file_size = 4000}});
+  EXPECT_EQ(large->status(), "signal: 25 (SIGXFSZ)");
+  auto busy = process::run({.arguments = {"sh", "-c", "while :; do :; done"}, .limits = {.cpu_time = 10ms}});
+  EXPECT_EQ(busy->status(), "signal: 24 (SIGXCPU)");
 }
 
 TEST(Process, EndsWithTheProgramOrAtItsTimeLimit) {

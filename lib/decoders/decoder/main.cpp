@@ -1,6 +1,10 @@
 // Takes pictures and archives apart for the other programs, which ask through lib/decoders/decoders.h. It works on what
 // strangers send, and is killed when it needs too much: so it holds nothing that anybody would miss.
+#include <poll.h>
+#include <unistd.h>
+
 #include <iostream>
+#include <thread>
 
 #include "lib/decoders/decoder/answers.h"
 
@@ -24,7 +28,16 @@ static Question read_question() {
 
 static void say(std::string_view text) { std::cout << text << '\0' << std::flush; }
 
+// Also in the middle of an answer.
+static void end_when_nobody_listens() {
+  pollfd answers{STDOUT_FILENO, 0, 0};
+  while (poll(&answers, 1, -1) <= 0)
+    ;
+  _exit(0);
+}
+
 int main() {
+  std::thread(end_when_nobody_listens).detach();
   if (auto ready = prepare_for_pictures(); !ready) return 1;
   say("");
   for (Question question; !(question = read_question()).empty();) {
