@@ -29,9 +29,10 @@ class Decoder {
   }
   explicit Decoder(process::Companion program) : program_(std::move(program)) {}
 
-  Result<std::string> ask(const std::vector<std::string>& question, const MayGoOn& may_go_on) {
+  Result<std::string> ask(const std::vector<std::string>& question, const Bounds& bounds, const MayGoOn& may_go_on) {
     std::string text;
     for (const std::string& part : question) text += part + '\0';
+    program_.set_limits({bounds.cpu_time, bounds.file_size});
     auto before = program_.usage();
     TRY(write(text + '\0'));
     return read_answer([&](process::Usage now) {
@@ -92,7 +93,7 @@ Result<std::string> ask(const std::vector<std::string>& question, const Bounds& 
     std::unique_ptr<Decoder> decoder;
     decoders.take(decoder, runtime::never);
     if (!decoder) decoder = Decoder::start();
-    answer = decoder ? decoder->ask(question, may_go_on) : fail("the decoder can't be started");
+    answer = decoder ? decoder->ask(question, bounds, may_go_on) : fail("the decoder can't be started");
     decoders.give_back(std::move(decoder));
   });
   return *std::move(answer);

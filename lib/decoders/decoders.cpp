@@ -24,10 +24,11 @@ std::atomic<bool> has_places = true;
 
 // All places together, each filled to its bounds, must leave the machine room for the rest.
 std::span<Rank> ranks_of(Kind kind) {
-  static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places(3)}, Rank{{64 << 20, any_time}, Places(2)},
+  static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places(6)}, Rank{{128 << 20, any_time}, Places(3)},
                                        Rank{{any_memory, any_time}, Places(1)}};
-  // Films in full HD or 4K fit into the first two. One of 8K takes more than all others together.
-  static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, Places(2)}, Rank{{400 << 20, any_time}, Places(2)},
+  // Films in 4K fit into the second rank, also those with ten bits a colour. One of 8K takes more than all others
+  // together.
+  static auto& encodings = *new std::array{Rank{{400 << 20, 10s}, Places(2)}, Rank{{850 << 20, any_time}, Places(2)},
                                            Rank{{any_memory, any_time}, Places(1)}};
   static auto& unlimited = *new std::array{Rank{{any_memory, any_time}, Places(UINT32_MAX)}};
   if (!has_places) return unlimited;
@@ -72,6 +73,7 @@ void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(con
 
 Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bounds, const process::Usage& expected) {
   std::optional<Result<process::Ended>> ended;
+  command.limits = {bounds.cpu_time, bounds.file_size};
   auto attempt = [&](const MayGoOn& may_go_on) {
     command.may_go_on = may_go_on;
     ended = process::run(command);

@@ -14,6 +14,7 @@ namespace decoders {
 struct Bounds {
   size_t memory;
   std::chrono::milliseconds cpu_time;  // of all cores together
+  uint64_t file_size = 16 << 20;       // of each file that it writes
 };
 
 enum class Kind : uint8_t {

@@ -1,9 +1,14 @@
 #include "lib/decoders/decoders.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
 
+#include "lib/files/scoped_temp_dir.h"
 #include "lib/files/temporary_file.h"
 #include "lib/runtime/runtime.h"
+#include "tests/testing/eventually.h"
 #include "tests/testing/media.h"
 
 using namespace std::chrono_literals;
@@ -13,6 +18,8 @@ using decoders::Kind;
 // A program that never ends by itself.
 static const process::Command busy{.arguments = {"sh", "-c", "while :; do :; done"}};
 
+static std::string decoder() { return std::filesystem::read_symlink("/proc/self/exe").replace_filename("decoder"); }
+
 TEST(Decoders, EndWhatExceedsItsBounds) {
   EXPECT_EQ(decoders::run(Kind::Look, busy, {1 << 30, 100ms})->status(), "signal: 9 (SIGKILL)");
   process::Command greedy{.arguments = {"sh", "-c", "x=$(seq 3000000); sleep 60"}};
@@ -20,13 +27,53 @@ TEST(Decoders, EndWhatExceedsItsBounds) {
   EXPECT_EQ(decoders::run(Kind::Look, {.arguments = {"printf", "x"}}, {16 << 20, 60s})->output, "x");
 }
 
+TEST(Decoders, WriteNoMoreThanTheyMay) {
+  auto made = TemporaryFile::create().value();
+  process::Command writes{.arguments = {"sh", "-c", "exec head -c 20M /dev/zero >" + made.path().string()}};
+  EXPECT_EQ(decoders::run(Kind::Encoding, writes, {1 << 30, 60s})->status(), "signal: 25 (SIGXFSZ)");
+  EXPECT_TRUE(decoders::run(Kind::Encoding, writes, {1 << 30, 60s, 20 << 20})->is_success());
+
+  auto picture = TemporaryFile::create(make_picture("png")).value();
+  const std::vector question = {"write_png"s, picture.path().string(), made.path().string()};
+  for (uint64_t file_size : {100, 100'000})
+    EXPECT_EQ(decoders::ask(question, {1 << 30, 60s, file_size}).has_value(), file_size == 100'000);
+}
+
+TEST(Decoders, EndWithAProcessThatIsKilled) {
+  auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("killed").value();
+  auto pipe = folder.path() / "pipe";  // whoever reads it waits for ever
+  mkfifo(pipe.c_str(), 0600);
+  void (*const readers[])(const std::string& file) = {[](auto& file) {
+                                                        (void)process::run({.arguments = {"cat", file}});
+                                                      },
+                                                      [](auto& file) {
+                                                        auto program = process::Companion::start({decoder()});
+                                                        auto question = "look\0"s + file + "\0\0"s;
+                                                        (void)!write(program->socket(), question.data(),
+                                                                     question.size());
+                                                        pause();
+                                                      }};
+  for (auto read : readers) {
+    pid_t server = fork();
+    if (server == 0) {
+      read(pipe);
+      _exit(1);
+    }
+    int end = -1;
+    EXPECT_TRUE(eventually([&] { return (end = open(pipe.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC)) >= 0; }));
+    kill(server, SIGKILL);
+    waitpid(server, nullptr, 0);
+    EXPECT_TRUE(runtime::wait_for(end, runtime::Event::Readable, runtime::after(20s))) << "somebody still reads";
+    close(end);
+  }
+}
+
 // A file of its own would stay behind when it is killed.
 TEST(Decoders, HoldALargePictureInMemory) {
   auto picture = TemporaryFile::create(
       make_media({"-f", "lavfi", "-i", "color=size=6000x6000:rate=1:duration=1", "-frames:v", "1"}, "webp"));
-  auto decoder = std::filesystem::read_symlink("/proc/self/exe").replace_filename("decoder");
   auto ended = process::run({.arguments = {"sh", "-c", R"(printf 'decode\0%s\0\0' "$1" | TMPDIR=/nowhere "$2")", "sh",
-                                           picture->path(), decoder}});
+                                           picture->path(), decoder()}});
   EXPECT_EQ(ended->output, "\0\0"s);
 }
 

@@ -6,6 +6,7 @@
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_frames_to_mp4.h"
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_previews.h"
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_trim_and_resample.h"
+#include "lib/ffmpeg_utils/ffmpeg/run_ffmpeg.h"
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/scoped_temp_dir.h"
@@ -199,27 +200,46 @@ TEST_F(VideoFiles, AreEncodedInLittleMemory) {
 }
 
 TEST_F(VideoFiles, AreNotMadeOfHoursOfOneFrame) {
-  auto three_frames = [&](std::string times) {
-    return put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=100", "-frames:v", "3", "-vf",
+  auto three_frames = [&](std::string size, std::string times) {
+    return put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=rate=100:size=" + size, "-frames:v", "3", "-vf",
                                        "setpts=" + times, "-fps_mode", "passthrough", "-bf", "0"},
                                       "mp4"));
   };
-  auto slides = three_frames("N*3000");
+  auto slides = three_frames("64x48", "N*3000");
   ASSERT_TRUE(encode({.input_path = slides, .frame_rate = 24}));
   EXPECT_GE(ffprobe_get_info(at("output.mp4"))->duration->duration_millis, 60'000);
 
-  auto hours = three_frames("N+floor(N/2)*3600000");
+  auto hours = three_frames("1920x1080", "N+floor(N/2)*3600000");
   for (const auto& arguments : {FfmpegTrimAndResampleArgs{.input_path = hours, .frame_rate = 24},
                                 FfmpegTrimAndResampleArgs{.start = 0ms, .input_path = hours}}) {
     auto made = encode(arguments);
     ASSERT_FALSE(made);
-    EXPECT_THAT(made.error().display(), testing::StartsWith("the video's 3 frames would become"));
+    EXPECT_THAT(made.error().display(), testing::ContainsRegex("^the film's [0-9]+ bytes would become"));
   }
   EXPECT_TRUE(encode({.end = 2s, .input_path = hours, .frame_rate = 24}));
   EXPECT_EQ(previews_of(put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=1/36000", "-frames:v",
                                                     "3", "-video_track_timescale", "1000"},
                                                    "mp4"))),
             "jpg gif webp ");
+}
+
+TEST(Ffmpeg, MayTakeWhatAnHonestFilmNeeds) {
+  constexpr double full_hd = 1920 * 1080, uhd = 4 * full_hd;
+  struct {
+    Workload film;
+    double seconds, output;                                                                    // that it really takes
+  } films[] = {{{.frames = 570 * 25, .pixels = full_hd, .input_size = 70'000}, 180, 5e6},      // slides
+               {{.frames = 3600 * 25, .pixels = full_hd, .input_size = 60 << 20}, 1100, 9e7},  // a song's still picture
+               {{.frames = 250, .pixels = uhd, .input_size = 2'500'000}, 250, 2e8},            // with film grain
+               {{.frames = 75, .pixels = uhd, .input_size = 285 << 20}, 110, 1e8}};            // from a camera
+  for (const auto& [film, seconds, output] : films) {
+    auto bounds = bounds_of(film);
+    ASSERT_TRUE(bounds) << film.frames;
+    EXPECT_GT(bounds->cpu_time, std::chrono::duration<double>(seconds)) << film.frames;
+    EXPECT_GT(bounds->file_size, output) << film.frames;
+  }
+  EXPECT_LT(bounds_of({.frames = 500, .pixels = uhd, .input_size = 4500})->file_size, 64 << 20);
+  EXPECT_FALSE(bounds_of({.frames = 3600 * 25, .pixels = full_hd, .input_size = 70'000}));
 }
 
 TEST_F(VideoFiles, HavePreviewsIfTheyHaveAFrame) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "lib/decoders/decoders.h"
+#include "lib/encoding/unpacked_size.h"
 #include "lib/log/log.h"
 #include "lib/reflect/words.h"
 
@@ -28,17 +29,37 @@ static const std::vector<std::string>& thrifty_options(double pixels) {
 
 static milliseconds seconds(double number) { return milliseconds(static_cast<int64_t>(number * 1000)); }
 
-// Frames may turn out larger than the first, and hours of them fit into some bytes.
-static decoders::Bounds bounds_of(const Workload& work) {
-  constexpr double least_memory = 700e6, most_memory = 2.4e9, memory_of_a_pixel = 65;
-  constexpr double least_seconds = 120, seconds_a_byte = 200e-6;
-  return {static_cast<size_t>(std::clamp(work.pixels * memory_of_a_pixel, least_memory, most_memory)),
-          seconds(least_seconds + static_cast<double>(work.input_size) * seconds_a_byte)};
+// Everything that is decided about a film beforehand follows from these, so that one which is begun can also end.
+struct Estimate {
+  double pixels;  // of all frames together
+  double still;   // seconds on all cores together, if its frames hardly differ
+  double detail;  // what lively frames take besides, which the input must have the bytes for
+};
+static Estimate estimate(const Workload& work) {
+  constexpr double fewest_pixels = 50e3;  // smaller frames are not much cheaper
+  constexpr double seconds_a_pixel = 8e-9, seconds_a_byte = 200e-6;
+  double pixels = work.frames * std::max(work.pixels, fewest_pixels);
+  return {pixels, pixels * seconds_a_pixel, static_cast<double>(work.input_size) * seconds_a_byte};
+}
+
+Result<decoders::Bounds> bounds_of(const Workload& work) {
+  constexpr double always_explained = 250;  // seconds: ten minutes of a still picture in full HD
+  constexpr double least_memory = 1.25e9, most_memory = 2.75e9, memory_of_a_pixel = 110;
+  constexpr double least_seconds = 120;
+  constexpr double least_output = 32e6, output_of_a_pixel = 0.004;
+  auto [pixels, still, detail] = estimate(work);
+  if (still > always_explained + 2 * detail)
+    return fail(fmt::format("the film's {} bytes would become {:.0f} frames", work.input_size, work.frames));
+  return decoders::Bounds{
+      .memory = static_cast<size_t>(std::clamp(work.pixels * memory_of_a_pixel, least_memory, most_memory)),
+      .cpu_time = seconds(least_seconds + still + detail),
+      .file_size =
+          static_cast<uint64_t>(least_output + pixels * output_of_a_pixel) + largest_unpacked_size(work.input_size)};
 }
 
 static process::Usage expected_usage(const Workload& work) {
-  constexpr double memory_of_a_pixel = 35, seconds_a_pixel = 25e-9;
-  return {static_cast<size_t>(work.pixels * memory_of_a_pixel), seconds(work.frames * work.pixels * seconds_a_pixel)};
+  constexpr double memory_of_a_pixel = 35, liveliness = 3;
+  return {static_cast<size_t>(work.pixels * memory_of_a_pixel), seconds(estimate(work).still * liveliness)};
 }
 
 // Indented: ffmpeg repeats texts from the file, and none of them may pass for a record of the log.
@@ -54,6 +75,7 @@ static void pass_on(FILE* stream, const std::string& output) {
 
 Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std::filesystem::path& output,
                         const Workload& work) {
+  auto bounds = TRY(bounds_of(work));
   input.options.insert(input.options.end(), {"-threads", "2"});  // each holds a frame
   const auto& thrifty = thrifty_options(work.pixels);
   options.insert(options.end(), thrifty.begin(), thrifty.end());
@@ -63,7 +85,7 @@ Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std
   auto expected = expected_usage(work);
   constexpr std::chrono::seconds soon(30);
   if (expected.cpu_time > soon) command.arguments.insert(command.arguments.begin(), "nice");  // short ones go first
-  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds_of(work), expected));
+  auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds, expected));
   if (ended.is_success()) return {};
   log_error("bad exit status: {}", ended.status());
   pass_on(stdout, ended.output);

@@ -19,7 +19,7 @@ static constexpr size_t largest_probe_output = 8 << 20;
 // A few bytes can announce millions of packets. The first frames are decoded, and those of 8K are large.
 static decoders::Bounds bounds_of(const std::filesystem::path& file) {
   constexpr size_t least_memory = 224 << 20;
-  constexpr std::chrono::seconds least_time(10);
+  constexpr std::chrono::seconds least_time(3);
   constexpr std::chrono::microseconds for_a_byte(2);
   size_t size = filesys::file_size(file).value_or(0);
   return {least_memory + size, least_time + std::chrono::floor<std::chrono::milliseconds>(size * for_a_byte)};
@@ -131,7 +131,6 @@ static void count_frames(std::string_view packets, double start, VideoExtent& ex
     if (fields.size() < 3) continue;
     auto seconds = [&](size_t field) { return whole_text_as<double>(fields[field]).value_or(0); };
     extent.seconds = std::max(extent.seconds, std::max(seconds(0), seconds(1)) + seconds(2) - start);
-    ++extent.frames;
   }
 }
 

@@ -69,8 +69,7 @@ Result<std::optional<FfprobeDimensions>> ffprobe_get_dimensions(const std::files
 
 // How much there is to encode, by the frames themselves: a header may say anything. Of several video streams the most.
 struct VideoExtent {
-  uint32_t frames = 0;  // only the first 100,000 are looked at
-  double seconds = 0;   // until the last of them ends
+  double seconds = 0;  // until the last frame ends, of the first 100,000
   double pixels = 0;
   double frames_per_second = 0;  // that ffmpeg chooses when it is told none
 };

@@ -70,8 +70,8 @@ static Result<std::vector<std::string>, ZipError> order_of(const std::filesystem
   constexpr uint64_t always_most = 4ull << 30;
   auto mapped = TRY(open_zip_archive(archive));
   auto files = TRY(files_of(mapped, SIZE_MAX));
-  auto most_bytes = std::min(always_most, largest_unpacked_size(mapped.bytes().size()));
-  std::vector order = {"unpack"s, archive.string(), std::to_string(most_bytes)};
+  bounds.file_size = std::min(always_most, largest_unpacked_size(mapped.bytes().size()));
+  std::vector order = {"unpack"s, archive.string(), std::to_string(bounds.file_size)};
   for (size_t number = 0; number < files.size(); ++number) {
     auto path = target(number);
     if (!path) continue;

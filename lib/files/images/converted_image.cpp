@@ -80,6 +80,7 @@ Result<TemporaryFile> convert_to_png(const std::filesystem::path& file, uint64_t
   ffmpeg_utils::Input picture(file, format->demuxer, {"-f", std::string(format->demuxer), "-threads", "1"});
   picture.most_pixels = most_pixels;
   auto time = std::chrono::milliseconds(10'000 + TRY(filesys::file_size(file)) / packed_bytes_a_millisecond);
-  TRY(ffmpeg_utils::ffmpeg_picture_to_png(picture, png.path(), {DecodingBudget().bytes_left, time}));
+  constexpr uint64_t most = DecodingBudget().bytes_left;
+  TRY(ffmpeg_utils::ffmpeg_picture_to_png(picture, png.path(), {most, time, most}));
   return png;
 }

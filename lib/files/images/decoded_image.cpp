@@ -18,7 +18,8 @@ Result<std::string> ask(const std::vector<std::string>& question, uint64_t memor
   constexpr uint64_t always_allowed = 64 << 20, bytes_a_millisecond = 66'000, packed_bytes_a_millisecond = 250;
   auto packed_size = TRY(filesys::file_size(file));
   uint64_t time = 2000 + memory / bytes_a_millisecond + packed_size / packed_bytes_a_millisecond;
-  return decoders::ask(question, {always_allowed + memory + packed_size, std::chrono::milliseconds(time)});
+  uint64_t size = always_allowed + memory + packed_size;  // of what it holds, and of a file that it makes of that
+  return decoders::ask(question, {size, std::chrono::milliseconds(time), size});
 }
 
 Result<Image> look_at(const std::filesystem::path& file) {
