@@ -67,10 +67,11 @@ Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::
 // For unpack_archive of the decoder.
 static Result<std::vector<std::string>, ZipError> order_of(const std::filesystem::path& archive,
                                                            const ZipTarget& target, decoders::Bounds& bounds) {
-  constexpr uint64_t always_most = 4ull << 30;
+  // Flat pictures pack into next to nothing, and the disk only bears them for a moment.
+  constexpr uint64_t always_allowed = 512 << 20, always_most = 4ull << 30;
   auto mapped = TRY(open_zip_archive(archive));
   auto files = TRY(files_of(mapped, SIZE_MAX));
-  bounds.file_size = std::min(always_most, largest_unpacked_size(mapped.bytes().size()));
+  bounds.file_size = std::clamp(largest_unpacked_size(mapped.bytes().size()), always_allowed, always_most);
   std::vector order = {"unpack"s, archive.string(), std::to_string(bounds.file_size)};
   for (size_t number = 0; number < files.size(); ++number) {
     auto path = target(number);
@@ -81,7 +82,7 @@ static Result<std::vector<std::string>, ZipError> order_of(const std::filesystem
     order.push_back(path->string());
   }
   // Several times what bzip2, the slowest method, takes.
-  bounds.cpu_time = 2s + std::chrono::milliseconds(mapped.bytes().size() / 2000);
+  bounds.cpu_time = 2s + std::chrono::milliseconds(mapped.bytes().size() / 2000 + bounds.file_size / 50'000);
   return order;
 }
 

@@ -22,6 +22,6 @@ struct ZipEntry {
 Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::path& archive, size_t most_entries);
 
 // Writes the entry of that number in the list to the file that `target` names, if it names one. All together may be no
-// larger than the archive's size allows.
+// larger than the archive's size allows, or half a gigabyte.
 using ZipTarget = std::function<std::optional<std::filesystem::path>(size_t number)>;
 Result<void, ZipError> unpack_zip_archive(const std::filesystem::path& archive, const ZipTarget& target);

@@ -87,15 +87,20 @@ TEST(ZipArchive, UnpacksWhatIsAskedFor) {
   EXPECT_EQ(unpack_zip_archive(damaged.path(), second).error(), ZipError::ExtractionError);
 }
 
-TEST(ZipArchive, UnpacksNoMoreThanItsSizeAllows) {
-  const std::string content(200'000, 'a');
-  std::string packed(1000, '\0');
-  uLongf size = packed.size();
-  compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(content.data()),
-           content.size());
-  const ZippedFile file{"a", content, 8, packed.substr(2, size - 6)};  // without the frame that zip has no use for
+static ZippedFile flat_file(size_t size) {
+  ZippedFile file{"a", std::string(size, 'a'), 8};
+  auto packed_size = compressBound(size);
+  file.packed.emplace(packed_size, '\0');
+  compress2(reinterpret_cast<Bytef*>(file.packed->data()), &packed_size,
+            reinterpret_cast<const Bytef*>(file.content.data()), size, 1);
+  file.packed = file.packed->substr(2, packed_size - 6);  // without the frame that zip has no use for
+  return file;
+}
+
+TEST(ZipArchive, UnpacksFlatPicturesButNotWithoutEnd) {
+  auto file = flat_file(64 << 20);
   auto unpacked = TemporaryFile::create().value();
-  for (size_t files : {1, 4}) {
+  for (size_t files : {1, 9}) {
     auto archive = TemporaryFile::create(make_zip(std::vector(files, file))).value();
     auto done = unpack_zip_archive(archive.path(), [&](size_t) { return unpacked.path(); });
     EXPECT_EQ(done.has_value(), files == 1);
