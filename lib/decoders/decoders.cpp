@@ -28,7 +28,7 @@ std::span<Rank> ranks_of(Kind kind) {
                                        Rank{{any_memory, any_time}, Places(1)}};
   // Films in 4K fit into the second rank, also those with ten bits a colour. One of 8K takes more than all others
   // together.
-  static auto& encodings = *new std::array{Rank{{400 << 20, 10s}, Places(2)}, Rank{{850 << 20, any_time}, Places(2)},
+  static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, Places(2)}, Rank{{850 << 20, any_time}, Places(2)},
                                            Rank{{any_memory, any_time}, Places(1)}};
   static auto& unlimited = *new std::array{Rank{{any_memory, any_time}, Places(UINT32_MAX)}};
   if (!has_places) return unlimited;

@@ -11,7 +11,8 @@ namespace ffmpeg_utils {
 
 using std::chrono::milliseconds;
 
-static constexpr std::chrono::minutes encoding_timeout(10);
+// A film that is admitted gets its time also on a busy machine, as long as proxies wait for the answer.
+static constexpr std::chrono::minutes encoding_timeout(14);
 
 // By itself x264 holds some sixty frames, which makes 0.8 GB in full HD and more than 7 in 8K. With these options full
 // HD looks the same and takes a little longer, in less than half of that.
@@ -84,7 +85,8 @@ Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std
   command.timeout = encoding_timeout;
   auto expected = expected_usage(work);
   constexpr std::chrono::seconds soon(30);
-  if (expected.cpu_time > soon) command.arguments.insert(command.arguments.begin(), "nice");  // short ones go first
+  if (expected.cpu_time > soon)  // short ones go first, but leave it a share
+    command.arguments.insert(command.arguments.begin(), {"nice", "-n", "5"});
   auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds, expected));
   if (ended.is_success()) return {};
   log_error("bad exit status: {}", ended.status());
