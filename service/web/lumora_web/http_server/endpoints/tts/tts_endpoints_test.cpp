@@ -94,7 +94,7 @@ TEST_F(Voices, OneIsShownAndThenComesFromTheCache) {
     EXPECT_THAT(tts("model/TM:a", who), HasSubstr(R"("text_pipeline_type":"legacy_murmela_2")"));
 
   must(server.state->redis.command("SET", "_c:get_tts_inf1:TM:a", "{}"));
-  EXPECT_EQ(tts("model/TM:a"), "500");
+  EXPECT_EQ(tts("model/TM:a"), "404");
   server.state->redis_cache = RedisTtlCache(redis::Pool({.url = "redis://127.0.0.1:1"}), std::chrono::seconds(60));
   voice("a", {{"text_pipeline_type", "unheard_of"}});
   EXPECT_THAT(tts("model/TM:a"), HasSubstr(R"("text_pipeline_type":null,"text_pipeline_type_guess":"english_v1")"));
