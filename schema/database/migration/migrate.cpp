@@ -40,8 +40,18 @@ static Result<mysql::Connection> connect(const std::string& mysql_url) {
   return TRY(std::move(connection));
 }
 
-// Gives the table of older versions what it lacks.
-static Result<void, DatabaseError> create_progress_table(Transactor db) {
+// An older version noted a migration only when its first statement was through: the first that isn't noted may have
+// begun.
+static Result<void, DatabaseError> note_what_may_have_begun(Transactor db, std::span<const Migration> migrations) {
+  for (const Migration& migration : migrations) {
+    auto noted =
+        TRY(db.execute("INSERT IGNORE INTO schema_migrations SET name = ?, applied_statements = 0", migration.name));
+    if (noted.rows_affected > 0) break;
+  }
+  return {};
+}
+
+static Result<void, DatabaseError> create_progress_table(Transactor db, std::span<const Migration> migrations) {
   TRY(db.execute(R"(
       CREATE TABLE IF NOT EXISTS schema_migrations (
         name               VARCHAR(255) NOT NULL,
@@ -49,8 +59,13 @@ static Result<void, DatabaseError> create_progress_table(Transactor db) {
         updated_at         DATETIME NOT NULL DEFAULT CURRENT_TIMESTAMP ON UPDATE CURRENT_TIMESTAMP,
         PRIMARY KEY (name)
       ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin)"));
-  auto added = db.execute("ALTER TABLE schema_migrations ADD COLUMN is_under_way TINYINT(1) NOT NULL DEFAULT 1");
-  if (!added && added.error().code != ER_DUP_FIELDNAME) return fail(std::move(added).error());
+  bool is_complete = TRY(db.fetch_one<bool>(R"(
+      SELECT COUNT(*) > 0
+      FROM information_schema.columns
+      WHERE table_schema = DATABASE() AND table_name = 'schema_migrations' AND column_name = 'is_under_way')"));
+  if (is_complete) return {};
+  TRY(note_what_may_have_begun(db, migrations));
+  TRY(db.execute("ALTER TABLE schema_migrations ADD COLUMN is_under_way TINYINT(1) NOT NULL DEFAULT 1"));
   return {};
 }
 
@@ -111,7 +126,7 @@ Result<void> migrate(const std::string& mysql_url, std::span<const Migration> mi
                                                       longest_wait_for_others_seconds));
   if (!locked.value_or(false)) return fail("another migration of this database did not end");
 
-  TRY(create_progress_table(db));
+  TRY(create_progress_table(db, migrations));
   TRY(db.execute("SET autocommit = 0"));
   std::map<std::string, Progress, std::less<>> begun;
   for (auto& progress :

@@ -117,14 +117,15 @@ TEST(Migrate, TakesNoRefusalForWorkThatIsDone) {
 }
 
 TEST(Migrate, GoesOnWhereAnOlderVersionWasCutOff) {
-  auto url = url_of_missing_database();
-  must(migrate(url, {&things, 1}));
-  mysql::Pool pool({.url = url});
-  for (auto change : {"ALTER TABLE schema_migrations DROP COLUMN is_under_way", "DELETE FROM things",
-                      "UPDATE schema_migrations SET applied_statements = 0"})
-    must(Transactor(pool).execute(change));
-  must(migrate(url, {&things, 1}));
-  EXPECT_THAT(things_in(url), ElementsAre("a;b"));
+  for (auto unnoted : {"UPDATE schema_migrations SET applied_statements = 0", "DELETE FROM schema_migrations"}) {
+    auto url = url_of_missing_database();
+    must(migrate(url, {&things, 1}));
+    mysql::Pool pool({.url = url});
+    for (auto change : {"ALTER TABLE schema_migrations DROP COLUMN is_under_way", "DELETE FROM things", unnoted})
+      must(Transactor(pool).execute(change));
+    must(migrate(url, {&things, 1}));
+    EXPECT_THAT(things_in(url), ElementsAre("a;b")) << unnoted;
+  }
 }
 
 // A database that lacks this migration and all later ones.
