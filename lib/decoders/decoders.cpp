@@ -24,7 +24,7 @@ std::atomic<bool> has_places = true;
 
 // All places together, each filled to its bounds, must leave the machine room for the rest.
 std::span<Rank> ranks_of(Kind kind) {
-  static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places(6)}, Rank{{128 << 20, any_time}, Places(3)},
+  static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places(3)}, Rank{{64 << 20, any_time}, Places(2)},
                                        Rank{{any_memory, any_time}, Places(1)}};
   // Films in 4K fit into the second rank, also those with ten bits a colour. One of 8K takes more than all others
   // together.
