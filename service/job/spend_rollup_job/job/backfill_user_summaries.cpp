@@ -77,7 +77,7 @@ void backfill_user_summaries(const Worker& worker, const RollupSettings& setting
     return report_failure(worker, {"User-summaries: listing namespaces failed", "spend-rollup: namespace list error"},
                           namespaces.error());
   size_t total = 0;
-  bool has_worked = true;  // at last
+  bool has_worked = true;
   for (auto payments_namespace : *namespaces) {
     NamespacePass pass{worker, settings, payments_namespace, now};
     auto ended = pass.backfill_namespace();
@@ -87,7 +87,7 @@ void backfill_user_summaries(const Worker& worker, const RollupSettings& setting
                       "spend-rollup: user list error", fmt::format("ns={}", payments_namespace)},
                      ended.error());
     total += pass.upserted;
-    has_worked = ended && (pass.upserted > 0 || pass.processed == 0);
+    has_worked = has_worked && ended && (pass.upserted > 0 || pass.processed == 0);
     if (worker.stop_flag.is_set()) return;
   }
   log_info("User-summaries backfill complete: {} user(s) upserted.", total);

@@ -21,9 +21,11 @@ Result<std::vector<ReferenceVideoSource>, CommonWebError> fetch_reference_video_
   std::vector<ReferenceVideoSource> sources;
   for (auto& url : TRY(std::move(urls)).list) sources.push_back({tokens[sources.size()], std::move(url)});
   for (const auto& film : TRY(mysql_queries::batch_get_film_extents(db, tokens)))
-    for (auto& source : sources)
-      if (source.token == film.token)
-        source.size = film.file_size_bytes, source.maybe_measured_millis = film.maybe_measured_millis;
+    for (auto& source : sources) {
+      if (source.token != film.token) continue;
+      source.size = film.file_size_bytes;
+      source.maybe_measured_millis = film.maybe_measured_millis;
+    }
   return sources;
 }
 
