@@ -73,7 +73,7 @@ static std::optional<std::string_view> matroska(std::string_view bytes) {
   if (!bytes.starts_with("\x1a\x45\xdf\xa3")) return std::nullopt;
   auto header = bytes.substr(0, 128);
   size_t type = header.find("\x42\x82");  // the element that names the document type
-  return type != header.npos && header.substr(type + 3).starts_with("webm") ? "video/webm"sv : "video/x-matroska"sv;
+  return type != header.npos && has(header, type + 3, "webm") ? "video/webm"sv : "video/x-matroska"sv;
 }
 
 static std::optional<std::string_view> ogg(std::string_view bytes) {
