@@ -8,6 +8,8 @@
 #include "lib/mysql/mysql.h"
 
 static constexpr int64_t longest_wait_for_others_seconds = 600;
+// For a table that an open transaction has used: whoever else wants it then waits behind the migration.
+static constexpr int64_t longest_wait_for_a_table_seconds = 5;
 
 struct Progress {
   std::string name;
@@ -95,6 +97,12 @@ static bool is_done_already(std::string_view statement, const DatabaseError& ref
          (is_taken_foreign_key || std::ranges::find(refusals, refusal.code) != std::end(refusals));
 }
 
+static std::string_view advice_on(const DatabaseError& refusal) {
+  if (refusal.code != ER_LOCK_WAIT_TIMEOUT) return "";
+  return "\nAn open transaction has used the table. Wait for its end or KILL its connection, which "
+         "information_schema.innodb_trx names, and run this again: it goes on here.";
+}
+
 // A statement that changes rows shares a transaction with its note. One like CREATE TABLE commits by itself, wholly or
 // not at all, just before it is noted: where an earlier run was cut off there, it is run again.
 static Result<void> apply(Transactor db, const Migration& migration, Progress progress) {
@@ -108,8 +116,8 @@ static Result<void> apply(Transactor db, const Migration& migration, Progress pr
     if (!outcome && !(may_be_done && is_done_already(statement, outcome.error()))) {
       progress.is_under_way = false;
       (void)note(db, progress);  // fails when the connection is lost, and then the statement may be through
-      return fail(fmt::format("{}, statement {}: {}\n{}", migration.name, progress.applied_statements + 1,
-                              outcome.error().display(), statement));
+      return fail(fmt::format("{}, statement {}: {}\n{}{}", migration.name, progress.applied_statements + 1,
+                              outcome.error().display(), statement, advice_on(outcome.error())));
     }
     ++progress.applied_statements;
     TRY(note(db, progress));
@@ -126,6 +134,7 @@ Result<void> migrate(const std::string& mysql_url, std::span<const Migration> mi
                                                       longest_wait_for_others_seconds));
   if (!locked.value_or(false)) return fail("another migration of this database did not end");
 
+  TRY(db.execute(fmt::format("SET lock_wait_timeout = {}", longest_wait_for_a_table_seconds)));
   TRY(create_progress_table(db, migrations));
   TRY(db.execute("SET autocommit = 0"));
   std::map<std::string, Progress, std::less<>> begun;

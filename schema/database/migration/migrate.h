@@ -16,7 +16,7 @@ std::span<const Migration> all_migrations();
 
 // Creates the database when there is none. Several may run at once; one waits for the other. The error names the
 // migration and the statement that failed; the next run goes on with that statement, and so it does after a run that
-// was cut off, whatever the statement had done by then.
+// was cut off, whatever the statement had done by then. A table that others use is waited for only shortly.
 Result<void> migrate(const std::string& mysql_url, std::span<const Migration> migrations);
 
 // The statements without their semicolons and without the comments around them.

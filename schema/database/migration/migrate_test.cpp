@@ -79,6 +79,33 @@ TEST(Migrate, GoesOnWithTheStatementThatFailed) {
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c", "e"));
 }
 
+TEST(Migrate, LetsNobodyWaitForLongBehindAForgottenTransaction) {
+  const Migration both[] = {things, {"0002_more.sql", R"(
+      INSERT INTO things (name) VALUES ('c');
+      ALTER TABLE things ADD COLUMN size INT;
+      INSERT INTO things (name, size) VALUES ('d', 1);)"}};
+  auto url = url_of_missing_database();
+  must(migrate(url, {&things, 1}));
+  mysql::Pool pool({.url = url});
+  auto forgotten = must(pool.begin());
+  EXPECT_EQ(must(Transactor(forgotten).fetch_one<int64_t>("SELECT COUNT(*) FROM things")), 1);
+  auto outcome = migrate(url, both);
+  ASSERT_FALSE(outcome);
+  EXPECT_THAT(outcome.error().message(), HasSubstr("0002_more.sql, statement 2: "));
+  EXPECT_THAT(outcome.error().message(), HasSubstr("run this again"));
+  EXPECT_EQ(must(Transactor(pool).fetch_one<int64_t>(R"(
+      SELECT COUNT(*)
+      FROM information_schema.innodb_trx AS open
+      JOIN information_schema.processlist AS connection ON connection.id = open.trx_mysql_thread_id
+      WHERE connection.db = DATABASE())")),
+            1);
+  EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
+
+  must(forgotten.commit());
+  must(migrate(url, both));
+  EXPECT_THAT(things_in(url), ElementsAre("a;b", "c", "d"));
+}
+
 TEST(Migrate, AppliesEachStatementOnceWhereverItIsCutOff) {
   const Migration both[] = {things, {"0002_many.sql", R"(
       ALTER TABLE things ADD COLUMN size INT, ADD KEY by_size (size);
@@ -164,6 +191,14 @@ TEST(Migrate, SpendsTheTokensOfOlderJobsOnADatabaseInUse) {
       VALUES ('jinf_1', 'a', 'convert_fbx_gltf'), ('jinf_2', 'b ', 'sad_talker'), ('jinf_3', 'c', 'fal_queue'))"));
   must(db.execute("INSERT INTO idempotency_tokens SET idempotency_value = 'b'"));
   must(migrate(url, all_migrations()));
-  EXPECT_THAT(must(db.fetch_all<std::string>("SELECT idempotency_value FROM idempotency_tokens ORDER BY 1")),
-              ElementsAre("a", "b"));
+  auto spent = [&] {
+    return must(db.fetch_all<std::string>("SELECT idempotency_value FROM idempotency_tokens ORDER BY 1"));
+  };
+  EXPECT_THAT(spent(), ElementsAre("a", "b"));
+
+  // By an old server that ends later. Operators then run the statement again.
+  must(db.execute("UPDATE generic_inference_jobs SET uuid_idempotency_token = 'd' WHERE token = 'jinf_1'"));
+  auto migration = std::ranges::find(all_migrations(), "0013_tokens_of_older_jobs.sql", &Migration::name);
+  must(db.execute(split_statements(migration->sql).front()));
+  EXPECT_THAT(spent(), ElementsAre("a", "b", "d"));
 }
