@@ -5,12 +5,16 @@
 
 namespace redis {
 
+static bool is_lost(const Result<std::vector<Reply>, RedisError>& replies) {
+  return !replies && replies.error().kind == RedisError::Kind::Connection;
+}
+
 struct Pool::Shared {
   Settings settings;
   Result<ServiceUrl> url;
   Lender<Session> sessions;  // of threads
   std::mutex mutex;
-  std::unordered_map<uint64_t, Line> lines;  // of event loops
+  std::unordered_map<uint64_t, std::shared_ptr<Line>> lines;  // of event loops
 
   explicit Shared(Settings from)
       : settings(std::move(from)), url(parse_redis_url(settings.url)), sessions(settings.max_connections, 0) {}
@@ -26,17 +30,31 @@ struct Pool::Shared {
     return fresh;
   }
 
-  Line& line_of(uint64_t loop) {
+  std::shared_ptr<Line> line_of(uint64_t loop) {
     std::lock_guard lock(mutex);
-    return lines.try_emplace(loop, *url, settings).first->second;
+    auto& line = lines[loop];
+    if (!line) line = std::make_shared<Line>(*url, settings);
+    return line;
+  }
+
+  // Whoever still waits for answers there gets them.
+  void leave(uint64_t loop, const std::shared_ptr<Line>& line) {
+    std::lock_guard lock(mutex);
+    if (lines[loop] == line) lines[loop] = nullptr;
   }
 
   Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count) {
     if (!url) return fail(RedisError{RedisError::Kind::Connection, url.error().message()});
-    if (auto loop = runtime::loop_number()) return line_of(loop).exchange(commands, count);
+    if (auto loop = runtime::loop_number()) {
+      auto line = line_of(loop);
+      auto replies = line->exchange(commands, count);
+      if (is_lost(replies)) leave(loop, line);
+      return replies;
+    }
     auto session = TRY(take());
     auto replies = session->exchange(commands, count, runtime::after(settings.command_timeout));
     sessions.give_back(std::move(session));
+    if (is_lost(replies)) sessions.close_idle();  // they lead to the same server
     return replies;
   }
 };

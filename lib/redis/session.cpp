@@ -140,10 +140,11 @@ static Reply reply_from(const redisReply& from) {
   return reply;
 }
 
-// A server that doesn't let a client in, for want of a password or of room, says so in answer to any command.
+// A server that doesn't let a client in, for want of a password or of room, says so in answer to any command. And after
+// a failover the old one may live on as a replica, and would keep us for ever.
 static RedisError refusal_from(std::string message) {
-  if (message.starts_with("NOAUTH") || message.starts_with("ERR max number of clients"))
-    return lost(std::move(message)).error();
+  for (auto reason : {"NOAUTH", "ERR max number of clients", "READONLY", "MASTERDOWN"})
+    if (message.starts_with(reason)) return lost(std::move(message)).error();
   return {RedisError::Kind::Refused, std::move(message)};
 }
 
@@ -165,7 +166,7 @@ Result<std::vector<Reply>, RedisError> Session::exchange(std::string_view comman
   Answers answers{count};
   while (answers.missing)
     if (!TRY(take_answer(answers))) TRY(read_more(deadline));
-  broken_ = false;
+  broken_ = answers.refused && answers.refused->kind == RedisError::Kind::Connection;
   return std::move(answers).result();
 }
 
