@@ -18,7 +18,7 @@ struct Rank {
 };
 
 constexpr size_t any_memory = SIZE_MAX;
-constexpr std::chrono::milliseconds any_time = 24h;
+constexpr auto any_time = std::chrono::milliseconds::max();
 
 std::atomic<bool> has_places = true;
 
@@ -40,14 +40,20 @@ bool exceeds(const process::Usage& usage, const Bounds& bounds) {
   return usage.memory > bounds.memory || usage.cpu_time > bounds.cpu_time;
 }
 
+// The last takes whoever exceeds the others, whatever it says itself.
+Rank* rank_for(std::span<Rank> ranks, const process::Usage& usage) {
+  Rank *first = ranks.data(), *last = first + ranks.size() - 1;
+  return std::find_if(first, last, [&](const Rank& rank) { return !exceeds(usage, rank.most); });
+}
+
 }  // namespace
 
 void need_no_places() { has_places = false; }
 
 void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn&)>& attempt,
                    const process::Usage& expected) {
-  auto rank = ranks_of(kind).begin();
-  while (exceeds(expected, rank->most)) ++rank;
+  auto ranks = ranks_of(kind);
+  Rank* rank = rank_for(ranks, expected);
   std::optional place = rank->places.take();
   bool must_wait;
   auto may_go_on = [&](const process::Usage& usage) {
@@ -55,8 +61,9 @@ void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(con
       log_warn("A decoder is ended: {} MiB, {} ms", usage.memory >> 20, usage.cpu_time.count());
       return false;
     }
-    if (!exceeds(usage, rank->most)) return true;
-    while (exceeds(usage, rank->most)) ++rank;
+    Rank* needed = rank_for(ranks, usage);
+    if (needed <= rank) return true;
+    rank = needed;
     auto next_place = rank->places.take_if_free();
     must_wait = !next_place;
     if (next_place) place = std::move(next_place);

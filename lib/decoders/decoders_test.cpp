@@ -39,6 +39,13 @@ TEST(Decoders, WriteNoMoreThanTheyMay) {
     EXPECT_EQ(decoders::ask(question, {1 << 30, 60s, file_size}).has_value(), file_size == 100'000);
 }
 
+TEST(Decoders, HaveAPlaceForWhateverIsExpected) {
+  constexpr auto most = std::chrono::milliseconds::max();
+  for (auto kind : {Kind::Look, Kind::Encoding})
+    for (process::Usage expected : {process::Usage{0, 25h}, {0, most}, {SIZE_MAX, 0ms}, {SIZE_MAX, most}})
+      EXPECT_TRUE(decoders::run(kind, {.arguments = {"true"}}, {1 << 30, 60s}, expected)->is_success());
+}
+
 TEST(Decoders, EndWithAProcessThatIsKilled) {
   auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("killed").value();
   auto pipe = folder.path() / "pipe";  // whoever reads it waits for ever

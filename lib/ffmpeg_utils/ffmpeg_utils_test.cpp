@@ -239,7 +239,8 @@ TEST(Ffmpeg, MayTakeWhatAnHonestFilmNeeds) {
     EXPECT_GT(bounds->file_size, output) << film.frames;
   }
   EXPECT_LT(bounds_of({.frames = 500, .pixels = uhd, .input_size = 4500})->file_size, 64 << 20);
-  EXPECT_FALSE(bounds_of({.frames = 3600 * 25, .pixels = full_hd, .input_size = 70'000}));
+  for (double frames : {3600 * 25.0, 1e300, double(INFINITY), double(NAN)})
+    EXPECT_FALSE(bounds_of({.frames = frames, .pixels = full_hd, .input_size = 70'000})) << frames;
 }
 
 TEST_F(VideoFiles, HavePreviewsIfTheyHaveAFrame) {

@@ -4,6 +4,7 @@
 
 #include "lib/decoders/decoders.h"
 #include "lib/encoding/unpacked_size.h"
+#include "lib/ffmpeg_utils/saturated.h"
 #include "lib/log/log.h"
 #include "lib/reflect/words.h"
 
@@ -28,7 +29,7 @@ static const std::vector<std::string>& thrifty_options(double pixels) {
   return std::ranges::find_if(levels, [&](const Thrift& level) { return pixels <= level.most_pixels; })->options;
 }
 
-static milliseconds seconds(double number) { return milliseconds(static_cast<int64_t>(number * 1000)); }
+static milliseconds seconds(double number) { return milliseconds(saturated<int64_t>(number * 1000)); }
 
 // Everything that is decided about a film beforehand follows from these, so that one which is begun can also end.
 struct Estimate {
@@ -49,18 +50,18 @@ Result<decoders::Bounds> bounds_of(const Workload& work) {
   constexpr double least_seconds = 120;
   constexpr double least_output = 32e6, output_of_a_pixel = 0.004;
   auto [pixels, still, detail] = estimate(work);
-  if (still > always_explained + 2 * detail)
+  if (!(still <= always_explained + 2 * detail))  // true of what is no number, too
     return fail(fmt::format("the film's {} bytes would become {:.0f} frames", work.input_size, work.frames));
   return decoders::Bounds{
-      .memory = static_cast<size_t>(std::clamp(work.pixels * memory_of_a_pixel, least_memory, most_memory)),
+      .memory = saturated<size_t>(std::clamp(work.pixels * memory_of_a_pixel, least_memory, most_memory)),
       .cpu_time = seconds(least_seconds + still + detail),
       .file_size =
-          static_cast<uint64_t>(least_output + pixels * output_of_a_pixel) + largest_unpacked_size(work.input_size)};
+          saturated<uint64_t>(least_output + pixels * output_of_a_pixel) + largest_unpacked_size(work.input_size)};
 }
 
 static process::Usage expected_usage(const Workload& work) {
   constexpr double memory_of_a_pixel = 35, liveliness = 3;
-  return {static_cast<size_t>(work.pixels * memory_of_a_pixel), seconds(estimate(work).still * liveliness)};
+  return {saturated<size_t>(work.pixels * memory_of_a_pixel), seconds(estimate(work).still * liveliness)};
 }
 
 // Indented: ffmpeg repeats texts from the file, and none of them may pass for a record of the log.

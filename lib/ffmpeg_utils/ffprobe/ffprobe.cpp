@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "lib/decoders/decoders.h"
+#include "lib/ffmpeg_utils/saturated.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/temporary_file.h"
 #include "lib/json/json.h"
@@ -51,8 +52,6 @@ static std::optional<T> whole_text_as(std::string_view text) {
   return number;
 }
 
-static uint32_t saturated(double number) { return static_cast<uint32_t>(std::clamp(number, 0.0, double(UINT32_MAX))); }
-
 // "12.345678" is 12346.
 static std::optional<Duration> read_duration(const std::optional<std::string>& text) {
   if (!text) return std::nullopt;
@@ -62,7 +61,8 @@ static std::optional<Duration> read_duration(const std::optional<std::string>& t
   auto seconds = whole_text_as<uint32_t>(whole);
   auto fraction = whole_text_as<float>("0." + text->substr(std::min(point + 1, text->size())));
   if (!seconds || !fraction) return std::nullopt;
-  return Duration{*text, saturated(saturated(*seconds * 1000.0) + double(saturated(std::round(*fraction * 1000.0f))))};
+  auto millis = [](double number) { return saturated<uint32_t>(number); };
+  return Duration{*text, millis(millis(*seconds * 1000.0) + double(millis(std::round(*fraction * 1000.0f))))};
 }
 
 // "25" or "30000/1001"
