@@ -81,6 +81,13 @@ void set_limits_of(pid_t process, const Limits& limits) {
   limit(process, RLIMIT_FSIZE, limits.file_size);
 }
 
+// Where memory runs out, the kernel ends whoever has the most points: rather a stranger's film than the database.
+void go_first_where_memory_runs_out() {
+  int points = open("/proc/self/oom_score_adj", O_WRONLY);
+  [[maybe_unused]] auto written = write(points, "1000", 4);
+  close(points);
+}
+
 struct Beginning {
   char* const* arguments;
   std::array<int, 3> streams;  // one that is -1 leads to nowhere
@@ -98,6 +105,7 @@ void become_program(const Beginning& beginning) {
   set_limits_of(0, beginning.limits);
   limit(0, RLIMIT_CORE, 0);  // whoever exceeds them would leave all its memory on the disk
   if (beginning.ends_with_thread) prctl(PR_SET_PDEATHSIG, SIGKILL);
+  go_first_where_memory_runs_out();
   // Servers ignore some signals and block others; the program begins afresh.
   for (int number = 1; number < NSIG; ++number) signal(number, SIG_DFL);
   sigset_t none;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "lib/files/temporary_file.h"
 #include "lib/runtime/runtime.h"
 
@@ -43,6 +45,17 @@ TEST(Process, IsHeldToItsLimitsByTheKernel) {
   EXPECT_EQ(large->status(), "signal: 25 (SIGXFSZ)");
   auto busy = process::run({.arguments = {"sh", "-c", "while :; do :; done"}, .limits = {.cpu_time = 10ms}});
   EXPECT_EQ(busy->status(), "signal: 24 (SIGXCPU)");
+}
+
+TEST(Process, IsSparedWhereMemoryRunsOut) {
+  auto points = [] {
+    std::string text;
+    std::getline(std::ifstream("/proc/self/oom_score_adj"), text);
+    return text;
+  };
+  auto ours = points();
+  EXPECT_EQ(process::run({.arguments = {"cat", "/proc/self/oom_score_adj"}})->output, "1000\n");
+  EXPECT_EQ(points(), ours);
 }
 
 TEST(Process, EndsWithTheProgramOrAtItsTimeLimit) {
