@@ -46,16 +46,19 @@ TEST(Ffprobe, ReadsDurationsAsMilliseconds) {
   }
 }
 
-TEST(Ffmpeg, LetsNoTextOfAFileBeginALineOfTheLog) {
-  auto film = TemporaryFile::create("");
-  ASSERT_TRUE(film);
-  ASSERT_TRUE(process::run(
-      {.arguments = {"ffmpeg", "-y", "-f", "lavfi", "-i", "color=s=16x16:d=0.1", "-movflags", "use_metadata_tags",
-                     "-metadata", "key\n[forged]=value", "-f", "mp4", film->path()}}));
+TEST(Ffmpeg, LogsTheReasonOfAFailureAndLittleOfWhatTheFileSays) {
+  std::string lines;
+  while (lines.size() < 100'000) lines += "\n[forged]";
+  auto film = TemporaryFile::create(make_media(
+      {"-f", "lavfi", "-i", "color=s=16x16:d=0.1", "-movflags", "use_metadata_tags", "-metadata", "key=" + lines},
+      "mp4"));
   testing::internal::CaptureStderr();
   EXPECT_FALSE(ffmpeg_trim_and_resample({.input_path = film->path(), .output_path = film->path() / "no_folder.mp4"}));
   auto log = testing::internal::GetCapturedStderr();
-  EXPECT_TRUE(log.contains("\n  [forged]")) << log;
+  EXPECT_THAT(log, testing::HasSubstr("[forged]"));
+  EXPECT_THAT(log, testing::Not(testing::HasSubstr("\n[forged]")));
+  EXPECT_THAT(log, testing::HasSubstr("Not a directory"));
+  EXPECT_LT(log.size(), 10'000);
 }
 
 TEST(Ffprobe, TakesWhatIsReadable) {

@@ -7,6 +7,7 @@
 #include "lib/ffmpeg_utils/saturated.h"
 #include "lib/log/log.h"
 #include "lib/reflect/words.h"
+#include "lib/text/utf8.h"
 
 namespace ffmpeg_utils {
 
@@ -64,25 +65,15 @@ static process::Usage expected_usage(const Workload& work) {
   return {saturated<size_t>(work.pixels * memory_of_a_pixel), seconds(estimate(work).still * liveliness)};
 }
 
-// Indented: ffmpeg repeats texts from the file, and none of them may pass for a record of the log.
-static void pass_on(FILE* stream, const std::string& output) {
-  std::string indented;
-  for (char c : output) {
-    if (indented.empty() || std::string_view("\n\r\v\f").contains(indented.back())) indented += "  ";
-    indented += c;
-  }
-  fwrite(indented.data(), 1, indented.size(), stream);
-  fflush(stream);
-}
-
 Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std::filesystem::path& output,
                         const Workload& work) {
   auto bounds = TRY(bounds_of(work));
   input.options.insert(input.options.end(), {"-threads", "2"});  // each holds a frame
   const auto& thrifty = thrifty_options(work.pixels);
   options.insert(options.end(), thrifty.begin(), thrifty.end());
-  options.insert(options.end(), {"-y", file_argument(output)});
+  options.insert(options.end(), {"-nostats", "-y", file_argument(output)});
   auto command = command_reading("ffmpeg", input, options);
+  command.largest_output = 4096;  // the end tells the reason
   command.timeout = encoding_timeout;
   auto expected = expected_usage(work);
   constexpr std::chrono::seconds soon(30);
@@ -90,9 +81,7 @@ Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std
     command.arguments.insert(command.arguments.begin(), {"nice", "-n", "5"});
   auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds, expected));
   if (ended.is_success()) return {};
-  log_error("bad exit status: {}", ended.status());
-  pass_on(stdout, ended.output);
-  pass_on(stderr, ended.error_output);
+  log_error("bad exit status: {}; stderr: {}", ended.status(), to_valid_utf8(ended.error_output));
   return fail("ffmpeg failed: " + quoted_text(ended.status()));
 }
 
