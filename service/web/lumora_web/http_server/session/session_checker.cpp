@@ -44,10 +44,7 @@ static void take_staff_powers_if_banned(SessionUserRecord& user) {
                        .can_delete_own_w2l_templates = before.can_delete_own_w2l_templates}};
 }
 
-static void begin_work_for(SessionUserRecord& user) {
-  runtime::task_values().caller.user = user.user_token.text;
-  take_staff_powers_if_banned(user);
-}
+static void begin_work_for(const SessionUserRecord& user) { runtime::task_values().caller.user = user.user_token.text; }
 
 Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::look_up(
     const std::string& session_token) const {
@@ -73,7 +70,9 @@ Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::ma
   auto payload = TRY(session_cookies_.decode_session_payload_from_request(request));
   if (!payload) return std::nullopt;
   auto user = TRY(look_up(payload->session_token));
-  if (user) begin_work_for(*user);
+  if (!user) return std::nullopt;
+  begin_work_for(*user);
+  take_staff_powers_if_banned(*user);
   return user;
 }
 
@@ -84,6 +83,7 @@ Result<std::optional<UserSessionExtended>, SessionCheckerError> SessionChecker::
   auto user = TRY(get_user_session_by_token(mysql_, payload->session_token));
   if (!user) return std::nullopt;
   begin_work_for(*user);
+  take_staff_powers_if_banned(*user);
   auto plans = mysql_queries::list_active_user_subscriptions(mysql_, user->user_token.text);
   if (!plans) return fail(SessionCheckerError(Error(plans.error())));
   auto flags = UserSessionFeatureFlags::from_optional_str(user->maybe_feature_flags);
