@@ -11,6 +11,7 @@ Result<void, DatabaseError> insert_mcp_session(Transactor db, const NewMcpSessio
         private_session_token = ?,
         private_refresh_token = ?,
         user_token = ?,
+        maybe_api_key_token = ?,
         maybe_mcp_client_name = ?,
         maybe_mcp_client_version = ?,
         maybe_mcp_client_vendor = ?,
@@ -19,7 +20,7 @@ Result<void, DatabaseError> insert_mcp_session(Transactor db, const NewMcpSessio
         created_at = NOW(),
         expires_at = NOW() + INTERVAL ? DAY)",
                  session.token, stored_credential(session.private_session_token.text),
-                 stored_credential(session.private_refresh_token.text), session.user_token,
+                 stored_credential(session.private_refresh_token.text), session.user_token, session.maybe_api_key_token,
                  session.maybe_mcp_client_name, session.maybe_mcp_client_version, session.maybe_mcp_client_vendor,
                  session.ip_address, session.ip_address, mcp_session_days));
   return {};

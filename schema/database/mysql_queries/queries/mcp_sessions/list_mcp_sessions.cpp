@@ -1,10 +1,14 @@
+#include "schema/database/mysql_queries/queries/mcp_sessions/mcp_session_end.h"
 #include "schema/database/mysql_queries/queries/mcp_sessions/mcp_sessions.h"
 #include "schema/database/mysql_queries/select_records.h"
 
 namespace mysql_queries {
 
+static constexpr RecordSource::Field session_fields[] = {{"maybe_deleted_at", mcp_session_ended_at}};
+
 static std::string select_rows(std::string_view rest) {
-  return select_records<McpSessionRow>({.table = "mcp_sessions"}) + fmt::format("WHERE m.user_token = ? {}", rest);
+  return select_records<McpSessionRow>({.table = "mcp_sessions", .fields = session_fields}) +
+         fmt::format("WHERE m.user_token = ? {}", rest);
 }
 
 Result<std::optional<McpSessionRow>, DatabaseError> get_mcp_session_by_token(Transactor db, const UserToken& user,

@@ -1,5 +1,6 @@
 #pragma once
-// Sessions of MCP clients. Ended ones stay. The two secrets are kept as digests: pass the texts as they were presented.
+// Sessions of MCP clients. One that an API key has opened ends with it. Ended ones stay. The two secrets are kept as
+// digests: pass the texts as they were presented.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -12,6 +13,7 @@ struct NewMcpSession {
   McpSessionPrivateToken private_session_token;
   McpSessionRefreshToken private_refresh_token;
   UserToken user_token;
+  std::optional<ApiKeyToken> maybe_api_key_token;  // of the key that opens it
   std::optional<std::string> maybe_mcp_client_name;
   std::optional<std::string> maybe_mcp_client_version;
   std::optional<std::string> maybe_mcp_client_vendor;

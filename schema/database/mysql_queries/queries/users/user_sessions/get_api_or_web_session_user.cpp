@@ -1,3 +1,4 @@
+#include "schema/database/mysql_queries/queries/mcp_sessions/mcp_session_end.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/live_session.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "schema/database/mysql_queries/stored_credential.h"
@@ -55,11 +56,13 @@ Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_s
 
 Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError>
 get_api_or_web_session_user_by_mcp_private_session_token(Transactor db, std::string_view private_session_token) {
+  auto is_live =
+      fmt::format("mcp_sessions.private_session_token = ? AND {} IS NULL AND mcp_sessions.expires_at > NOW()",
+                  mcp_session_ended_at);
   return find_owner(db,
                     {.name = "mcp_sessions",
                      .owner_column = "mcp_sessions.user_token",
-                     .condition = "mcp_sessions.private_session_token = ? AND mcp_sessions.maybe_deleted_at IS NULL "
-                                  "AND mcp_sessions.expires_at > NOW()",
+                     .condition = is_live,
                      .mcp_session_token = "mcp_sessions.token"},
                     stored_credential(private_session_token));
 }

@@ -170,6 +170,8 @@ TEST_F(UserSessionsTest, EveryCredentialLeadsToItsOwner) {
   insert_mcp("editor", later);
   insert_mcp("old", past);
   insert_mcp("ended", later, {{"maybe_deleted_at", past}});
+  insert_mcp("of key", later, {{"maybe_api_key_token", "key_of_anns"}});
+  insert_mcp("of revoked key", later, {{"maybe_api_key_token", "key_of_revoked"}});
 
   auto by_key = [&](const char* key) { return must(get_api_or_web_session_user_by_api_key(db, key)); };
   auto by_mcp = [&](const char* secret) {
@@ -193,7 +195,8 @@ TEST_F(UserSessionsTest, EveryCredentialLeadsToItsOwner) {
             expected("maybe_api_key_token: None, maybe_mcp_session_token: None"));
 
   for (const char* key : {"revoked", "orphan", "none"}) EXPECT_FALSE(by_key(key)) << key;
-  for (const char* secret : {"old", "ended", "none"}) EXPECT_FALSE(by_mcp(secret)) << secret;
+  EXPECT_TRUE(by_mcp("of key"));
+  for (const char* secret : {"old", "ended", "of revoked key", "none"}) EXPECT_FALSE(by_mcp(secret)) << secret;
   EXPECT_FALSE(by_session(make_session(db, ann, {{"expires_at", past}})));
   EXPECT_FALSE(by_session(make_session(db, ann, {{"deleted_at", past}})));
   EXPECT_FALSE(by_session(make_session(db, gone)));

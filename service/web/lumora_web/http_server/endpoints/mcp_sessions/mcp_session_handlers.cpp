@@ -43,6 +43,7 @@ Result<CreateMcpSessionSuccessResponse, CommonWebError> create_mcp_session(Call&
                                        .private_session_token = McpSessionPrivateToken::generate(),
                                        .private_refresh_token = McpSessionRefreshToken::generate(),
                                        .user_token = user.user_token,
+                                       .maybe_api_key_token = user.maybe_api_key_token,
                                        .maybe_mcp_client_name = std::move(name),
                                        .maybe_mcp_client_version = std::move(version),
                                        .maybe_mcp_client_vendor = std::move(vendor),

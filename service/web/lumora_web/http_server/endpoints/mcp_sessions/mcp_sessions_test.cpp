@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "schema/database/mysql_queries/queries/api_keys/api_keys.h"
 #include "service/web/lumora_web/testing/test_server.h"
 
 namespace {
@@ -67,6 +68,23 @@ TEST_F(McpSessionHandlersTest, UserEndsASessionForTheClient) {
   auto session = secret_in(ask("POST", "create", browser, "{}"), "mcp_session_");
   EXPECT_EQ(ask("POST", column("token") + "/delete", browser), success);
   EXPECT_THAT(ask("POST", "revoke", {{"Authorization", session}}), StartsWith("401"));
+}
+
+TEST_F(McpSessionHandlersTest, ASessionEndsWithTheKeyThatOpenedIt) {
+  std::string key = "zentile_api_key", opened_by_browser = ask("POST", "create", browser, "{}");
+  must(mysql_queries::insert_api_key(
+      server.db, {.token = ApiKeyToken("api_key_1"), .api_key = key, .name = "robot", .owner_user_token = ann}));
+  auto opened = ask("POST", "create", {{"Authorization", key}}, "{}");
+  http::Headers client{{"Authorization", secret_in(opened, "mcp_session_")}};
+  auto refreshed = refresh(client, secret_in(opened, "mcp_refresh_"));
+  ASSERT_THAT(refreshed, StartsWith("200"));
+
+  must(mysql_queries::delete_api_key(server.db, ApiKeyToken("api_key_1")));
+  EXPECT_THAT(refresh(client, secret_in(refreshed, "mcp_refresh_")), StartsWith("401"));
+  EXPECT_THAT(ask("POST", "revoke", client), StartsWith("401"));
+  EXPECT_THAT(ask("GET", "list", browser),
+              MatchesRegex(R"re(.*"maybe_deleted_at":"2.*"maybe_deleted_at":null\}\]\})re"));
+  EXPECT_EQ(ask("POST", "revoke", {{"Authorization", secret_in(opened_by_browser, "mcp_session_")}}), success);
 }
 
 TEST_F(McpSessionHandlersTest, ClientFieldsHaveALimit) {
