@@ -127,6 +127,26 @@ TEST_F(UsersTest, LoginFindsEveryAccount) {
   EXPECT_FALSE(must(lookup_user_for_login_by_email(db, "ann")));
 }
 
+// What the database takes for ann@example.com, though it may be somebody else's.
+const char* const addresses_like_anns[] = {"ann\u200b@example.com", "ann@exam\u00adple.com", "\uff41nn@example.com"};
+
+TEST_F(UsersTest, OnlyTheVeryAddressProvesWhoseAnAccountIs) {
+  auto ann = make_user(db, {.username = "ann", .columns = {{"email_confirmed", true}}});
+  for (const std::string address : addresses_like_anns) {
+    EXPECT_EQ(create_account_generic(db, {.username = "ben", .email_address = address}).error(),
+              CreateAccountError::EmailIsTaken);
+    EXPECT_FALSE(must(lookup_user_for_login_by_email(db, address)));
+    EXPECT_FALSE(must(lookup_user_for_moderation_by_email(db, address)));
+    // A password is a proof of its own.
+    EXPECT_TRUE(must(lookup_user_for_login(db, address)));
+
+    must(Transactor(db).execute("UPDATE users SET email_confirmed = TRUE"));
+    must(update_email(db, ann, address, "10.0.0.1"));
+    EXPECT_FALSE(column<bool>(ann, "email_confirmed"));
+    must(update_email(db, ann, "ann@example.com", "10.0.0.1"));
+  }
+}
+
 TEST_F(UsersTest, FindsAccountsByNameAndToken) {
   make_user(db, {.username = "ben"});
   auto ann = make_user(db, {.username = "ann", .columns = {{"username_is_generated", true}, {"is_banned", true}}});

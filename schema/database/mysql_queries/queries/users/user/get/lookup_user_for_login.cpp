@@ -1,10 +1,12 @@
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
+#include "schema/database/mysql_queries/queries/users/user/very_address.h"
 
 namespace mysql_queries {
 
-static Result<std::optional<UserRecordForLogin>, DatabaseError> find_by(Transactor db, std::string_view column,
-                                                                        std::string_view value) {
+template <class... Values>
+static Result<std::optional<UserRecordForLogin>, DatabaseError> find(Transactor db, std::string_view condition,
+                                                                     const Values&... values) {
   auto statement = fmt::format(R"(
       SELECT
         token,
@@ -17,20 +19,20 @@ static Result<std::optional<UserRecordForLogin>, DatabaseError> find_by(Transact
         is_banned,
         maybe_feature_flags
       FROM users
-      WHERE {} = ?
+      WHERE {}
       LIMIT 1)",
-                               column);
-  return db.fetch_optional<UserRecordForLogin>(statement, value);
+                               condition);
+  return db.fetch_optional<UserRecordForLogin>(statement, values...);
 }
 
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_email(
     Transactor db, std::string_view email_address) {
-  return find_by(db, "email_address", email_address);
+  return find(db, fmt::format("email_address = ? AND {}", has_very_address), email_address, email_address);
 }
 
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login(Transactor db,
                                                                                std::string_view username_or_email) {
-  return find_by(db, username_or_email.contains('@') ? "email_address" : "username", to_lower(username_or_email));
+  return find(db, username_or_email.contains('@') ? "email_address = ?" : "username = ?", to_lower(username_or_email));
 }
 
 }  // namespace mysql_queries

@@ -1,10 +1,11 @@
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
+#include "schema/database/mysql_queries/queries/users/user/very_address.h"
 
 namespace mysql_queries {
 
-static std::string select_by(std::string_view column) {
+static std::string select_where(std::string_view condition) {
   return fmt::format(R"(
       SELECT
         users.token AS user_token,
@@ -25,30 +26,32 @@ static std::string select_by(std::string_view column) {
         users.created_at,
         users.updated_at
       FROM users
-      WHERE users.{} = ?
+      WHERE {}
         AND users.user_deleted_at IS NULL
         AND users.mod_deleted_at IS NULL
       LIMIT 1)",
-                     column);
+                     condition);
 }
 
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_email(
     Transactor db, std::string_view email_address) {
-  return log_failure(
-      LogLevel::Warn, "lookup_user_for_moderation_by_email query error",
-      db.fetch_optional<LookupUserForModerationResult>(select_by("email_address"), to_lower(trim(email_address))));
+  auto address = to_lower(trim(email_address));
+  return log_failure(LogLevel::Warn, "lookup_user_for_moderation_by_email query error",
+                     db.fetch_optional<LookupUserForModerationResult>(
+                         select_where(fmt::format("email_address = ? AND {}", has_very_address)), address, address));
 }
 
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_username(
     Transactor db, std::string_view username) {
-  return log_failure(LogLevel::Warn, "lookup_user_for_moderation_by_username query error",
-                     db.fetch_optional<LookupUserForModerationResult>(select_by("username"), to_lower(trim(username))));
+  return log_failure(
+      LogLevel::Warn, "lookup_user_for_moderation_by_username query error",
+      db.fetch_optional<LookupUserForModerationResult>(select_where("username = ?"), to_lower(trim(username))));
 }
 
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_token(
     Transactor db, std::string_view user_token) {
   return log_failure(LogLevel::Warn, "lookup_user_for_moderation_by_token query error",
-                     db.fetch_optional<LookupUserForModerationResult>(select_by("token"), user_token));
+                     db.fetch_optional<LookupUserForModerationResult>(select_where("token = ?"), user_token));
 }
 
 }  // namespace mysql_queries

@@ -2,6 +2,7 @@
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/users/user/update/update_user.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
+#include "schema/database/mysql_queries/queries/users/user/very_address.h"
 
 namespace mysql_queries {
 
@@ -16,13 +17,14 @@ std::string UpdateEmailError::display() const {
 // An address that is saved again stays confirmed. That is asked before the new one is set, since assignments count from
 // left to right. The new password version ends the reset codes that went to the old address: redeeming one would
 // confirm the new.
-static constexpr std::string_view new_address = R"(
-        email_confirmed = email_confirmed AND email_address = ?,
-        email_confirmed_by_google = email_confirmed_by_google AND email_address = ?,
+static const std::string new_address = fmt::format(R"(
+        email_confirmed = email_confirmed AND {0},
+        email_confirmed_by_google = email_confirmed_by_google AND {0},
         email_address = ?,
         email_gravatar_hash = ?,
         email_is_synthetic = FALSE,
-        password_version = password_version + 1)";
+        password_version = password_version + 1)",
+                                                   has_very_address);
 
 Result<void, UpdateEmailError> update_email(Transactor db, const UserToken& user, std::string_view email_address,
                                             std::string_view ip_address) {
