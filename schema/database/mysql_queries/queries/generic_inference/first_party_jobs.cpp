@@ -15,17 +15,6 @@ select_pending_first_party_minimax_h3_job_for_update(mysql::Transaction& transac
                                                      job_type_of(model));
 }
 
-Result<bool, WalletRefundError> refund_unclaimed_first_party_minimax_h3_job(mysql::Transaction& transaction,
-                                                                            const InferenceJobToken& job) {
-  auto sql = fmt::format(
-      "SELECT maybe_wallet_ledger_entry_token FROM generic_inference_jobs WHERE token = ? AND {} FOR UPDATE",
-      is_unclaimed_first_party_minimax_h3_job);
-  auto unclaimed = TRY(Transactor(transaction).fetch_optional<std::optional<WalletLedgerEntryToken>>(sql, job));
-  if (!unclaimed) return false;
-  if (*unclaimed) TRY(try_to_refund_ledger_entry(transaction, **unclaimed));
-  return true;
-}
-
 Result<std::optional<FirstPartyMinimaxH3JobDetails>, DatabaseError> get_first_party_minimax_h3_job_by_token(
     Transactor db, const InferenceJobToken& job) {
   return db.fetch_optional<FirstPartyMinimaxH3JobDetails>(R"(

@@ -2,7 +2,6 @@
 // Minimax H3 videos that our own worker makes. It runs outside this system: it claims the oldest pending job of a model
 // and reports a start, a result or a failure.
 #include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
-#include "schema/database/mysql_queries/queries/wallets/wallets.h"
 
 namespace mysql_queries {
 
@@ -23,14 +22,6 @@ struct PendingFirstPartyMinimaxH3Job {
 // The oldest pending job that nobody else is claiming. Mark it started in the same transaction.
 Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError>
 select_pending_first_party_minimax_h3_job_for_update(mysql::Transaction& transaction, FirstPartyMinimaxH3Model model);
-
-// Of jobs that no worker has claimed.
-inline constexpr std::string_view is_unclaimed_first_party_minimax_h3_job =
-    "status = 'pending' AND job_type IN ('zentile_minimax_h3_turbo', 'zentile_minimax_h3_ultra')";
-// Gives back what such a job has cost. No worker can claim it until the transaction ends: end the job in the same one.
-// False when it is no such job.
-Result<bool, WalletRefundError> refund_unclaimed_first_party_minimax_h3_job(mysql::Transaction& transaction,
-                                                                            const InferenceJobToken& job);
 
 struct FirstPartyMinimaxH3JobDetails {
   InferenceJobToken job_token;

@@ -155,7 +155,7 @@ TEST_F(GenericInferenceTest, MarksChangeAJobUnlessItsStateForbidsIt) {
   const MediaFileToken result("m_new");
   const std::string long_text(600, 'x');
   auto cut = [&](size_t length) { return long_text.substr(0, length); };
-  using Mark = std::function<Result<void, DatabaseError>(const InferenceJobToken&)>;
+  using Mark = std::function<Result<void>(const InferenceJobToken&)>;
   const Mark done = [&](auto& job) {
     return mark_fal_generic_inference_job_successfully_done(db, job, result, std::nullopt);
   };
@@ -166,12 +166,11 @@ TEST_F(GenericInferenceTest, MarksChangeAJobUnlessItsStateForbidsIt) {
   const Mark failed = [&](auto& job) { return mark_job_failed_by_token(db, job, "  ", " " + long_text); };
   const Mark own_started = [&](auto& job) { return mark_first_party_minimax_h3_job_started(db, job, long_text, "c"); };
   const Mark own_done = [&](auto& job) { return mark_first_party_minimax_h3_job_succeeded(db, job, result, {5, 4}); };
-  const Mark own_failed = [&](auto& job) -> Result<void, DatabaseError> {
-    TRY(mark_first_party_minimax_h3_job_failed(db, job, FrontendFailureCategory::GenerationFailed, std::nullopt,
-                                               " " + long_text, {5, std::nullopt}));
-    return {};
+  const Mark own_failed = [&](auto& job) {
+    return mark_first_party_minimax_h3_job_failed(db.pool(), job, FrontendFailureCategory::GenerationFailed,
+                                                  std::nullopt, " " + long_text, {5, std::nullopt});
   };
-  const Mark cancelled = [&](auto& job) { return mark_generic_inference_job_cancelled_by_user(db, job); };
+  const Mark cancelled = [&](auto& job) { return mark_generic_inference_job_cancelled_by_user(db.pool(), job); };
 
   constexpr std::string_view result_columns =
       "status, on_success_result_entity_type, on_success_result_entity_token, success_execution_millis,"
@@ -268,7 +267,7 @@ TEST_F(GenericInferenceTest, StaffCancelJobsByStatusPriorityAndKind) {
         insert_job("attempt_failed"),
         insert_job("complete_success"),
     };
-    must(kill_generic_inference_jobs(db, statuses, target, priority));
+    must(kill_generic_inference_jobs(db.pool(), statuses, target, priority));
     std::string cancelled;
     for (size_t i = 0; i < std::size(jobs); ++i)
       if (row(jobs[i], "status") == R"(["cancelled_by_system"])")

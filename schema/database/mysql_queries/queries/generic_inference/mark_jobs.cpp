@@ -2,7 +2,6 @@
 
 #include "lib/result/match.h"
 #include "lib/text/text.h"
-#include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
 
 namespace mysql_queries {
 
@@ -14,20 +13,31 @@ static constexpr std::string_view succeeded = R"(
     successfully_completed_at = NOW(),
 )";
 
-// True when a row has changed.
 template <class... Values>
-static Result<bool, DatabaseError> change_job(Transactor db, const InferenceJobToken& job, std::string_view condition,
+static Result<void, DatabaseError> update_job(Transactor db, const InferenceJobToken& job, std::string_view condition,
                                               std::string_view changes, Values&&... values) {
   auto sql = fmt::format("UPDATE generic_inference_jobs SET {} WHERE token = ? {}", changes, condition);
-  return TRY(db.execute(sql, std::forward<Values>(values)..., job)).rows_affected > 0;
-}
-template <class... Arguments>
-static Result<void, DatabaseError> update_job(Arguments&&... arguments) {
-  TRY(change_job(std::forward<Arguments>(arguments)...));
+  TRY(db.execute(sql, std::forward<Values>(values)..., job));
   return {};
 }
 static constexpr std::string_view always, unless_succeeded = "AND status != 'complete_success'",
                                           unless_ended = "AND status NOT IN ('complete_success', 'complete_failure')";
+
+// Ends a job and gives back what it has cost, both or neither. One that doesn't meet the condition stays as it is.
+template <class... Values>
+static Result<void, WalletRefundError> end_and_refund(const mysql::Pool& mysql, const InferenceJobToken& job,
+                                                      std::string_view condition, RefundTo refund_to,
+                                                      std::string_view changes, const Values&... values) {
+  auto sql = fmt::format(
+      "SELECT maybe_wallet_ledger_entry_token FROM generic_inference_jobs WHERE token = ? {} FOR UPDATE", condition);
+  return mysql.transaction([&](mysql::Transaction& transaction) -> Result<void, WalletRefundError> {
+    auto charge = TRY(Transactor(transaction).fetch_optional<std::optional<WalletLedgerEntryToken>>(sql, job));
+    if (!charge) return {};
+    if (*charge) TRY(try_to_refund_ledger_entry(transaction, **charge, refund_to));
+    TRY(update_job(transaction, job, always, changes, values...));
+    return {};
+  });
+}
 
 Result<void, DatabaseError> mark_fal_generic_inference_job_successfully_done(
     Transactor db, const InferenceJobToken& job, const MediaFileToken& result,
@@ -106,29 +116,42 @@ Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(Transactor
                     result, timings.maybe_execution_millis, timings.maybe_inference_execution_millis);
 }
 
-Result<bool, DatabaseError> mark_first_party_minimax_h3_job_failed(
-    Transactor db, const InferenceJobToken& job, std::optional<FrontendFailureCategory> frontend_failure_category,
-    const std::optional<std::string>& failure_reason,
+Result<void, WalletRefundError> mark_first_party_minimax_h3_job_failed(
+    const mysql::Pool& mysql, const InferenceJobToken& job,
+    std::optional<FrontendFailureCategory> frontend_failure_category, const std::optional<std::string>& failure_reason,
     const std::optional<std::string>& internal_debugging_failure_reason, WorkerTimings timings) {
-  return change_job(db, job, unless_ended, R"(
+  return end_and_refund(mysql, job, unless_ended, RefundTo::BankedCredits, R"(
       status = 'complete_failure',
       frontend_failure_category = ?,
       failure_reason = ?,
       internal_debugging_failure_reason = ?,
       success_execution_millis = ?,
       success_inference_execution_millis = ?)",
-                    frontend_failure_category, failure_reason.transform(at_most(512)),
-                    internal_debugging_failure_reason.transform(at_most(512)), timings.maybe_execution_millis,
-                    timings.maybe_inference_execution_millis);
+                        frontend_failure_category, failure_reason.transform(at_most(512)),
+                        internal_debugging_failure_reason.transform(at_most(512)), timings.maybe_execution_millis,
+                        timings.maybe_inference_execution_millis);
 }
 
 // ---- users and staff ----
 
-Result<void, DatabaseError> mark_generic_inference_job_cancelled_by_user(Transactor db, const InferenceJobToken& job) {
-  return update_job(db, job, "", R"(
+// Of jobs that our own worker has yet to claim.
+static constexpr std::string_view is_unclaimed =
+    "status = 'pending' AND job_type IN ('zentile_minimax_h3_turbo', 'zentile_minimax_h3_ultra')";
+
+static Result<void, WalletRefundError> cancel_if_unclaimed(const mysql::Pool& mysql, const InferenceJobToken& job,
+                                                           std::string_view changes) {
+  return end_and_refund(mysql, job, fmt::format("AND {}", is_unclaimed), RefundTo::WhereItCameFrom, changes);
+}
+
+Result<void, WalletRefundError> mark_generic_inference_job_cancelled_by_user(const mysql::Pool& mysql,
+                                                                             const InferenceJobToken& job) {
+  constexpr std::string_view cancelled = R"(
       retry_at = IF(status IN ('pending', 'started', 'attempt_failed'), NULL, retry_at),
       status = IF(status IN ('pending', 'started', 'attempt_failed'), 'cancelled_by_user', status),
-      is_dismissed_by_user = TRUE)");
+      is_dismissed_by_user = TRUE)";
+  TRY(cancel_if_unclaimed(mysql, job, cancelled));
+  TRY(update_job(mysql, job, always, cancelled));
+  return {};
 }
 
 // Only the newest are listed, so they go first.
@@ -163,40 +186,30 @@ static std::pair<std::string, mysql::Parameters> jobs_to_kill(const std::set<Kil
   return jobs;
 }
 
-Result<void, DatabaseError> kill_generic_inference_jobs(Transactor db, const std::set<KillableStatus>& statuses,
-                                                        const KillJobsTarget& target,
-                                                        std::optional<uint8_t> maybe_highest_priority_level) {
-  if (statuses.empty()) return {};
-  auto [condition, values] = jobs_to_kill(statuses, target, maybe_highest_priority_level);
-  TRY(db.execute(
-      fmt::format("UPDATE generic_inference_jobs SET status = 'cancelled_by_system' WHERE {} AND ({}) IS NOT TRUE",
-                  condition, is_unclaimed_first_party_minimax_h3_job),
-      std::move(values)));
-  return {};
-}
-
-static Result<void, WalletRefundError> kill_unclaimed_job(mysql::Transaction& transaction,
-                                                          const InferenceJobToken& job) {
-  if (TRY(refund_unclaimed_first_party_minimax_h3_job(transaction, job)))
-    TRY(update_job(transaction, job, always, "status = 'cancelled_by_system'"));
-  return {};
-}
-
-Result<void, WalletRefundError> kill_unclaimed_first_party_minimax_h3_jobs(
-    const mysql::Pool& mysql, const std::set<KillableStatus>& statuses, const KillJobsTarget& target,
-    std::optional<uint8_t> maybe_highest_priority_level) {
-  if (statuses.empty()) return {};
-  auto [condition, values] = jobs_to_kill(statuses, target, maybe_highest_priority_level);
+// One that can't be paid back stays, and holds up no other.
+static Result<void, WalletRefundError> kill_unclaimed_jobs(const mysql::Pool& mysql, const std::string& condition,
+                                                           const mysql::Parameters& values) {
   auto jobs = TRY(Transactor(mysql).fetch_all<InferenceJobToken>(
-      fmt::format("SELECT token FROM generic_inference_jobs WHERE {} AND {}", condition,
-                  is_unclaimed_first_party_minimax_h3_job),
-      std::move(values)));
+      fmt::format("SELECT token FROM generic_inference_jobs WHERE {} AND {}", condition, is_unclaimed), values));
   Result<void, WalletRefundError> outcome;
-  for (const auto& job : jobs) {
-    auto killed =
-        mysql.transaction([&](mysql::Transaction& transaction) { return kill_unclaimed_job(transaction, job); });
-    if (!killed) outcome = std::move(killed);
-  }
+  for (const auto& job : jobs)
+    if (auto killed = cancel_if_unclaimed(mysql, job, "status = 'cancelled_by_system'"); !killed)
+      outcome = std::move(killed);
+  return outcome;
+}
+
+Result<void, WalletRefundError> kill_generic_inference_jobs(const mysql::Pool& mysql,
+                                                            const std::set<KillableStatus>& statuses,
+                                                            const KillJobsTarget& target,
+                                                            std::optional<uint8_t> maybe_highest_priority_level) {
+  if (statuses.empty()) return {};
+  auto [condition, values] = jobs_to_kill(statuses, target, maybe_highest_priority_level);
+  // These first: the others include what is claimed meanwhile.
+  auto outcome = kill_unclaimed_jobs(mysql, condition, values);
+  TRY(Transactor(mysql).execute(
+      fmt::format("UPDATE generic_inference_jobs SET status = 'cancelled_by_system' WHERE {} AND ({}) IS NOT TRUE",
+                  condition, is_unclaimed),
+      std::move(values)));
   return outcome;
 }
 

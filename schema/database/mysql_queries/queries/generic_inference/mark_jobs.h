@@ -38,21 +38,20 @@ Result<void, DatabaseError> mark_first_party_minimax_h3_job_started(Transactor d
 struct WorkerTimings {
   std::optional<uint32_t> maybe_execution_millis, maybe_inference_execution_millis;
 };
-// Neither report changes a job that has ended.
+// Neither report changes a job that has ended. A failure gives back what the job has cost.
 Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(Transactor db, const InferenceJobToken& job,
                                                                       const MediaFileToken& result,
                                                                       WorkerTimings timings);
-// True when it is this report that has ended the job.
-Result<bool, DatabaseError> mark_first_party_minimax_h3_job_failed(
-    Transactor db, const InferenceJobToken& job, std::optional<FrontendFailureCategory> frontend_failure_category,
-    const std::optional<std::string>& failure_reason,
+Result<void, WalletRefundError> mark_first_party_minimax_h3_job_failed(
+    const mysql::Pool& mysql, const InferenceJobToken& job,
+    std::optional<FrontendFailureCategory> frontend_failure_category, const std::optional<std::string>& failure_reason,
     const std::optional<std::string>& internal_debugging_failure_reason, WorkerTimings timings);
 
-// ---- by users and staff ----
+// ---- by users and staff: what our own worker has yet to claim costs nothing then ----
 
-// Cancels a job that has not ended, and hides any from its user's list. What our own worker has yet to claim is to be
-// refunded first, in the same transaction (first_party_jobs.h).
-Result<void, DatabaseError> mark_generic_inference_job_cancelled_by_user(Transactor db, const InferenceJobToken& job);
+// Cancels a job that has not ended, and hides any from its user's list.
+Result<void, WalletRefundError> mark_generic_inference_job_cancelled_by_user(const mysql::Pool& mysql,
+                                                                             const InferenceJobToken& job);
 // Hides the ended jobs of the last 36 hours.
 Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const UserToken& user);
 
@@ -61,13 +60,10 @@ constexpr auto words_of(KillableStatus) { return words("attempt_failed", "pendin
 constexpr auto json_words_of(KillableStatus) { return words("failed", "pending", "started"); }
 using AllJobs = std::monostate;
 using KillJobsTarget = std::variant<AllJobs, InferenceCategory, InferenceModelType>;
-// Cancels all such jobs but those that our own worker has yet to claim; none when no status is given.
-Result<void, DatabaseError> kill_generic_inference_jobs(Transactor db, const std::set<KillableStatus>& statuses,
-                                                        const KillJobsTarget& target,
-                                                        std::optional<uint8_t> maybe_highest_priority_level);
-// Cancels these, and gives back what they have cost. One that can't be paid back stays, and holds up no other.
-Result<void, WalletRefundError> kill_unclaimed_first_party_minimax_h3_jobs(
-    const mysql::Pool& mysql, const std::set<KillableStatus>& statuses, const KillJobsTarget& target,
-    std::optional<uint8_t> maybe_highest_priority_level);
+// Cancels all such jobs; none when no status is given.
+Result<void, WalletRefundError> kill_generic_inference_jobs(const mysql::Pool& mysql,
+                                                            const std::set<KillableStatus>& statuses,
+                                                            const KillJobsTarget& target,
+                                                            std::optional<uint8_t> maybe_highest_priority_level);
 
 }  // namespace mysql_queries

@@ -89,9 +89,13 @@ struct WalletRefundSummary {
   uint64_t banked_credits_before;
   uint64_t banked_credits_after;
 };
-// Gives a charge back, once, as banked credits whatever it took. None when it was refunded before.
+// Banked credits last for ever. What users can bring about themselves must therefore give monthly credits back as such,
+// and none of a month that is over.
+enum class RefundTo : uint8_t { BankedCredits, WhereItCameFrom };
+// Gives a charge back, once. None when it was refunded before.
 Result<std::optional<WalletRefundSummary>, WalletRefundError> try_to_refund_ledger_entry(
-    mysql::Transaction& transaction, const WalletLedgerEntryToken& charge);
+    mysql::Transaction& transaction, const WalletLedgerEntryToken& charge,
+    RefundTo refund_to = RefundTo::BankedCredits);
 
 struct WalletUpdateSummary {
   WalletToken wallet_token;

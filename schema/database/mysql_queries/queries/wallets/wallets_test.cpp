@@ -33,8 +33,9 @@ class WalletsTest : public testing::Test {
     return in_transaction(
         [&](auto& transaction) { return try_to_spend_wallet_balance(transaction, wallet, cost, "job"); });
   }
-  auto refund(const WalletLedgerEntryToken& charge) {
-    return in_transaction([&](auto& transaction) { return try_to_refund_ledger_entry(transaction, charge); });
+  auto refund(const WalletLedgerEntryToken& charge, RefundTo refund_to = RefundTo::BankedCredits) {
+    return in_transaction(
+        [&](auto& transaction) { return try_to_refund_ledger_entry(transaction, charge, refund_to); });
   }
   WalletForModeration row(const WalletToken& wallet) { return *must(get_wallet_for_moderation(db, wallet)); }
   std::vector<WalletLedgerEntryForModerationResult> ledger(const WalletToken& wallet) {
@@ -126,6 +127,37 @@ TEST_F(WalletsTest, RefundGoesToTheBankedCreditsOnce) {
 
   EXPECT_EQ(refund(entries[0].token).error().display(), "Cannot refund a non-deduct ledger entry: refund_banked");
   EXPECT_EQ(refund(WalletLedgerEntryToken("wle_none")).error().display(), "Ledger entry not found");
+}
+
+TEST_F(WalletsTest, RefundToWhereItCameFromMakesNoMonthlyCreditLastLonger) {
+  struct Refill {
+    uint64_t credits;
+    bool keeps_larger_balance;
+  };
+  struct Case {
+    std::string name;
+    uint64_t monthly, cost;
+    std::optional<Refill> meanwhile;
+    uint64_t refunded, banked_after, monthly_after;
+  };
+  for (const Case& c : {Case{"monthly", 900, 150, {}, 150, 100, 900}, Case{"mixed", 20, 50, {}, 50, 100, 20},
+                        Case{"banked", 0, 30, {}, 30, 100, 0}, Case{"after a renewal", 900, 150, {{900}}, 0, 100, 900},
+                        Case{"mixed, after a renewal", 20, 50, {{900}}, 30, 100, 900},
+                        Case{"after a renewal with just what was left", 900, 150, {{750}}, 0, 100, 750},
+                        Case{"after the renewal of a smaller plan", 900, 150, {{300, true}}, 150, 100, 900}}) {
+    SCOPED_TRACE(c.name);
+    auto wallet = wallet_with(100, c.monthly);
+    auto charge = must(spend(wallet, c.cost)).ledger_entry_token;
+    if (c.meanwhile)
+      must(in_transaction([&](auto& t) {
+        return refill_monthly_credits_balance_on_wallet(t, wallet, c.meanwhile->credits, "in_1",
+                                                        c.meanwhile->keeps_larger_balance);
+      }));
+    EXPECT_EQ(must(refund(charge, RefundTo::WhereItCameFrom))->credits_refunded, c.refunded);
+    EXPECT_FALSE(must(refund(charge, RefundTo::WhereItCameFrom)));
+    EXPECT_EQ(row(wallet).banked_credits, c.banked_after);
+    EXPECT_EQ(row(wallet).monthly_credits, c.monthly_after);
+  }
 }
 
 TEST_F(WalletsTest, RefundNeedsTheWalletAndAKnownEntryType) {
@@ -221,7 +253,8 @@ TEST_F(WalletsTest, ConcurrentChangesAddUpToTheLedger) {
       if (!charge) {
         EXPECT_TRUE(std::holds_alternative<WalletSpendError::InsufficientBalance>(charge.error().reason));
       } else if (random() % 2) {
-        EXPECT_TRUE(must(refund(charge->ledger_entry_token)));
+        auto refund_to = random() % 2 ? RefundTo::BankedCredits : RefundTo::WhereItCameFrom;
+        EXPECT_TRUE(must(refund(charge->ledger_entry_token, refund_to)));
       }
       if (step % 5 == 0)
         must(in_transaction(

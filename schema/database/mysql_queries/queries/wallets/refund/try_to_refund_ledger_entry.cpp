@@ -28,8 +28,38 @@ static bool is_charge(WalletLedgerEntryType type) {
          type == WalletLedgerEntryType::DeductMonthly;
 }
 
+// A refill that has kept a larger balance, that of another plan, has ended nothing.
+static Result<bool, DatabaseError> has_new_month_begun_since(mysql::Transaction& transaction,
+                                                             const WalletLedgerEntryToken& charge) {
+  auto refill = TRY(Transactor(transaction)
+                        .fetch_optional<uint64_t>(R"(
+      SELECT later.id
+      FROM wallet_ledger_entries AS charge
+      JOIN wallet_ledger_entries AS later ON later.wallet_token = charge.wallet_token AND later.id > charge.id
+      WHERE charge.token = ?
+        AND later.entry_type = 'credit_monthly'
+        AND later.monthly_credits_after <= later.credits_delta
+      LIMIT 1)",
+                                                  charge));
+  return refill.has_value();
+}
+
+struct Credits {
+  uint64_t banked, monthly;
+};
+
+static Result<Credits, DatabaseError> credits_to_give_back(mysql::Transaction& transaction,
+                                                           const WalletLedgerEntryToken& charge,
+                                                           const RawLedgerEntryForUpdate& charged, RefundTo refund_to) {
+  auto amount = static_cast<uint64_t>(std::abs(charged.credits_delta));
+  if (refund_to == RefundTo::BankedCredits) return Credits{amount, 0};
+  auto monthly = charged.monthly_credits_before - charged.monthly_credits_after;
+  bool have_lapsed = monthly > 0 && TRY(has_new_month_begun_since(transaction, charge));
+  return Credits{amount - monthly, have_lapsed ? 0 : monthly};
+}
+
 Result<std::optional<WalletRefundSummary>, WalletRefundError> try_to_refund_ledger_entry(
-    mysql::Transaction& transaction, const WalletLedgerEntryToken& charge) {
+    mysql::Transaction& transaction, const WalletLedgerEntryToken& charge, RefundTo refund_to) {
   auto charged = select_ledger_entry_for_update(transaction, charge);
   if (!charged && charged.error().is_not_found()) return fail(WalletRefundError::LedgerEntryNotFound{});
   if (!charged) return fail(charged.error());
@@ -43,14 +73,15 @@ Result<std::optional<WalletRefundSummary>, WalletRefundError> try_to_refund_ledg
   auto wallet = internal_select_wallet_balance_for_update(transaction, charged->wallet_token);
   if (!wallet) return fail(WalletRefundError::WalletNotFound{});
 
-  auto amount = static_cast<uint64_t>(std::abs(charged->credits_delta));
+  auto [banked, monthly] = TRY(credits_to_give_back(transaction, charge, *charged, refund_to));
+  auto amount = banked + monthly;
   auto refund = TRY(change_wallet_balance(transaction, *wallet,
                                           {
                                               .entry_type = WalletLedgerEntryType::RefundBanked,
                                               .maybe_entity_ref = charge.text,
                                               .credits_delta = static_cast<int64_t>(amount),
-                                              .banked_credits_after = saturating_add(wallet->banked_credits, amount),
-                                              .monthly_credits_after = wallet->monthly_credits,
+                                              .banked_credits_after = saturating_add(wallet->banked_credits, banked),
+                                              .monthly_credits_after = saturating_add(wallet->monthly_credits, monthly),
                                           }));
   TRY(Transactor(transaction)
           .execute(R"(

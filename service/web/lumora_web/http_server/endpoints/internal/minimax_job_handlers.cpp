@@ -5,9 +5,9 @@
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+#include "schema/database/mysql_queries/queries/generic_inference/pending_provider_jobs.h"
 #include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/prompts/prompts.h"
-#include "schema/database/mysql_queries/queries/wallets/wallets.h"
 #include "service/media_storage/media_storage.h"
 #include "service/media_storage/result_row.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_links.h"
@@ -153,7 +153,15 @@ struct MarkMinimaxJobSuccessResponse {
   std::optional<uint32_t> maybe_width, maybe_height;
 };
 
-Result<MarkMinimaxJobSuccessResponse, CommonWebError> answer_again(const FirstPartyMinimaxH3JobDetails& job) {
+bool has_ended(const FirstPartyMinimaxH3JobDetails& job) {
+  return job.status == JobStatusPlus::CompleteSuccess || job.status == JobStatusPlus::CompleteFailure;
+}
+
+Result<MarkMinimaxJobSuccessResponse, CommonWebError> answer_for_ended(const FirstPartyMinimaxH3JobDetails& job) {
+  if (job.status == JobStatusPlus::CompleteFailure) {
+    log_warn("Minimax job {} is already complete_failure; rejecting success report", job.job_token);
+    return fail(CommonWebError::bad_input("job is already in a terminal state (complete_failure)"));
+  }
   if (!job.maybe_result_media_file_token) {
     log_error("Minimax job {} is complete_success but has no result media file token", job.job_token);
     return fail(CommonWebError::server_error_with_message("job already complete but result media file is missing"));
@@ -193,6 +201,22 @@ Result<MediaFileToStore, CommonWebError> typed_result(http::FormPart& part, Inse
                           .row = std::move(row)};
 }
 
+// None when another report has ended the job meanwhile: a film takes its time to the bucket.
+Result<std::optional<MediaFileToken>, CommonWebError> enter_and_mark_done(const mysql::Pool& mysql,
+                                                                          const FirstPartyMinimaxH3JobDetails& job,
+                                                                          const StoredObject& video,
+                                                                          WorkerTimings timings) {
+  return logged_transaction(
+      mysql, [&](mysql::Transaction& transaction) -> Result<std::optional<MediaFileToken>, CommonWebError> {
+        if (!TRY(lock_pending_job(transaction, job.job_token))) return std::nullopt;
+        auto file = TRY(log_failure(LogLevel::Error, "Failed to insert video media file record",
+                                    insert_media_file_generic(transaction, video.path, video.row)));
+        TRY(log_failure(LogLevel::Error, fmt::format("Error marking minimax job {} succeeded", job.job_token),
+                        mark_first_party_minimax_h3_job_succeeded(transaction, job.job_token, file.token, timings)));
+        return file.token;
+      });
+}
+
 Result<MarkMinimaxJobSuccessResponse, CommonWebError> store_result(const ServerState& server,
                                                                    const FirstPartyMinimaxH3JobDetails& job,
                                                                    Form<MarkMinimaxJobSuccessForm>& form) {
@@ -206,18 +230,12 @@ Result<MarkMinimaxJobSuccessResponse, CommonWebError> store_result(const ServerS
     log_warn("{}", video.error().message);
     return fail(video.error());
   }
-  auto file = insert_media_file_generic(server.mysql, video->path, video->row);
-  if (!file) {
-    log_error("Failed to insert video media file record: {}", file.error().display());
-    return fail(file.error());
-  }
-  log_info("Minimax video media file uploaded with token: {}", file->token);
-  TRY(log_failure(
-      LogLevel::Error, fmt::format("Error marking minimax job {} succeeded", job.job_token),
-      mark_first_party_minimax_h3_job_succeeded(server.mysql, job.job_token, file->token, timings_of(*form))));
-  request_thumbnails(server.public_bucket, *video, file->token);
-  log_info("Minimax job {} marked as complete_success with media file {}", job.job_token, file->token);
-  return MarkMinimaxJobSuccessResponse{.media_file_token = file->token,
+  auto file = TRY(enter_and_mark_done(server.mysql, job, *video, timings_of(*form)));
+  if (!file) return answer_for_ended(TRY(find_job(server.mysql, job.job_token)));
+  log_info("Minimax video media file uploaded with token: {}", *file);
+  request_thumbnails(server.public_bucket, *video, *file);
+  log_info("Minimax job {} marked as complete_success with media file {}", job.job_token, *file);
+  return MarkMinimaxJobSuccessResponse{.media_file_token = *file,
                                        .maybe_duration_millis = video->row.maybe_duration_millis,
                                        .maybe_width = video->row.maybe_frame_width,
                                        .maybe_height = video->row.maybe_frame_height};
@@ -228,10 +246,7 @@ Result<MarkMinimaxJobSuccessResponse, CommonWebError> mark_minimax_job_success(C
                                                                                PathToken<InferenceJobToken> token) {
   TRY(require_internal_api_key(call));
   auto job = TRY(find_job(call.server.mysql, token));
-  if (job.status == JobStatusPlus::CompleteSuccess) return answer_again(job);
-  if (job.status != JobStatusPlus::CompleteFailure) return store_result(call.server, job, form);
-  log_warn("Minimax job {} is already complete_failure; rejecting success report", *token);
-  return fail(CommonWebError::bad_input("job is already in a terminal state (complete_failure)"));
+  return has_ended(job) ? answer_for_ended(job) : store_result(call.server, job, form);
 }
 
 struct MarkMinimaxJobFailureRequest {
@@ -251,28 +266,15 @@ std::optional<std::string> sanitize_user_failure_reason(const std::string& reaso
   return trim_or_empty(clean);
 }
 
-// Together, so that a report that is repeated after an error still finds the refund to be made.
-Result<void> fail_and_refund(mysql::Transaction& transaction, const FirstPartyMinimaxH3JobDetails& job,
-                             const MarkMinimaxJobFailureRequest& report) {
-  bool has_ended_now = TRY(
-      mark_first_party_minimax_h3_job_failed(transaction, job.job_token, report.maybe_frontend_failure_category,
-                                             report.maybe_user_failure_reason.and_then(sanitize_user_failure_reason),
-                                             report.maybe_internal_debugging_failure_reason, timings_of(report)));
-  if (has_ended_now && job.maybe_wallet_ledger_entry_token)
-    TRY(try_to_refund_ledger_entry(transaction, *job.maybe_wallet_ledger_entry_token));
-  return {};
-}
-
 Result<http::Response, CommonWebError> mark_minimax_job_failure(Call& call, PathToken<InferenceJobToken> token,
                                                                 MarkMinimaxJobFailureRequest report) {
   TRY(require_internal_api_key(call));
-  auto job = TRY(find_job(call.server.mysql, token));
-  auto marked = call.server.mysql.transaction(
-      [&](mysql::Transaction& transaction) { return fail_and_refund(transaction, job, report); });
-  if (!marked) {
-    log_error("Error marking minimax job {} failed: {}", *token, marked.error().debug());
-    return fail(marked.error());
-  }
+  TRY(find_job(call.server.mysql, token));
+  auto user_reason = report.maybe_user_failure_reason.and_then(sanitize_user_failure_reason);
+  TRY(log_failure(LogLevel::Error, fmt::format("Error marking minimax job {} failed", *token),
+                  mark_first_party_minimax_h3_job_failed(
+                      call.server.mysql, token, report.maybe_frontend_failure_category, user_reason,
+                      report.maybe_internal_debugging_failure_reason, timings_of(report))));
   log_info("Minimax job {} marked as failed (category: {})", *token, debug(report.maybe_frontend_failure_category));
   return simple_json_success();
 }

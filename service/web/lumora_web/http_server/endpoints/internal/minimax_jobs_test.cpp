@@ -24,7 +24,10 @@ class MinimaxJobs : public Uploads {
     auto charge = must(attempt_wallet_deduction_else_common_web_error(*server.state, ann, token, 30));
     insert_job(token, {{"status", status}, {"maybe_wallet_ledger_entry_token", charge.ledger_entry_token}});
   }
-  uint64_t balance() { return must(Transactor(server.db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")); }
+  std::string credits() {  // banked and monthly ones
+    return must(Transactor(server.db).fetch_one<std::string>(
+        "SELECT CONCAT_WS(' ', banked_credits, monthly_credits) FROM wallets"));
+  }
   http::Response post(std::string path, std::string body) {
     return server.ask("POST", "/v1/internal/minimax_jobs/" + path, as_worker, std::move(body));
   }
@@ -97,15 +100,30 @@ TEST_F(MinimaxJobs, KeepTheFirstResult) {
             token + R"("maybe_duration_millis":null,"maybe_width":null,"maybe_height":null})");
 }
 
-TEST_F(MinimaxJobs, AreRefundedWhenTheyFail) {
+TEST_F(MinimaxJobs, GiveNoResultBesideTheirRefund) {
   make_wallet(server.db, ann, 100);
+  insert_paid_job("jinf_1", "started");
+  auto video = make_media({"-f", "lavfi", "-i", "testsrc=size=80x60:duration=1"}, ".mp4");
+  auto other_change = must(server.db.pool().begin());
+  must(Transactor(other_change).execute("SELECT id FROM generic_inference_jobs FOR UPDATE"));
+  std::jthread success(
+      [&] { EXPECT_THAT(report_success("jinf_1", {}, video).body, HasSubstr("already in a terminal state")); });
+  wait_until_somebody_waits_for_a_lock(server.db);
+  must(Transactor(other_change).execute("UPDATE generic_inference_jobs SET status = 'complete_failure'"));
+  must(other_change.commit());
+  success.join();
+  EXPECT_EQ(must(Transactor(server.db).fetch_one<int>("SELECT COUNT(*) FROM media_files")), 0);
+}
+
+TEST_F(MinimaxJobs, AreRefundedWhenTheyFail) {
+  make_wallet(server.db, ann, 100, {{"monthly_credits", 10}});
   for (auto [token, status] : {std::pair("jinf_1", "started"), {"jinf_done", "complete_success"}})
     insert_paid_job(token, status);
   for (std::string token : {"jinf_1", "jinf_1", "jinf_done"})
     EXPECT_EQ(post("job/" + token + "/failure", R"({"maybe_user_failure_reason":"out\nof\u0085£\t"})").status, 200);
   EXPECT_EQ(job("jinf_1", "status, failure_reason"), R"(["complete_failure", "out of £"])");
   EXPECT_EQ(job("jinf_done", "status"), R"(["complete_success"])");
-  EXPECT_EQ(balance(), 70);
+  EXPECT_EQ(credits(), "80 0");
   EXPECT_EQ(post("job/jinf_none/failure", "{}").status, 404);
 }
 
@@ -116,19 +134,24 @@ TEST_F(MinimaxJobs, CostNothingWhenTheyAreStoppedBeforeAWorkerHasClaimedThem) {
     server.ask("POST", "/moderation/jobs/kill_generic", as_staff,
                R"({"job_statuses":["pending","started"],"target":{"category":"video_generation"}})");
   };
-  const std::tuple<std::string, std::string, std::function<void(const std::string&)>, std::string, uint64_t> cases[] = {
-      {"jinf_1", "pending", cancel, R"(["cancelled_by_user"])", 100},
-      {"jinf_2", "started", cancel, R"(["cancelled_by_user"])", 70},
-      {"jinf_3", "pending", kill, R"(["cancelled_by_system"])", 100},
-      {"jinf_4", "started", kill, R"(["cancelled_by_system"])", 70},
+  struct Case {
+    std::string token, status;
+    std::function<void(const std::string&)> stop;
+    std::string outcome, left;
+  };
+  const Case cases[] = {
+      {"jinf_1", "pending", cancel, R"(["cancelled_by_user"])", "100 10"},
+      {"jinf_2", "started", cancel, R"(["cancelled_by_user"])", "80 0"},
+      {"jinf_3", "pending", kill, R"(["cancelled_by_system"])", "100 10"},
+      {"jinf_4", "started", kill, R"(["cancelled_by_system"])", "80 0"},
   };
   make_wallet(server.db, ann, 100);
   for (const auto& [token, status, stop, outcome, left] : cases) {
-    must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 100"));
+    must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 100, monthly_credits = 10"));
     insert_paid_job(token, status);
     for (int i = 0; i < 2; ++i) stop(token);
     EXPECT_EQ(job(token, "status"), outcome) << token;
-    EXPECT_EQ(balance(), left) << token;
+    EXPECT_EQ(credits(), left) << token;
   }
 }
 
@@ -142,7 +165,7 @@ TEST_F(MinimaxJobs, CostTheirPriceWhenTheyAreClaimedWhileTheirUserCancelsThem) {
   must(claim.commit());
   user.join();
   EXPECT_EQ(job("jinf_1", "status"), R"(["cancelled_by_user"])");
-  EXPECT_EQ(balance(), 70);
+  EXPECT_EQ(credits(), "70 0");
 }
 
 }  // namespace

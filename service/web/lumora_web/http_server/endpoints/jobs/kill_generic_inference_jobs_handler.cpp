@@ -19,16 +19,10 @@ struct KillInferenceJobsRequest {
 Result<http::Response, CommonWebError> kill_generic_inference_jobs(Call& call, KillInferenceJobsRequest request) {
   auto user = TRY(require_user_session(call));
   if (!user.permissions.can_ban_users) return fail(CommonWebError(CommonWebError::NotAuthorized));
-  const auto& mysql = call.server.mysql;
   const std::set statuses(request.job_statuses.begin(), request.job_statuses.end());
-  // These first: the others include what is claimed meanwhile.
-  auto unclaimed = mysql_queries::log_failure(LogLevel::Error, "Query Error",
-                                              mysql_queries::kill_unclaimed_first_party_minimax_h3_jobs(
-                                                  mysql, statuses, request.target, request.maybe_priority_or_lower));
-  TRY(mysql_queries::log_failure(
-      LogLevel::Error, "Query Error",
-      mysql_queries::kill_generic_inference_jobs(mysql, statuses, request.target, request.maybe_priority_or_lower)));
-  TRY(std::move(unclaimed));
+  TRY(mysql_queries::log_failure(LogLevel::Error, "Query Error",
+                                 mysql_queries::kill_generic_inference_jobs(call.server.mysql, statuses, request.target,
+                                                                            request.maybe_priority_or_lower)));
   return simple_json_success();
 }
 

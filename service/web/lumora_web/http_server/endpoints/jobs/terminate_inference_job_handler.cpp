@@ -1,6 +1,5 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "schema/database/mysql_queries/log_failure.h"
-#include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
@@ -13,14 +12,6 @@ static bool is_creator(const Call& call, const std::optional<SessionUserRecord>&
   return get_request_ip(call.request) == creator.creator_ip_address;
 }
 
-// What our own worker has yet to claim costs nothing, whether it does so at this moment or not.
-static Result<void, mysql_queries::WalletRefundError> cancel(mysql::Transaction& transaction,
-                                                             const InferenceJobToken& job) {
-  TRY(mysql_queries::refund_unclaimed_first_party_minimax_h3_job(transaction, job));
-  TRY(mysql_queries::mark_generic_inference_job_cancelled_by_user(transaction, job));
-  return {};
-}
-
 // The provider goes on with the job, and a result that still comes is kept.
 static Result<http::Response, CommonWebError> terminate_inference_job(Call& call, PathToken<InferenceJobToken> token) {
   auto caller = TRY(find_user_session(call));
@@ -29,7 +20,7 @@ static Result<http::Response, CommonWebError> terminate_inference_job(Call& call
   if (!is_creator(call, caller, job->user_details)) return fail(CommonWebError(CommonWebError::NotAuthorized));
   TRY(mysql_queries::log_failure(
       LogLevel::Error, "error with terminate job query",
-      call.server.mysql.transaction([&](mysql::Transaction& transaction) { return cancel(transaction, token); })));
+      mysql_queries::mark_generic_inference_job_cancelled_by_user(call.server.mysql, token)));
   return simple_json_success();
 }
 
