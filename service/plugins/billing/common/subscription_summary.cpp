@@ -103,24 +103,25 @@ Result<std::optional<UserSubscription>, DatabaseError> lock_subscription(mysql::
   return mysql_queries::get_user_subscription_by_stripe_subscription_id(transaction, row.stripe_subscription_id);
 }
 
-bool follows_later_event(const UserSubscription& stored, const UpsertUserSubscription& row) {
+bool follows_later_event(const UserSubscription& stored, const UpsertUserSubscription& row, bool was_handled_before) {
   bool has_begun = stored.maybe_stripe_subscription_status != Incomplete;
   bool begins = row.maybe_stripe_subscription_status == Incomplete;
   // A subscription begins as incomplete and never becomes so again, whatever the clocks of Stripe's servers say.
   if (has_begun == begins) return begins;
   return stored.current_billing_period_start_at > row.current_billing_period_start_at ||
-         stored.maybe_stripe_event_created_at > row.maybe_stripe_event_created_at;
+         stored.maybe_stripe_event_created_at > row.maybe_stripe_event_created_at ||
+         (was_handled_before && stored.maybe_stripe_event_created_at == row.maybe_stripe_event_created_at);
 }
 
 Result<bool, DatabaseError> is_news(mysql::Transaction& transaction, const UpsertUserSubscription& row,
-                                    SubscriptionEvent event) {
+                                    SubscriptionEvent event, bool was_handled_before) {
   auto stored = TRY(lock_subscription(transaction, row));
   if (!stored) return true;
   if (event == SubscriptionEvent::Created) log_info("Subscription record already exists. Skipping insert.");
   else if (stored->maybe_stripe_subscription_status == Canceled)
     log_info("Existing subscription record already in terminal state. Skipping updates.");
   // Nothing comes after the end.
-  else if (event != SubscriptionEvent::Deleted && follows_later_event(*stored, row))
+  else if (event != SubscriptionEvent::Deleted && follows_later_event(*stored, row, was_handled_before))
     log_info("Existing subscription record follows a later event. Skipping updates.");
   else return true;
   return false;

@@ -35,9 +35,9 @@ std::optional<SubscriptionEvent> subscription_event_of(std::string_view event_ty
 Result<std::optional<mysql_queries::UserSubscription>, DatabaseError> lock_subscription(
     mysql::Transaction& transaction, const mysql_queries::UpsertUserSubscription& row);
 // Whether the stored row is newer than the one that an event brings. Stripe's times are whole seconds: of two events of
-// the same second, the one that comes last counts.
+// the same second, the one that comes last for the first time counts.
 bool follows_later_event(const mysql_queries::UserSubscription& stored,
-                         const mysql_queries::UpsertUserSubscription& row);
+                         const mysql_queries::UpsertUserSubscription& row, bool was_handled_before = false);
 // Locks as well. Events come in any order: false when what is stored is newer than the row that this one brings.
 Result<bool, DatabaseError> is_news(mysql::Transaction& transaction, const mysql_queries::UpsertUserSubscription& row,
-                                    SubscriptionEvent event);
+                                    SubscriptionEvent event, bool was_handled_before = false);

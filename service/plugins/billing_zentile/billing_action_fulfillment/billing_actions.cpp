@@ -66,10 +66,10 @@ static Result<void> upsert(mysql::Transaction& transaction, const UpsertUserSubs
 }
 
 static Result<void> upsert_subscription_details(mysql::Transaction& transaction, const SubscriptionChanged& changed,
-                                                const stripe::Event& event) {
+                                                const stripe::Event& event, bool was_handled_before) {
   log_info("Upserting subscription details (sub {}) for user {}", changed.change, changed.details.user_token);
   auto row = row_of(changed.details, event);
-  if (!TRY(is_news(transaction, row, changed.change))) return {};
+  if (!TRY(is_news(transaction, row, changed.change, was_handled_before))) return {};
   return upsert(transaction, row);
 }
 
@@ -114,12 +114,14 @@ static Result<void> mark_subscription_as_paid(mysql::Transaction& transaction, c
 
 Result<void> transactionally_fulfill_zentile_billing_action(mysql::Transaction& transaction,
                                                             const ZentileBillingAction& action,
-                                                            const stripe::Event& event) {
+                                                            const stripe::Event& event, bool was_handled_before) {
   return match(
       action,
       [&](const CreditsPackPurchase& purchase) {
         return complete_credits_pack_purchase(transaction, purchase, event.id);
       },
-      [&](const SubscriptionChanged& changed) { return upsert_subscription_details(transaction, changed, event); },
+      [&](const SubscriptionChanged& changed) {
+        return upsert_subscription_details(transaction, changed, event, was_handled_before);
+      },
       [&](const SubscriptionPaid& paid) { return mark_subscription_as_paid(transaction, paid, event); });
 }

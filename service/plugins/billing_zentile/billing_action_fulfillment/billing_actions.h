@@ -32,4 +32,4 @@ using ZentileBillingAction = std::variant<CreditsPackPurchase, SubscriptionChang
 // Only ever adds credits, and once for each payment, however many events Stripe makes of it.
 Result<void> transactionally_fulfill_zentile_billing_action(mysql::Transaction& transaction,
                                                             const ZentileBillingAction& action,
-                                                            const stripe::Event& event);
+                                                            const stripe::Event& event, bool was_handled_before);

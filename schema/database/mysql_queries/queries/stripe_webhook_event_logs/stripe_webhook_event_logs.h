@@ -11,12 +11,16 @@ struct StripeWebhookEventLog {
 Result<std::optional<StripeWebhookEventLog>> get_stripe_webhook_event_log_by_id_with_connection(
     Transactor db, std::string_view stripe_event_id);
 
+struct ClaimedStripeEvent {
+  bool is_settled;          // nothing is left to do
+  bool was_handled_before;  // known only of events about one thing, such as a subscription
+};
 // As the first statement of the transaction that handles the event: of two deliveries at the same moment the second
-// waits here for the first. False when the event is settled, so that nothing is left to do.
-Result<bool, DatabaseError> claim_stripe_webhook_event(mysql::Transaction& transaction,
-                                                       std::string_view stripe_event_id,
-                                                       std::string_view stripe_event_type,
-                                                       DateTime stripe_event_created_at);
+// waits here for the first.
+Result<ClaimedStripeEvent, DatabaseError> claim_stripe_webhook_event(mysql::Transaction& transaction,
+                                                                     std::string_view stripe_event_id,
+                                                                     std::string_view stripe_event_type,
+                                                                     DateTime stripe_event_created_at);
 
 struct InsertStripeWebhookEventLog {
   std::string stripe_event_id;

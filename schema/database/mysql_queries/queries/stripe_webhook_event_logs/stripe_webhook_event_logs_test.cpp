@@ -41,7 +41,7 @@ int deliver_twice(const TestDatabase& db, bool first_one_fails) {
   std::atomic<int> handled = 0;
   auto deliver = [&](bool fails) {
     auto transaction = must(db.pool().begin());
-    if (must(claim_stripe_webhook_event(transaction, "evt_1", "invoice.paid", created))) {
+    if (!must(claim_stripe_webhook_event(transaction, "evt_1", "invoice.paid", created)).is_settled) {
       ++handled;
       std::this_thread::sleep_for(std::chrono::milliseconds(50));
       if (fails) return must(transaction.rollback());

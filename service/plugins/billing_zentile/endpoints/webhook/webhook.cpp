@@ -29,13 +29,14 @@ static void log_replay(const stripe::Event& event) {
 static Result<void, StripeWebhookError> process_enriched_event(mysql::Transaction& transaction,
                                                                const stripe::Event& event,
                                                                const EnrichedWebhookEvent& enriched) {
-  if (!TRY(mysql_queries::claim_stripe_webhook_event(transaction, event.id, event.type, event.created))) {
+  auto claimed = TRY(mysql_queries::claim_stripe_webhook_event(transaction, event.id, event.type, event.created));
+  if (claimed.is_settled) {
     log_replay(event);
     return {};
   }
   if (const auto& action = enriched.maybe_billing_action) {
     log_info("Billing action being taken for event : {}", descriptor_of(event));
-    TRY(transactionally_fulfill_zentile_billing_action(transaction, *action, event));
+    TRY(transactionally_fulfill_zentile_billing_action(transaction, *action, event, claimed.was_handled_before));
   } else {
     log_info("No billing action to take for event : {}", descriptor_of(event));
   }
