@@ -35,6 +35,22 @@ std::optional<DateTime> to_date_time(UnixTime time) {
 
 DateTime to_date_time_or_now(UnixTime time) { return to_date_time(time).value_or(utc_now()); }
 
+bool InvoiceLine::is_for_whole_period() const {
+  auto origin = parent.value_or(InvoiceLineParent{});
+  bool is_proration = proration || origin.subscription_item_details.value_or(LineOrigin{}).proration ||
+                      origin.invoice_item_details.value_or(LineOrigin{}).proration;
+  bool is_single_thing = period && period->start == period->end;
+  return !is_proration && !is_single_thing;
+}
+
+std::optional<bool> Invoice::pays_for_whole_period() const {
+  if (amount_paid <= 0) return false;  // what came back from an earlier change has covered it
+  const List<InvoiceLine>& known = lines;
+  if (std::ranges::any_of(known.items(), &InvoiceLine::is_for_whole_period)) return true;
+  bool are_all_known = !known.items().empty() && !known.has_more;
+  return are_all_known ? std::optional(false) : std::nullopt;
+}
+
 SubscriptionDetails Invoice::subscription_details() const {
   auto details = parent.value_or(InvoiceParent{}).subscription_details.value_or(SubscriptionDetails{});
   if (subscription) details.subscription = subscription;

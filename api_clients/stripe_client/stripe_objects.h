@@ -74,8 +74,22 @@ struct Subscription {
   Metadata metadata;
 };
 
+struct LinePeriod {
+  Defaulted<UnixTime> start, end;
+};
+struct LineOrigin {
+  Defaulted<bool> proration;
+};
+struct InvoiceLineParent {
+  std::optional<LineOrigin> subscription_item_details, invoice_item_details;
+};
 struct InvoiceLine {
   Metadata metadata;
+  std::optional<LinePeriod> period;
+  Defaulted<bool> proration;                // in older versions
+  std::optional<InvoiceLineParent> parent;  // in newer ones
+
+  bool is_for_whole_period() const;  // not for the rest of one, nor for a single thing
 };
 struct SubscriptionDetails {
   std::optional<Reference> subscription;
@@ -97,6 +111,9 @@ struct Invoice {
   std::optional<InvoiceParent> parent;    // in newer ones
 
   SubscriptionDetails subscription_details() const;  // from either place
+  // Whether money was paid for a whole period of the subscription, and not only for the rest of one after a change.
+  // None when the lines that come with the invoice, ten at most, don't tell.
+  std::optional<bool> pays_for_whole_period() const;
 };
 
 struct PaymentIntent {

@@ -84,12 +84,14 @@ TEST_F(BackfillTool, RecordsEachPaymentOnceAndReportsThoseOfNobody) {
        "parent":{"subscription_details":{"metadata":{"user_token":"user_b"}}}},
       {"id":"in_2","billing_reason":"subscription_cycle","lines":{"data":[{"metadata":{"user_token":"user_c"}}]}},
       {"id":"in_3","billing_reason":"subscription_cycle","customer":"cus_1"},
+      {"id":"in_year","billing_reason":"subscription_update","customer":"cus_1","amount_paid":9,
+       "lines":{"data":[{"period":{"start":1,"end":2}}]}},
       {"id":"in_4","billing_reason":"subscription_update","customer":"cus_1"},
       {"billing_reason":"subscription_cycle","customer":"cus_1"}]})"},
                     {"in_4", R"({"has_more":true,"data":[]})"}});
 
   auto planned = backfill({"--dry-run"});
-  EXPECT_THAT(planned.error_output, AllOf(HasSubstr("upserted: 3\n"), HasSubstr("NOTHING was written")));
+  EXPECT_THAT(planned.error_output, AllOf(HasSubstr("upserted: 4\n"), HasSubstr("NOTHING was written")));
   EXPECT_THAT(spend_events(), IsEmpty());
   EXPECT_EQ(stripe.requests()[0].headers.get("Authorization"), "Bearer sk = #1");
   EXPECT_EQ(stripe.requests()[3].query, "created%5Bgte%5D=1769904000&status=paid&limit=100&starting_after=in_4");
@@ -104,12 +106,12 @@ TEST_F(BackfillTool, RecordsEachPaymentOnceAndReportsThoseOfNobody) {
               ElementsAre("pi_1 user_a credit_pack_purchase 1000 ch_1 1",
                           "in_1 user_b subscription_initial 3500 3750 wle_in_1 0",
                           "pi_2 user_owner credit_pack_purchase 0 wle_pi_2 0", "in_2 user_c subscription_renewal 0 0",
-                          "in_3 user_link subscription_renewal 0 0"));
+                          "in_3 user_link subscription_renewal 0 0", "in_year user_link subscription_renewal 9 0"));
   EXPECT_EQ(must(filesys::file_read_bytes("nobody.csv")),
             "kind,stripe_object_id,amount_usd_cents,stripe_customer_id,occurred_at,reason\n"
             "credit_pack,pi_4,7,,2026-02-03T04:05:06+00:00,no user_token in metadata/ledger/customer_link\n");
   EXPECT_THAT(ended.error_output,
-              AllOf(HasSubstr("  invoices page 1: 5 fetched | subscriptions=3 skipped=3 unattributed=1\n"),
+              AllOf(HasSubstr("  invoices page 1: 6 fetched | subscriptions=4 skipped=3 unattributed=1\n"),
                     HasSubstr("PaymentIntents done: 2 credit-pack event(s) across 2 page(s).\n"),
                     ContainsRegex("\n[0-9-]{10}T[0-9:]{8} \\[INFO\\] ==== BACKFILL SUMMARY ====\n")));
 }

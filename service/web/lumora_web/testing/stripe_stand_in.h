@@ -19,12 +19,13 @@ struct TestSubscription {
   bool is_older_version = false;
   int number = 1;
   int64_t period_start = 1769904000;
+  std::string interval = "month";
 
   std::string json() const {
     auto period = fmt::format(R"("current_period_start":{},"current_period_end":4107542400,)", period_start);
     auto item =
-        fmt::format(R"({{{}"id":"si_1","price":{{"id":"price_1","product":"{}","recurring":{{"interval":"month"}}}}}})",
-                    is_older_version ? "" : period, product);
+        fmt::format(R"({{{}"id":"si_1","price":{{"id":"price_1","product":"{}","recurring":{{"interval":"{}"}}}}}})",
+                    is_older_version ? "" : period, product, interval);
     return fmt::format(R"({{{}{}"object":"subscription","id":"sub_{}","customer":{{"id":"cus_{}"}},"status":"{}",)"
                        R"("start_date":1767225600,"billing_cycle_anchor":1767225601,"livemode":true,"metadata":{},)"
                        R"("items":{{"data":[{}]}}}})",

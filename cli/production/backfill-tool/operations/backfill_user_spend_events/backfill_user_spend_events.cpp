@@ -62,7 +62,9 @@ Treatment classify(const Run& run, const stripe::PaymentIntent& payment) {
 
 Treatment classify(const Run&, const stripe::Invoice& invoice) {
   const auto& reason = invoice.billing_reason;
-  return invoice.id && (reason == "subscription_create" || reason == "subscription_cycle") ? Tracked : Skipped;
+  bool is_for_period = reason == "subscription_create" || reason == "subscription_cycle" ||
+                       (reason == "subscription_update" && invoice.pays_for_whole_period().value_or(false));
+  return invoice.id && is_for_period ? Tracked : Skipped;
 }
 
 // False when the payer can't be found.

@@ -81,15 +81,19 @@ static Result<SubscriptionPlan, StripeWebhookError> plan_of(const ZentileStripeC
   return std::get<SubscriptionPlan>(*product);
 }
 
+// A change of plan that begins a new period, as the change to a year does, is a renewal. After any other, the new
+// plan's credits come with the next one.
+static bool is_within_period(const stripe::Invoice& invoice, const SubscriptionSummary& subscription) {
+  if (invoice.billing_reason != "subscription_update") return false;
+  constexpr std::chrono::minutes longest_delay(5);
+  bool begins_period = subscription.current_period_start + longest_delay > stripe::to_date_time_or_now(invoice.created);
+  return !invoice.pays_for_whole_period().value_or(begins_period);
+}
+
 static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_subscription_payment(
     const ZentileStripeConfig& config, const stripe::Event& event, stripe::Invoice invoice) {
   if (invoice.status != "paid") {
     log_info("{} : invoice is not paid...", descriptor_of(event));
-    return std::nullopt;
-  }
-  // The credits of a new plan come with the next renewal.
-  if (invoice.billing_reason == "subscription_update") {
-    log_warn("Skipping likely invoice proration.");
     return std::nullopt;
   }
   auto subscription_id = stripe::id_of(invoice.subscription_details().subscription);
@@ -99,6 +103,10 @@ static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_subs
   }
   log_info("Calling Stripe to look up subscription info...");
   auto subscription = TRY(stripe_lookup_subscription_from_subscription_id(config.client, *subscription_id));
+  if (is_within_period(invoice, subscription)) {
+    log_warn("Skipping likely invoice proration.");
+    return std::nullopt;
+  }
   auto user = TRY(subscriber_of(subscription, "no user token in subscription metadata"));
   auto plan = TRY(plan_of(config, subscription));
   if (!invoice.id) invoice.id = event.id;

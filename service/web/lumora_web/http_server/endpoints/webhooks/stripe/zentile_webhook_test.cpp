@@ -172,7 +172,6 @@ TEST_F(ZentileWebhook, OtherPaymentsGiveNoCredits) {
   sessions = R"({"data":[{"id":"cs_1","invoice":"in_1"}]})";
   EXPECT_EQ(pay_pack("3"), "200");
 
-  EXPECT_EQ(pay_invoice("4", "subscription_update"), "200");
   EXPECT_EQ(pay_invoice("5", "manual", R"("parent":null)"), "200");
   at_stripe = {.product = "prod_test_1000"};
   EXPECT_EQ(pay_invoice("6", "subscription_cycle"), R"(400 {"BadRequest":"wrong product type"})");
@@ -180,7 +179,72 @@ TEST_F(ZentileWebhook, OtherPaymentsGiveNoCredits) {
   EXPECT_EQ(pay_invoice("6", "subscription_cycle"), R"(400 {"BadRequest":"no user token in subscription metadata"})");
   EXPECT_THAT(pay_invoice("6", "subscription_cycle", R"("subscription":"sub_2")"), StartsWith("500"));
   EXPECT_THAT(wallets(), IsEmpty());
-  EXPECT_EQ(event_log().size(), 4u);
+  EXPECT_EQ(event_log().size(), 3u);
+}
+
+TEST_F(ZentileWebhook, AYearThatIsPaidGivesItsCreditsOnceInWhateverOrderItsEventsCome) {
+  constexpr int64_t month = 28 * 86400;
+  const TestSubscription monthly{.period_start = at_stripe.period_start - month}, yearly{.interval = "year"};
+  const std::function<std::string()> deliveries[] = {
+      [&] { return change("evt_before", "updated", monthly); },
+      [&] { return change("evt_year", "updated", yearly); },
+      [&] {
+        return pay_invoice("year", "subscription_update", R"("subscription":"sub_1","lines":{"data":[
+            {"proration":true,"period":{"start":1769904000,"end":1772323200}},
+            {"proration":false,"period":{"start":1769904000,"end":1801440000}}]})");
+      },
+  };
+  at_stripe = yearly;
+  std::vector<int> order{0, 1, 2};
+  do {
+    for (auto table :
+         {"user_subscriptions", "wallets", "wallet_ledger_entries", "user_spend_events", "stripe_webhook_event_logs"})
+      execute(fmt::format("DELETE FROM {}", table));
+    make_wallet(server.db, ann, 50, {{"monthly_credits", 7}});
+    for (int i : order)
+      for (int time = 0; time < 2; ++time) EXPECT_EQ(deliveries[i](), "200");
+    SCOPED_TRACE(fmt::format("{}", fmt::join(order, ",")));
+    EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 3750 50"));
+    EXPECT_THAT(spends(), ElementsAre("user_ann subscription_renewal 3500 3750 in_year cus_1 evt_year 1"
+                                      " 2026-02-01 00:00:00 wle_"));
+    EXPECT_THAT(rows("user_subscriptions", "maybe_stripe_recurring_interval, DATE(current_billing_period_start_at)"),
+                ElementsAre("year 2026-02-01"));
+  } while (std::ranges::next_permutation(order).found);
+}
+
+TEST_F(ZentileWebhook, AChangeOfPlanWithinItsPeriodGivesNothingUntilTheRenewal) {
+  const std::string rest = R"({"proration":true,"period":{"start":1,"end":9}})",
+                    newer_rest = R"({"parent":{"subscription_item_details":{"proration":true}}})",
+                    other_thing = R"({"proration":false,"period":{"start":1,"end":1}})",
+                    period =
+                        R"({"parent":{"subscription_item_details":{"proration":false}},"period":{"start":1,"end":9}})";
+  struct {
+    std::string lines;
+    bool has_more;
+    int days_since_period_began;
+    int64_t cents;
+    bool is_renewal;
+  } cases[] = {
+      {rest + "," + rest, false, 0, 3500, false},
+      {newer_rest + "," + other_thing, false, 0, 3500, false},
+      {newer_rest + "," + period, false, 0, 3500, true},
+      {newer_rest + "," + period, false, 0, 0, false},  // paid with what came back from an earlier change
+      {rest, true, 3, 3500, false},
+      {rest, true, 0, 3500, true},
+  };
+  int number = 0;
+  for (const auto& c : cases) {
+    auto id = std::to_string(++number);
+    at_stripe.period_start = 1769904000 - c.days_since_period_began * 86400;
+    EXPECT_EQ(report("evt_" + id, "invoice.paid",
+                     fmt::format(R"({{"object":"invoice","id":"in_{}","status":"paid","subscription":"sub_1",
+                                     "billing_reason":"subscription_update","created":1769904000,"amount_paid":{},
+                                     "lines":{{"data":[{}],"has_more":{}}}}})",
+                                 id, c.cents, c.lines, c.has_more)),
+              "200");
+    EXPECT_EQ(spends().size(), c.is_renewal) << c.lines;
+    execute("DELETE FROM user_spend_events");
+  }
 }
 
 TEST_F(ZentileWebhook, APaidInvoiceReplacesTheMonthlyCreditsUntilThePlanIsCanceled) {
@@ -212,7 +276,7 @@ TEST_F(ZentileWebhook, TheRowOfASubscriptionFollowsStripe) {
   EXPECT_EQ(change("evt_1", "created", {.status = "incomplete"}), "200");
   EXPECT_EQ(change("evt_3", "updated", {.status = "incomplete"}), "200");
   EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro active 2100-03-03"));
-  EXPECT_EQ(change("evt_2", "updated", {.more = R"("cancel_at_period_end":true,)"}), "200");
+  EXPECT_EQ(change("evt_4", "updated", {.more = R"("cancel_at_period_end":true,)"}), "200");
   EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro active 2100-03-01"));
   EXPECT_THAT(rows("user_subscriptions", "user_token, subscription_namespace, maybe_stripe_billing_cycle_anchor"),
               ElementsAre("user_ann zentile 2026-01-01 00:00:01"));
@@ -228,7 +292,7 @@ TEST_F(ZentileWebhook, TheRowOfASubscriptionFollowsStripe) {
        R"(500 {"ServerError":"Error extracting subscription from payload: Too many items in subscription sub_1 : 2"})"},
   };
   for (const auto& [subscription, answer] : refused)
-    EXPECT_THAT(change("evt_4", "updated", subscription), StartsWith(std::string(answer)));
+    EXPECT_THAT(change("evt_5", "updated", subscription), StartsWith(std::string(answer)));
 }
 
 TEST_F(ZentileWebhook, ALateUpdateTakesNoRenewedPlanAway) {
@@ -288,6 +352,18 @@ TEST_F(ZentileWebhook, InWhateverOrderEventsComeTheNewestCounts) {
     execute("UPDATE user_subscriptions SET maybe_stripe_event_created_at = NULL");
     tell(account, 3);
     EXPECT_THAT(stored(), ElementsAre("active prod_test_max" + paid));
+  }
+}
+
+TEST_F(ZentileWebhook, OfTwoChangesInTheSameSecondTheFirstDoesNotReturn) {
+  for (auto account : {zentile, PaymentsNamespace::Murmela}) {
+    execute("DELETE FROM user_subscriptions");
+    for (std::string product : {"prod_test_pro", "prod_test_max", "prod_test_pro"})
+      EXPECT_EQ(deliver(account,
+                        stripe.delivery(account, fmt::format("{}_{}", account, product),
+                                        "customer.subscription.updated", TestSubscription{.product = product}.json())),
+                "200");
+    EXPECT_THAT(rows("user_subscriptions", "maybe_stripe_product_id"), ElementsAre("prod_test_max"));
   }
 }
 
