@@ -124,8 +124,8 @@ class VideoFiles : public testing::Test {
          {std::pair("jpg", &ffmpeg_video_first_frame_to_jpg_thumbnail), std::pair("gif", &ffmpeg_video_gif_preview),
           std::pair("webp", &ffmpeg_video_webp_preview)}) {
       auto preview = at(fmt::format("preview.{}", name));
-      Patience patience;
-      if (make(video, preview, patience))
+      Work work;
+      if (make(video, preview, work))
         made += fmt::format("{}{} ", name, filesys::file_size(preview).value_or(0) ? "" : "?");
       std::filesystem::remove(preview);
     }
@@ -174,8 +174,8 @@ TEST_F(VideoFiles, HaveFramesOf8KAtMost) {
   };
   auto film = film_of("8192x4320");
   EXPECT_EQ(ffprobe_get_info(film)->dimensions->width, 8192);
-  Patience patience;
-  EXPECT_TRUE(ffmpeg_video_gif_preview(film, at("a.gif"), patience));
+  Work work;
+  EXPECT_TRUE(ffmpeg_video_gif_preview(film, at("a.gif"), work));
 
   film = film_of("8192x8000");
   EXPECT_FALSE(ffprobe_get_info(film)->dimensions);

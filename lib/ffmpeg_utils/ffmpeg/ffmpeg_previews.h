@@ -6,19 +6,18 @@
 
 namespace ffmpeg_utils {
 
-struct Patience {
-  bool is_short = false;     // some seconds for each picture, by the size of the video; otherwise a minute
-  bool has_run_out = false;  // said of the last picture
+// A preview takes long that needs more than some seconds of a core, by the size of the video.
+struct Work {
+  bool may_take_long = true;  // two minutes of a core
+  bool takes_long = false;    // said of the last preview, which was given up
 };
 
-// Fits into 320 by 320, and in spite of its name shows the last second, unless that has no frame or takes seconds to
-// find.
+// Fits into 320 by 320, and in spite of its name shows the last second, unless no frame of that is found in time.
 Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const std::filesystem::path& video,
-                                                       const std::filesystem::path& jpg, Patience& patience);
+                                                       const std::filesystem::path& jpg, Work& work);
 // These two fit into 360 by 360 and show the first five seconds.
-Result<void> ffmpeg_video_gif_preview(const std::filesystem::path& video, const std::filesystem::path& gif,
-                                      Patience& patience);
+Result<void> ffmpeg_video_gif_preview(const std::filesystem::path& video, const std::filesystem::path& gif, Work& work);
 Result<void> ffmpeg_video_webp_preview(const std::filesystem::path& video, const std::filesystem::path& webp,
-                                       Patience& patience);
+                                       Work& work);
 
 }  // namespace ffmpeg_utils

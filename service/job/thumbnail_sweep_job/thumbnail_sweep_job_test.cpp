@@ -94,7 +94,11 @@ TEST_F(ThumbnailSweep, PutsThreePreviewsBesideEachVideoAndLeavesBadOnesForLater)
 
 TEST_F(ThumbnailSweep, PutsWhatTakesLongBehindAllPages) {
   for (int64_t id : {1, 2, 3}) add_video(id, film());
-  auto more = ffmpeg_after("case $* in *m_3.mp4*) mkdir tried && while :; do :; done ;; esac");
+  // Later it has the time to find the last second, too.
+  auto more = ffmpeg_after(
+      "case $* in *m_3.mp4*) mkdir tried && while :; do :; done ;; esac\n"
+      "case $* in *sseof*m_3.mp4*) i=0; while [ $i -lt 5000000 ]; do i=$((i+1)); done ;;"
+      " *m_3.mp4*thumbnail.jpg) touch first_frame ;; esac");
   more.insert(more.end(), {{"VIDEO_THUMBNAIL_PAGE_SIZE", "1"}});
   RunningProgram job("thumbnail_sweep_job", settings(more));
   auto completed = [](int id) { return fmt::format(R"("event":"completed","media_file_token":"m_{}")", id); };
@@ -102,6 +106,7 @@ TEST_F(ThumbnailSweep, PutsWhatTakesLongBehindAllPages) {
   EXPECT_EQ(job.stop(), 0);
   EXPECT_THAT(job.log(), ContainsRegex(completed(2) + ".*" + completed(1) + ".*" + completed(3)));
   EXPECT_THAT(job.log(), HasSubstr("media_file_token=m_3 failed_attempts=0 retry_delay_ms=0 error=takes long"));
+  EXPECT_FALSE(exists(temp.path() / "first_frame"));
 }
 
 // Each waits for the others.

@@ -10,7 +10,7 @@ static void record(const FoundVideo& video, const Result<Previews>& outcome, Ret
   const auto& file = video.file;
   if (outcome == Previews::Made) return backoff.record_success(file.id);
   bool takes_long = outcome == Previews::TakeLong;
-  auto retry = takes_long ? backoff.set_back(file.id, video.client, Clock::now())
+  auto retry = takes_long ? backoff.record_taking_long(file.id, video.client, Clock::now())
                           : backoff.record_failure(file.id, Clock::now());
   log_warn("thumbnail_retry media_file_token={} failed_attempts={} retry_delay_ms={} error={}", file.token,
            retry.failed_attempts, retry.delay.count(),
@@ -35,7 +35,7 @@ PageOutcome process_page(std::vector<FoundVideo> page, size_t concurrency, runti
   auto take = [&]() -> std::optional<FoundVideo> {
     std::lock_guard lock(mutex);
     if (page.empty() || Clock::now() >= deadline) return std::nullopt;
-    return take_least(page, [&](const FoundVideo& video) { return backoff.has_set_back(video.client); });
+    return take_least(page, [&](const FoundVideo& video) { return backoff.has_one_taking_long(video.client); });
   };
   std::atomic<size_t> made = 0;
   std::vector<std::thread> threads;

@@ -15,7 +15,7 @@ constexpr uint8_t thumbnail_version = 2;  // the first had no WebP
 
 struct Preview {
   std::string_view ending, called;
-  Result<void> (*generate)(const fs::path& video, const fs::path& preview, ffmpeg_utils::Patience& patience);
+  Result<void> (*generate)(const fs::path& video, const fs::path& preview, ffmpeg_utils::Work& work);
   std::string_view content_type = {};  // pages show the others without one
 };
 constexpr Preview previews[] = {
@@ -38,16 +38,16 @@ struct DownloadedFile {
 struct Stages {
   const JobDependencies& job;
   const ThumbnailTiming& timing;
-  ffmpeg_utils::Patience patience;
+  ffmpeg_utils::Work work;
   const mysql_queries::VideoMediaFileWithoutThumbnail& file = timing.media_file;
   const std::string video_object_path = file.location.bucket_path().full_object_path();
 
-  bool takes_long() const { return patience.has_run_out && patience.is_short; }
+  bool takes_long() const { return work.takes_long && !work.may_take_long; }
 
-  template <class Work>
-  auto run(const Stage& stage, Work work) const -> decltype(work()) {
+  template <class Step>
+  auto run(const Stage& stage, Step step) const -> decltype(step()) {
     auto started_at = runtime::Clock::now();
-    auto outcome = work();
+    auto outcome = step();
     timing.log_stage(stage.name, started_at, outcome.has_value());
     if (outcome) return outcome;
     if (takes_long()) return fail(outcome.error());
@@ -71,7 +71,7 @@ struct Stages {
                    fmt::format("{} {} failed", preview.called, noun)};
     };
     auto local = downloaded.scoped_temp_dir.path() / fmt::format("thumbnail.{}", preview.ending);
-    TRY(run(stage("generation", "generate"), [&] { return preview.generate(downloaded.video_path, local, patience); }));
+    TRY(run(stage("generation", "generate"), [&] { return preview.generate(downloaded.video_path, local, work); }));
     log_info("Generated {} for {}", preview.called, file.token);
 
     auto object = fmt::format("{}-thumb.{}", video_object_path, preview.ending);
@@ -106,7 +106,7 @@ Result<Previews> process_single_media_file(const JobDependencies& job, const Thu
   auto described = fmt::format("{} (id: {}, created at: {})", debug(file.token), file.id, format_utc(file.created_at));
   log_info("Processing media file {}", described);
 
-  Stages stages{job, timing, {.is_short = attempt == Attempt::First}};
+  Stages stages{job, timing, {.may_take_long = attempt == Attempt::Further}};
   auto downloaded = TRY(stages.download_video());
   log_info("Downloaded video to {}. Generating thumbnails for {}.", quoted_text(downloaded.video_path.string()),
            debug(file.token));

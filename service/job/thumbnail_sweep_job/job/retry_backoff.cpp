@@ -17,7 +17,7 @@ RetryBackoff::Retry RetryBackoff::record_failure(int64_t id, Instant now) {
   return {delay, attempts.failed};
 }
 
-RetryBackoff::Retry RetryBackoff::set_back(int64_t id, const std::string& client, Instant now) {
+RetryBackoff::Retry RetryBackoff::record_taking_long(int64_t id, const std::string& client, Instant now) {
   std::lock_guard lock(mutex_);
   Attempts& attempts = attempts_of(id);
   attempts.last_at = attempts.next_at = now;
@@ -55,7 +55,7 @@ uint32_t RetryBackoff::failed_attempts(int64_t id) const {
   return found == attempts_.end() ? 0 : found->second.failed;
 }
 
-bool RetryBackoff::has_set_back(const std::string& client) const {
+bool RetryBackoff::has_one_taking_long(const std::string& client) const {
   std::lock_guard lock(mutex_);
   return std::ranges::any_of(attempts_, [&](const auto& entry) { return entry.second.client == client; });
 }

@@ -22,7 +22,7 @@ class RetryBackoff {
 
   Retry record_failure(int64_t id, Instant now);
   // No failure: it takes long, and may go on at once, but behind all others.
-  Retry set_back(int64_t id, const std::string& client, Instant now);
+  Retry record_taking_long(int64_t id, const std::string& client, Instant now);
   void record_success(int64_t id);
 
   bool is_new(int64_t id) const;
@@ -30,7 +30,7 @@ class RetryBackoff {
   // For a file that isn't new. If it is due, nobody else gets it until its outcome is recorded.
   bool take_if_due(int64_t id, Instant now);
   uint32_t failed_attempts(int64_t id) const;
-  bool has_set_back(const std::string& client) const;  // a file of this client that isn't done yet
+  bool has_one_taking_long(const std::string& client) const;  // a file of this client that isn't done yet
 
  private:
   struct Attempts {
