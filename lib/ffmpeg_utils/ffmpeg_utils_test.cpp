@@ -16,6 +16,8 @@
 
 using namespace ffmpeg_utils;
 using namespace std::chrono_literals;
+using namespace std::string_literals;
+using Options = std::vector<std::string>;
 
 static ProbeDocument video(std::optional<std::string> duration, std::string average_rate = "25/1",
                            std::string real_rate = "0/0") {
@@ -203,27 +205,106 @@ TEST_F(VideoFiles, AreEncodedInLittleMemory) {
 }
 
 TEST_F(VideoFiles, AreNotMadeOfHoursOfOneFrame) {
-  auto three_frames = [&](std::string size, std::string times) {
+  auto three_frames = [&](std::string size, std::string times, std::string codec = "h264") {
     return put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=rate=100:size=" + size, "-frames:v", "3", "-vf",
-                                       "setpts=" + times, "-fps_mode", "passthrough", "-bf", "0"},
-                                      "mp4"));
+                                       "setpts=" + times, "-fps_mode", "passthrough", "-bf", "0", "-c:v", codec},
+                                      "mov"));
   };
   auto slides = three_frames("64x48", "N*3000");
   ASSERT_TRUE(encode({.input_path = slides, .frame_rate = 24}));
   EXPECT_GE(ffprobe_get_info(at("output.mp4"))->duration->duration_millis, 60'000);
 
-  auto hours = three_frames("1920x1080", "N+floor(N/2)*3600000");
-  for (const auto& arguments : {FfmpegTrimAndResampleArgs{.input_path = hours, .frame_rate = 24},
-                                FfmpegTrimAndResampleArgs{.start = 0ms, .input_path = hours}}) {
+  auto expect_refusal = [&](const FfmpegTrimAndResampleArgs& arguments) {
     auto made = encode(arguments);
     ASSERT_FALSE(made);
     EXPECT_THAT(made.error().display(), testing::ContainsRegex("^the film's [0-9]+ bytes would become"));
-  }
+  };
+  auto two_hours_of_large_frames = three_frames("1920x1080", "N+floor(N/2)*720000", "rawvideo");
+  expect_refusal({.input_path = two_hours_of_large_frames, .frame_rate = 24});
+
+  auto hours = three_frames("1920x1080", "N+floor(N/2)*3600000");
+  expect_refusal({.input_path = hours, .frame_rate = 24});
+  expect_refusal({.start = 0ms, .input_path = hours});
+  std::ofstream(hours, std::ios::app) << "\x10\0\0\0free"s;  // a box that readers skip
+  std::filesystem::resize_file(hours, std::filesystem::file_size(hours) + (256 << 20) - 8);
+  expect_refusal({.input_path = hours, .frame_rate = 24});
   EXPECT_TRUE(encode({.end = 2s, .input_path = hours, .frame_rate = 24}));
+
+  auto hour_of_music = put("film.mp4", make_media({"-f", "lavfi", "-i", "color=size=1920x1080:rate=1/60", "-f", "lavfi",
+                                                   "-i", "anoisesrc=sample_rate=2000", "-t", "3600", "-c:a", "pcm_u8"},
+                                                  "mov"));
+  auto begun = ffmpeg_trim_and_resample(
+      {.input_path = hour_of_music, .output_path = at("no folder/output.mp4"), .frame_rate = 24});
+  EXPECT_EQ(begun.error().display(), "ffmpeg failed: \"exit status: 1\"");
+
   EXPECT_EQ(previews_of(put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=1/36000", "-frames:v",
                                                     "3", "-video_track_timescale", "1000"},
                                                    "mp4"))),
             "jpg gif webp ");
+}
+
+TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
+  const struct {
+    const char *what, *size, *rate;
+    Options options;
+    std::optional<uint8_t> new_rate = {};
+  } films[] = {
+      {"open groups", "64x48", "25", {"-x264-params", "keyint=25:open-gop=1:bframes=3:b-adapt=0"}, 12},
+      {"refreshed column by column", "1600x32", "25", {"-x264-params", "keyint=50:intra-refresh=1"}},
+      {"slow", "64x48", "1", {"-x264-params", "keyint=4:bframes=2:b-adapt=0:open-gop=1"}},
+      {"of changing rates", "64x48", "25", {"-g", "20", "-vf", "select=mod(floor(n/9)\\,2)", "-fps_mode", "vfr"}},
+  };
+  auto ffmpeg = [](Options options) {
+    options.insert(options.begin(), {"ffmpeg", "-y", "-v", "error"});
+    auto ended = process::run({.arguments = std::move(options)});
+    EXPECT_TRUE(ended && ended->is_success()) << ended->error_output;
+    return ended->output;
+  };
+  auto checksums = [&](const std::filesystem::path& film) {
+    return ffmpeg({"-i", film, "-fps_mode", "passthrough", "-f", "framemd5", "-"});
+  };
+  auto whole = at("whole.mov"), source = at("source.mov"), expected = at("expected.mp4");
+  for (const auto& film : films) {
+    // The sound comes later, and is of a kind that is decoded alike wherever one begins.
+    Options options{"-f",         "lavfi",
+                    "-i",         fmt::format("testsrc2=size={}:rate={}", film.size, film.rate),
+                    "-itsoffset", "0.7",
+                    "-f",         "lavfi",
+                    "-i",         "aevalsrc=sin(t*t*99):s=48000",
+                    "-t",         "14",
+                    "-c:a",       "pcm_s16le"};
+    options.insert(options.end(), film.options.begin(), film.options.end());
+    options.push_back(whole);
+    ffmpeg(options);
+    ffmpeg({"-ss", "0.3", "-i", whole, "-c", "copy", source});  // an edit list leaves out its first frames
+
+    Options cut{"-i", source, "-ss", "9.3", "-to", "11.1"};
+    if (film.new_rate) cut.insert(cut.end(), {"-r", std::to_string(*film.new_rate)});
+    cut.push_back(expected);
+    ffmpeg(cut);
+    ASSERT_TRUE(encode({.start = 9300ms, .end = 11100ms, .input_path = source, .frame_rate = film.new_rate}));
+    EXPECT_EQ(checksums(at("output.mp4")), checksums(expected)) << film.what;
+  }
+}
+
+TEST_F(VideoFiles, AreNotReadFromTheBeginningForTheirEnd) {
+  auto piece = put("piece.mp4", make_media({"-f", "lavfi", "-i", "testsrc2=size=640x360:rate=25:duration=4"}, "mp4"));
+  auto film = put("film.mp4", make_media({"-stream_loop", "39", "-i", piece, "-c", "copy"}, "mp4"));
+  auto cpu_time = [](auto&& work) {
+    auto now = [] {
+      rusage usage{};
+      getrusage(RUSAGE_CHILDREN, &usage);
+      return usage.ru_utime.tv_sec + usage.ru_utime.tv_usec * 1e-6;
+    };
+    auto before = now();
+    EXPECT_TRUE(work());
+    return now() - before;
+  };
+  auto to_decode_all = cpu_time([&] {
+    return process::run({.arguments = {"ffmpeg", "-i", film, "-f", "null", "-"}}).has_value();
+  });
+  auto to_trim = cpu_time([&] { return encode({.start = 159s, .input_path = film}).has_value(); });
+  EXPECT_LT(to_trim, to_decode_all / 2);
 }
 
 TEST(Ffmpeg, MayTakeWhatAnHonestFilmNeeds) {

@@ -2,40 +2,59 @@
 
 #include "lib/ffmpeg_utils/ffmpeg/run_ffmpeg.h"
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
-#include "lib/files/filesys/filesys.h"
+#include "lib/ffmpeg_utils/saturated.h"
 #include "lib/log/log.h"
 
 namespace ffmpeg_utils {
 
-std::string format_clock_text(std::chrono::milliseconds time) {
+using namespace std::chrono_literals;
+using std::chrono::milliseconds, std::chrono::seconds;
+
+std::string format_clock_text(milliseconds time) {
   auto seconds = time.count() / 1000, millis = time.count() % 1000;
   auto text = fmt::format("{:02}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
   return millis ? fmt::format("{}.{:03}", text, millis) : text;
 }
 
-static Result<Workload> measure_work(const FfmpegTrimAndResampleArgs& arguments) {
-  using Seconds = std::chrono::duration<double>;
-  auto video = TRY(ffprobe_get_extent(arguments.input_path));
+using Seconds = std::chrono::duration<double>;
+
+// Where ffmpeg may begin to read, so that what comes out is the same as if it had read everything. A picture may need
+// all that follows the last key frame but one, and a sound a little of what was before. In whole seconds, which are a
+// whole number of ticks in each track of an MP4, no time is rounded.
+static seconds reading_start(const VideoExtent& video, milliseconds start) {
+  double latest = Seconds(start - 1s).count();
+  auto first_later = std::ranges::find_if(video.key_frames, [&](auto& frame) { return frame.shown_at > latest; });
+  if (first_later - video.key_frames.begin() < 2) return 0s;
+  return seconds(saturated<int64_t>(first_later[-2].decoded_at));
+}
+
+static Result<Workload> measure_work(const FfmpegTrimAndResampleArgs& arguments, const VideoExtent& video) {
   double end = arguments.end ? std::min(video.seconds, Seconds(*arguments.end).count()) : video.seconds;
   double start = arguments.start ? Seconds(*arguments.start).count() : 0;
   double rate = arguments.frame_rate ? static_cast<double>(*arguments.frame_rate) : video.frames_per_second;
-  auto size = TRY(filesys::file_size(arguments.input_path));
-  return Workload{.frames = std::max(end - start, 0.0) * rate, .pixels = video.pixels, .input_size = size};
+  Workload work{.frames = std::max(end - start, 0.0) * rate, .pixels = video.pixels, .input_size = video.bytes};
+  // An hour of music with its cover has hardly any bytes but those of the sound.
+  if (!bounds_of(work)) work.input_size += TRY(ffprobe_get_bytes_of_sound(arguments.input_path));
+  return work;
 }
 
 Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments) {
-  auto work = TRY(measure_work(arguments));
+  auto video = TRY(ffprobe_get_extent(arguments.input_path));
+  auto work = TRY(measure_work(arguments, video));
+  Input input(arguments.input_path, video_containers);
   std::vector<std::string> options;
-  auto add = [&](std::string option, std::string value) {
-    options.push_back(std::move(option));
-    options.push_back(std::move(value));
+  auto add = [](std::vector<std::string>& to, std::string option, std::string value) {
+    to.push_back(std::move(option));
+    to.push_back(std::move(value));
   };
-  if (arguments.start) add("-ss", format_clock_text(*arguments.start));
-  if (arguments.end) add("-to", format_clock_text(*arguments.end));
-  if (arguments.frame_rate) add("-r", std::to_string(*arguments.frame_rate));
+  auto skipped = reading_start(video, arguments.start.value_or(0ms));
+  if (skipped > 0s) add(input.options, "-ss", format_clock_text(skipped));
+  if (arguments.start) add(options, "-ss", format_clock_text(*arguments.start - skipped));
+  if (arguments.end) add(options, "-to", format_clock_text(*arguments.end - skipped));
+  if (arguments.frame_rate) add(options, "-r", std::to_string(*arguments.frame_rate));
 
   log_info("Calling ffmpeg...");
-  return run_ffmpeg({arguments.input_path, video_containers}, std::move(options), arguments.output_path, work);
+  return run_ffmpeg(std::move(input), std::move(options), arguments.output_path, work);
 }
 
 }  // namespace ffmpeg_utils

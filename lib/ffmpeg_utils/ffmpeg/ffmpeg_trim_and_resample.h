@@ -13,7 +13,7 @@ struct FfmpegTrimAndResampleArgs {
   std::filesystem::path output_path;  // its extension chooses the container
   std::optional<uint8_t> frame_rate;
 };
-// Refuses a video whose few frames would have to be repeated for hours.
+// Decodes little more than that part. Refuses a video whose few frames would have to be repeated for hours.
 Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments);
 
 // 01:02:05.042; without the fraction when it is zero.

@@ -15,7 +15,7 @@
 namespace ffmpeg_utils {
 
 static constexpr std::chrono::seconds probe_timeout(60);
-static constexpr size_t largest_probe_output = 8 << 20;
+static constexpr size_t largest_probe_output = 16 << 20;
 
 // A few bytes can announce millions of packets. The first frames are decoded, and those of 8K are large.
 static decoders::Bounds bounds_of(const std::filesystem::path& file) {
@@ -123,14 +123,23 @@ static float chosen_frame_rate(const ProbeStream& stream) {
   return is_unit ? average->frames_per_second : base->frames_per_second;
 }
 
-// A line is a packet's two times and its duration, each of which may be "N/A".
+static std::vector<std::string_view> split(std::string_view text, char separator) {
+  std::vector<std::string_view> parts;
+  for (auto part : std::views::split(text, separator)) parts.emplace_back(part.begin(), part.end());
+  return parts;
+}
+
+// A line is a packet's two times and its duration, each of which may be "N/A", its size and its flags.
 static void count_frames(std::string_view packets, double start, VideoExtent& extent) {
-  for (auto line : std::views::split(packets, '\n')) {
-    std::vector<std::string_view> fields;
-    for (auto field : std::views::split(line, ',')) fields.emplace_back(field.begin(), field.end());
-    if (fields.size() < 3) continue;
-    auto seconds = [&](size_t field) { return whole_text_as<double>(fields[field]).value_or(0); };
-    extent.seconds = std::max(extent.seconds, std::max(seconds(0), seconds(1)) + seconds(2) - start);
+  constexpr double most_of_a_pixel = 0.05;  // what a frame has beyond that doesn't make it any costlier
+  auto most_of_a_frame = saturated<uint64_t>(extent.pixels * most_of_a_pixel);
+  for (auto line : split(packets, '\n')) {
+    auto fields = split(line, ',');
+    if (fields.size() < 5) continue;
+    auto number = [&](size_t field) { return whole_text_as<double>(fields[field]).value_or(0); };
+    extent.seconds = std::max(extent.seconds, std::max(number(0), number(1)) + number(2) - start);
+    extent.bytes += std::min(saturated<uint64_t>(number(3)), most_of_a_frame);
+    if (fields[4].starts_with('K')) extent.key_frames.push_back({number(0) - start, number(1) - start});
   }
 }
 
@@ -143,12 +152,24 @@ Result<VideoExtent> ffprobe_get_extent(const std::filesystem::path& file) {
     extent.pixels = std::max(extent.pixels, pixels);
     extent.frames_per_second = std::max<double>(extent.frames_per_second, chosen_frame_rate(stream));
   }
-  auto packets = TRY(run_ffprobe({"-v", "quiet", "-select_streams", "V", "-read_intervals", "%+#100000",
-                                  "-show_entries", "packet=pts_time,dts_time,duration_time", "-of", "csv=p=0"},
-                                 {file, video_containers}));
+  auto packets =
+      TRY(run_ffprobe({"-v", "quiet", "-select_streams", "V", "-read_intervals", "%+#300000", "-show_entries",
+                       "packet=pts_time,dts_time,duration_time,size,flags", "-of", "csv=p=0"},
+                      {file, video_containers}));
   double start = whole_text_as<double>(document.format.start_time.value_or("")).value_or(0);
   runtime::offload([&] { count_frames(packets.output, start, extent); });
   return extent;
+}
+
+Result<uint64_t> ffprobe_get_bytes_of_sound(const std::filesystem::path& file) {
+  auto sizes =
+      TRY(run_ffprobe({"-v", "quiet", "-select_streams", "a", "-show_entries", "packet=size", "-of", "csv=p=0"},
+                      {file, video_containers}));
+  return runtime::offload([&] {
+    uint64_t sum = 0;
+    for (auto size : split(sizes.output, '\n')) sum += whole_text_as<uint64_t>(size).value_or(0);
+    return sum;
+  });
 }
 
 }  // namespace ffmpeg_utils

@@ -67,12 +67,19 @@ struct FfprobeDimensions {
 // None for a file without a video stream of known size and length.
 Result<std::optional<FfprobeDimensions>> ffprobe_get_dimensions(const std::filesystem::path& file);
 
+struct KeyFrame {
+  double shown_at = 0, decoded_at = 0;  // seconds from the film's start
+};
 // How much there is to encode, by the frames themselves: a header may say anything. Of several video streams the most.
 struct VideoExtent {
-  double seconds = 0;  // until the last frame ends, of the first 100,000
+  double seconds = 0;  // until the last frame ends, of the first 300,000
   double pixels = 0;
   double frames_per_second = 0;  // that ffmpeg chooses when it is told none
+  uint64_t bytes = 0;            // of these frames, without what only fills the file
+  std::vector<KeyFrame> key_frames;
 };
+// Reads the whole file, and takes a core for a second and more for each 100,000 frames.
 Result<VideoExtent> ffprobe_get_extent(const std::filesystem::path& file);
+Result<uint64_t> ffprobe_get_bytes_of_sound(const std::filesystem::path& file);
 
 }  // namespace ffmpeg_utils
