@@ -47,7 +47,7 @@ static Estimate estimate(const Workload& work) {
 
 Result<decoders::Bounds> bounds_of(const Workload& work) {
   constexpr double always_explained = 250;  // seconds: ten minutes of a still picture in full HD
-  constexpr double least_memory = 1.25e9, most_memory = 2.75e9, memory_of_a_pixel = 110;
+  constexpr double least_memory = 1.25e9, most_memory = 3.6e9, memory_of_a_pixel = 110;
   constexpr double least_seconds = 120;
   constexpr double least_output = 32e6, output_of_a_pixel = 0.004;
   auto [pixels, still, detail] = estimate(work);
