@@ -14,7 +14,7 @@ struct DebugLog {
   std::optional<UserToken> maybe_creator_user_token;
   std::optional<std::string> maybe_ip_address;  // cut to what fits, like the URL
   std::optional<std::string> maybe_url;
-  std::string message;
+  std::string message;  // cut to 64 KiB
 };
 Result<void, DatabaseError> insert_debug_log(Transactor db, const DebugLog& entry);
 

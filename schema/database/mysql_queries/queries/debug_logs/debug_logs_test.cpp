@@ -29,16 +29,16 @@ class DebugLogsTest : public testing::Test {
   TestDatabase db;
 };
 
-TEST_F(DebugLogsTest, AddressesAreCutAndTheMessageIsKeptWhole) {
+TEST_F(DebugLogsTest, TextsAreCutToTheirBeginnings) {
   make_user(db, {.username = "ann"});
-  std::string address, message(300'000, 'x');
+  std::string address, message((64 << 10) - 1, 'x');
   for (int i = 0; i < 300; ++i) address += "é";
   must(insert_debug_log(db, {.debug_log_type = DebugLogType::HttpRequest,
                              .maybe_log_level = DebugLogLevel::Warn,
                              .maybe_creator_user_token = UserToken("user_ann"),
                              .maybe_ip_address = address,
                              .maybe_url = address,
-                             .message = message}));
+                             .message = message + address}));
   auto row = must(list_all_debug_logs(db, {}, {}, 10)).rows.at(0);
   EXPECT_THAT(row.event_token.text, testing::StartsWith("dbg_"));
   EXPECT_EQ(row.debug_log_type, DebugLogType::HttpRequest);

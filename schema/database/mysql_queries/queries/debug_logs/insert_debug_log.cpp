@@ -8,6 +8,9 @@ static std::optional<std::string> cut(const std::optional<std::string>& text, si
   return truncate_str(*text, characters);
 }
 
+// A longer one keeps its beginning: it may hold all that a client has sent, and be written though the order is refused.
+static constexpr size_t longest_message = 64 << 10;
+
 Result<void, DatabaseError> insert_debug_log(Transactor db, const DebugLog& entry) {
   TRY(db.execute(R"(
       INSERT INTO debug_logs
@@ -21,7 +24,8 @@ Result<void, DatabaseError> insert_debug_log(Transactor db, const DebugLog& entr
         message = ?)",
                  entry.maybe_event_token ? *entry.maybe_event_token : DebugLogEventToken::generate(),
                  entry.debug_log_type, entry.maybe_log_level, entry.maybe_creator_user_token,
-                 cut(entry.maybe_ip_address, 40), cut(entry.maybe_url, 255), entry.message));
+                 cut(entry.maybe_ip_address, 40), cut(entry.maybe_url, 255),
+                 truncate_bytes(entry.message, longest_message)));
   return {};
 }
 

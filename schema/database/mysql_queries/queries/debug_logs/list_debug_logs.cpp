@@ -2,6 +2,7 @@
 
 namespace mysql_queries {
 
+// Older messages may be far longer than those of today.
 static constexpr std::string_view select_rows = R"(
       SELECT
         d.id,
@@ -11,7 +12,7 @@ static constexpr std::string_view select_rows = R"(
         d.maybe_creator_user_token,
         d.maybe_ip_address,
         d.maybe_url,
-        d.message,
+        LEFT(d.message, 65536) AS message,
         d.created_at,
         u.display_name AS maybe_user_display_name,
         u.username AS maybe_user_username,
