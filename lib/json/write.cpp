@@ -2,7 +2,9 @@
 
 #include "lib/json/json.h"
 #include "lib/json/plain_run.h"
+#include "lib/json/written_size.h"
 #include "lib/reflect/numbers.h"
+#include "lib/text/text.h"
 #include "lib/time/time.h"
 
 namespace json {
@@ -22,6 +24,24 @@ static void write_escaped(std::string& out, char c) {
     case '\t': out += "\\t"; return;
     default: fmt::format_to(std::back_inserter(out), "\\u{:04x}", static_cast<unsigned char>(c));
   }
+}
+
+static size_t written_size(char c) {
+  if (std::string_view("\"\\\b\f\n\r\t").contains(c)) return 2;
+  return static_cast<unsigned char>(c) < 0x20 ? 6 : 1;
+}
+
+size_t written_size(std::string_view text) {
+  size_t size = 0;
+  for (char c : text) size += written_size(c);
+  return size;
+}
+
+std::string_view written_within(std::string_view text, size_t bytes) {
+  size_t fitting = 0;
+  for (size_t size = 0; fitting < text.size(); ++fitting)
+    if ((size += written_size(text[fitting])) > bytes) break;
+  return truncate_bytes(text, fitting);
 }
 
 void write_string(std::string& out, std::string_view text) {

@@ -1,32 +1,17 @@
 #include "service/web/lumora_web/http_server/answer.h"
 
+#include "lib/reflect/each_part.h"
 #include "lib/runtime/offload_if_many.h"
 #include "schema/database/mysql_queries/as_compared.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
-#include "service/web/lumora_web/http_server/web_utils/texts.h"
+#include "service/web/lumora_web/http_server/web_utils/request_limits.h"
+#include "service/web/lumora_web/http_server/web_utils/shorten_texts.h"
 
-using reflect::Kind;
+using reflect::each_part, reflect::Kind;
 
 static void strip_text(void* value) {
   auto& text = *static_cast<std::string*>(value);
   text = mysql_queries::as_compared(text);
-}
-
-// Calls visit(type, part) for all that a value consists of in the end. A map is visited whole.
-template <class Visit>
-static void each_part(const reflect::Type& type, const void* value, const Visit& visit) {
-  if (type.kind == Kind::Optional) {
-    if (auto* element = type.get(value)) each_part(type.element(), element, visit);
-  } else if (type.kind == Kind::Choice) {
-    if (auto alternative = type.alternatives[type.chosen(value)]) each_part(alternative(), type.content(value), visit);
-  } else if (type.kind == Kind::List) {
-    for (size_t i = 0, count = type.count(value); i < count; ++i) each_part(type.element(), type.at(value, i), visit);
-  } else if (type.kind == Kind::Record) {
-    for (const auto& field : type.fields)
-      each_part(field.type(), static_cast<const char*>(value) + field.offset, visit);
-  } else {
-    visit(type, value);
-  }
 }
 
 void strip_tokens(const reflect::Type& type, void* value) {
@@ -42,6 +27,14 @@ bool Arguments::refuse(int status, std::string text) {
   return false;
 }
 
+// What a record or query has been read into.
+static bool accept(const Call& call, const reflect::Type& type, void* into, std::optional<http::Response>& refusal) {
+  strip_tokens(type, into);
+  auto fits = check_limits(call.request.route, type, into);
+  if (!fits) refusal = fits.error().error_response();
+  return fits.has_value();
+}
+
 bool Arguments::path_value(const reflect::Type& type, void* into) {
   const auto& text = call_.request.path_values.at(next_path_value_++).second;
   auto read = query_string::read_value(text, type, into);
@@ -52,14 +45,12 @@ bool Arguments::path_value(const reflect::Type& type, void* into) {
 
 bool Arguments::query(const reflect::Type& type, void* into) {
   auto read = query_string::read_into(call_.request.query, type, into);
-  if (!read) return refuse(400, "Query deserialize error: " + read.error().message);
-  strip_tokens(type, into);
-  return true;
+  return read ? accept(call_, type, into, refusal) : refuse(400, "Query deserialize error: " + read.error().message);
 }
 
 bool Arguments::repeated_query(const reflect::Type& type, void* into) {
   auto read = query_string::read_into(call_.request.query, type, into);
-  if (read) return strip_tokens(type, into), true;
+  if (read) return accept(call_, type, into, refusal);
   const auto& key = read.error().key;
   return refuse(422, "Query deserialization failed" + (key.empty() ? key : "\n at path: " + key));
 }
@@ -78,26 +69,6 @@ static size_t text_size(const reflect::Type& type, const void* value) {
   return type.kind == Kind::Text ? static_cast<const std::string*>(value)->size() : 0;
 }
 
-// A row keeps maps, and values with a form of their own, as the JSON that they make.
-static size_t size_in_row(const reflect::Type& type, const void* value) {
-  if (type.kind != Kind::Map && !type.write_json) return text_size(type, value);
-  std::string json;
-  json::write_to(json, type, value);
-  return json.size();
-}
-
-static Result<void, CommonWebError> check_texts(std::string_view route, const reflect::Type& record,
-                                                const void* value) {
-  for (const auto& field : record.fields) {
-    uint64_t size = 0, longest = longest_text(route, field.key);
-    each_part(field.type(), static_cast<const char*>(value) + field.offset,
-              [&](const auto& type, const void* part) { size = std::max(size, size_in_row(type, part)); });
-    if (size > longest)
-      return fail(CommonWebError::bad_input(fmt::format("{} is longer than {} bytes", field.key, longest)));
-  }
-  return {};
-}
-
 bool Arguments::json_body(const reflect::Type& type, void* into) {
   auto& request = call_.request;
   if (!is_json(request.header("Content-Type").value_or(""))) return refuse(400, "Content type error");
@@ -113,10 +84,7 @@ bool Arguments::json_body(const reflect::Type& type, void* into) {
   }
   auto read = json::read_into(*body, type, into);
   if (!read) return refuse(400, "Json deserialize error: " + read.error().display());
-  strip_tokens(type, into);
-  auto fits = check_texts(request.route, type, into);
-  if (!fits) refusal = fits.error().error_response();
-  return fits.has_value();
+  return accept(call_, type, into, refusal);
 }
 
 // In all its lists, but not within their items.
@@ -135,7 +103,11 @@ static size_t count_bytes(const reflect::Type& type, const void* value) {
 
 http::Response write_reply(const reflect::Type& type, const void* reply) {
   std::string body;
+  auto write = [&] {
+    shorten_texts(type, const_cast<void*>(reply));  // nobody reads it again
+    json::write_to(body, type, reply);
+  };
   runtime::offload_if_many(
-      count_items(type, reply), [&] { return count_bytes(type, reply); }, [&] { json::write_to(body, type, reply); });
+      count_items(type, reply), [&] { return count_bytes(type, reply); }, write);
   return json_response(std::move(body));
 }

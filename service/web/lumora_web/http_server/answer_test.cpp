@@ -106,6 +106,27 @@ TEST(Answer, OtherRequestsAreServedWhileALongReplyIsWritten) {
   }
 }
 
+struct TextsReply {
+  std::vector<std::string> texts;
+};
+
+TEST(Answer, ShowsTheBeginningOfLongTextsInRepliesThatWouldBeHuge) {
+  auto reply_with = [](Call& call) -> Result<TextsReply, CommonWebError> {
+    TextsReply reply{std::vector(std::stoul(call.request.query), std::string(60'000, '\1'))};
+    reply.texts.push_back("short \1");
+    return reply;
+  };
+  http::Request request;
+  Call call{request, *static_cast<ServerState*>(nullptr)};
+  request.query = "3";
+  EXPECT_GT(answer(call, +reply_with).body.size(), 3 * 6 * 60'000);
+  request.query = "200";
+  auto body = answer(call, +reply_with).body;
+  EXPECT_LT(body.size(), 8 << 20);
+  EXPECT_GT(body.size(), 2 << 20);
+  EXPECT_TRUE(body.ends_with(R"(\u0001","short \u0001"]})")) << body.substr(body.size() - 100);
+}
+
 TEST(Answer, TakesBlanksOffTokensOnly) {
   http::Request request;
   request.path_values = {{"box", "box_1  "}, {"name", "ann "}};

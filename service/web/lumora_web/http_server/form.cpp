@@ -5,7 +5,7 @@
 #include "lib/http_server/form.h"
 #include "lib/text/utf8.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
-#include "service/web/lumora_web/http_server/web_utils/texts.h"
+#include "service/web/lumora_web/http_server/web_utils/request_limits.h"
 
 static http::BodyError field_error(std::string_view reason, std::string_view name) {
   return {http::BodyError::Kind::BadForm, fmt::format("{}: {}", reason, name)};
@@ -50,5 +50,6 @@ std::optional<http::Response> read_form(Call& call, const reflect::Type& record,
     if (!has_file) break;  // the file counts as the second field
   }
   if (!has_file) return refuse_missing(file_field);
-  return std::nullopt;
+  auto fits = check_limits(call.request.route, record, into);
+  return fits ? std::nullopt : std::optional(fits.error().error_response());
 }

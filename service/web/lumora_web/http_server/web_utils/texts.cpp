@@ -69,26 +69,6 @@ bool text_contains_cjk(std::string_view text) {
   return false;
 }
 
-uint64_t longest_text(std::string_view route, std::string_view key) {
-  constexpr uint64_t usual = 64 << 10;
-  // These may be as long as the request.
-  static constexpr struct {
-    std::string_view route_start, key_end;
-  } listed[] = {
-      // Scenes, scripts and songs are ordered at any length.
-      {"/v1/generate/", "prompt"},
-      {"/v1/omni_gen/", "prompt"},
-      {"/v1/omni_api/", "prompt"},
-      // Whoever has run a job brings its pictures in base64.
-      {"/v1/image_studio/update_job_status", "images"},
-      // Our workers tell all that they know of a failure.
-      {"/v1/internal/", "_reason"},
-  };
-  bool is_listed = std::ranges::any_of(
-      listed, [&](const auto& text) { return route.starts_with(text.route_start) && key.ends_with(text.key_end); });
-  return is_listed ? UINT64_MAX : usual;
-}
-
 std::optional<std::string> maybe_filter_model_name(std::optional<std::string> name) {
   static constexpr std::pair<std::string_view, std::string_view> public_names[] = {
       {"sadtalker", "faceanimator"},  {"sad-talker", "face-animator"}, {"sad_talker", "face_animator"},

@@ -11,10 +11,6 @@ std::optional<std::string> title_to_url_slug(std::string_view title);
 // Chinese, Japanese or Korean script, of which fewer characters fit into a prompt.
 bool text_contains_cjk(std::string_view text);
 
-// The most bytes that a text in a request may have, by the endpoint and the text's key. Rows keep what is sent, and
-// lists show many of them at once.
-uint64_t longest_text(std::string_view route, std::string_view key);
-
 // Model names as the public knows them.
 std::optional<std::string> maybe_filter_model_name(std::optional<std::string> name);
 

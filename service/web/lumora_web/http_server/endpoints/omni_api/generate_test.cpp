@@ -87,15 +87,15 @@ TEST_F(GenerateWithApiKey, RefusesInputsThatAreOfNoUse) {
                            {"video", "reference_image_urls"},
                            {"video", "reference_video_urls"},
                            {"video", "reference_audio_urls"}})
-    EXPECT_EQ(order(kind, fmt::format(R"("{}":{})", key, json::write(Texts(101, "WEB/fox")))),
-              fmt::format("400 {} must not have more than 100 URLs", key));
+    EXPECT_EQ(order(kind, fmt::format(R"("{}":{})", key, json::write(Texts(31, "WEB/fox")))),
+              fmt::format("400 too many {} in one request (max 30)", key));
   for (std::string kind : {"image", "video"})
     EXPECT_EQ(post("omni_api/generate/" + kind,
                    fmt::format(R"("image_urls":["{0}"],"end_frame_image_url":"{0}")", web.url()), as_ann),
               "401");
   EXPECT_THAT(web.requests(), IsEmpty());
 
-  EXPECT_EQ(order("image", R"("image_urls":)" + json::write(Texts(100, "WEB/gone"))),
+  EXPECT_EQ(order("image", R"("image_urls":)" + json::write(Texts(30, "WEB/gone"))),
             "400 Failed to download URL: " + web.url() + "/gone");
   EXPECT_EQ(order("image", R"("image_urls":["WEB/text"])"),
             "400 Could not determine file type for URL: " + web.url() + "/text");

@@ -12,7 +12,6 @@
 
 static constexpr uint64_t largest_input = 500 << 20;
 static constexpr uint64_t largest_request = 1 << 30;  // of all inputs together
-static constexpr size_t most_urls = 100;  // of one list: they are fetched and kept before anything is charged
 
 // In the order of UrlMediaKind.
 static constexpr struct {
@@ -99,8 +98,6 @@ Result<void, CommonWebError> UrlInput::check_mutually_exclusive() const {
 
 Result<void, CommonWebError> UrlInput::check_url_format() const {
   if (!urls_) return {};
-  if (urls_->size() > most_urls)
-    return fail(CommonWebError::bad_input(fmt::format("{} must not have more than {} URLs", url_key_, most_urls)));
   for (const auto& url : *urls_)
     if (!url.starts_with("http://") && !url.starts_with("https://"))
       return fail(CommonWebError::bad_input("URL must start with http:// or https://, bad URL: " + url));

@@ -1,10 +1,11 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/older_upload_form.h"
 
 #include "lib/http_server/form.h"
+#include "lib/json/written_size.h"
 #include "lib/log/log.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 #include "service/web/lumora_web/http_server/web_utils/multipart_fields.h"
-#include "service/web/lumora_web/http_server/web_utils/texts.h"
+#include "service/web/lumora_web/http_server/web_utils/request_limits.h"
 
 namespace {
 
@@ -45,6 +46,10 @@ Result<OlderUploadForm, MediaFileUploadError> read_fields(const Call& call, Text
     if (taken) return {};
     return fail(http::BodyError{http::BodyError::Kind::BadForm, fmt::format("{}: {}", name, taken.error().debug())});
   });
+  bool fits = std::ranges::all_of(text_fields, [&](const TextField& field) {
+    return json::written_size((form.*field.value).value_or("")) <= longest_text(call.request.route, field.name);
+  });
+  if (!fits) return refuse_upload("bad request");
   if (read) return form;
   if (read.error().kind == http::BodyError::Kind::Storage)
     return upload_server_error("Error reading file", read.error());

@@ -1,0 +1,72 @@
+#include "service/web/lumora_web/http_server/web_utils/request_limits.h"
+
+#include "lib/json/written_size.h"
+#include "lib/reflect/each_part.h"
+#include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
+
+using reflect::Kind;
+
+static constexpr uint64_t any = UINT64_MAX;  // the request itself has a limit
+
+uint64_t longest_text(std::string_view route, std::string_view key) {
+  constexpr uint64_t usual = 64 << 10;
+  // The first that fits counts.
+  static constexpr struct {
+    std::string_view route_start, key_end;
+    uint64_t longest;
+  } listed[] = {
+      // Scenes, scripts and songs are ordered at length.
+      {"/v1/generate/", "prompt", 256 << 10},
+      {"/v1/omni_gen/", "prompt", 256 << 10},
+      {"/v1/omni_api/", "prompt", 256 << 10},
+      // Whoever has run a job brings its pictures in base64.
+      {"/v1/image_studio/update_job_status", "images", any},
+      // Our workers tell all that they know of a failure.
+      {"/v1/internal/", "_reason", any},
+      // Twice what the upload forms admit, so that each of their titles can be sent again, quotes and all.
+      {"", "title", 4 << 10},
+      {"", "name", 4 << 10},
+  };
+  for (const auto& text : listed)
+    if (route.starts_with(text.route_start) && key.ends_with(text.key_end)) return text.longest;
+  return usual;
+}
+
+static uint64_t most_items(std::string_view key) {
+  constexpr uint64_t most_references_of_a_model = 30;
+  static constexpr std::string_view listed[] = {
+      // Pages and programs ask at once for all that they show or wait for. It stands in the URL, which isn't long.
+      "tokens",
+      // Whole selections are moved and tagged. The endpoints count each thing once, and say how many they take.
+      "media_file_tokens",
+      "subfolder_tokens",
+      "maybe_tags_list",
+      // An app reports all that has happened since it was last online.
+      "reports",
+      // Of a job's pictures as many are decoded as may be, and the others are left out.
+      "images",
+  };
+  return std::ranges::count(listed, key) ? any : most_references_of_a_model;
+}
+
+static size_t written_size(const reflect::Type& type, const void* value) {
+  if (type.kind == Kind::Text) return json::written_size(*static_cast<const std::string*>(value));
+  if (type.kind != Kind::Map && !type.write_json) return 0;
+  std::string json;
+  json::write_to(json, type, value);
+  return json.size();
+}
+
+Result<void, CommonWebError> check_limits(std::string_view route, const reflect::Type& record, const void* value) {
+  for (const auto& field : record.fields) {
+    uint64_t items = 0, size = 0, longest = longest_text(route, field.key);
+    reflect::each_part(field.type(), static_cast<const char*>(value) + field.offset, [&](const auto& type, auto* part) {
+      if (type.kind == Kind::List) items = std::max<uint64_t>(items, type.count(part));
+      else size = std::max(size, written_size(type, part));
+    });
+    TRY(refuse_too_many(items, field.key, most_items(field.key)));
+    if (size > longest)
+      return fail(CommonWebError::bad_input(fmt::format("{} is longer than {} bytes", field.key, longest)));
+  }
+  return {};
+}

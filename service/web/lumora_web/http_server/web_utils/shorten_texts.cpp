@@ -1,0 +1,25 @@
+#include "service/web/lumora_web/http_server/web_utils/shorten_texts.h"
+
+#include "lib/json/written_size.h"
+#include "lib/reflect/each_part.h"
+
+void shorten_texts(const reflect::Type& type, void* value) {
+  constexpr size_t most = 6 << 20;          // of all texts; a long list has as many keys and numbers beside them
+  constexpr size_t never_shortened = 1024;  // tokens and links
+  std::vector<std::pair<std::string*, size_t>> texts;
+  reflect::each_part(type, value, [&](const reflect::Type& type, const void* part) {
+    if (type.kind != reflect::Kind::Text) return;
+    auto* text = static_cast<std::string*>(const_cast<void*>(part));
+    if (text->size() > never_shortened / 6) texts.emplace_back(text, json::written_size(*text));
+  });
+
+  auto fit_with = [&](size_t longest) {
+    size_t sum = 0;
+    for (auto [text, size] : texts) sum += std::min(size, longest);
+    return sum <= most;
+  };
+  size_t longest = most;
+  while (longest > never_shortened && !fit_with(longest)) longest /= 2;
+  for (auto [text, size] : texts)
+    if (size > longest) text->resize(json::written_within(*text, longest).size());
+}
