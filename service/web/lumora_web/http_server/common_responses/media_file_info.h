@@ -2,13 +2,14 @@
 // Media files in replies. Each reply shows other things of them in an order of its own, and just names these:
 //
 //   static const MediaFileInfo<MediaFileListItem> entry("token media_class media_links cover_image/compact ...");
-//   reply.results = entry.of_all(rows, call.server.media_host);
+//   reply.results = entry.of_all(std::move(rows), call.server.media_host);
 //
 // A name is that of a column in the row or of something made from the row (see media_file_info.cpp); what follows a
 // slash tells forms of the same thing apart. An unknown name is a mistake in the program and ends it at its start.
 #include "lib/json/json.h"
 #include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
 #include "service/web/lumora_web/http_server/common_responses/media_links.h"
+#include "service/web/lumora_web/http_server/web_utils/shorten_texts.h"
 
 // How one file is shown when it isn't as usual.
 struct MediaFileView {
@@ -30,7 +31,8 @@ class MediaFileInfo {
   explicit MediaFileInfo(std::string_view names);
 
   json::Raw of(const Row& row, const MediaHost& host, const MediaFileView& view = {}) const;
-  std::vector<json::Raw> of_all(const std::vector<Row>& rows, const MediaHost& host) const {
+  std::vector<json::Raw> of_all(std::vector<Row> rows, const MediaHost& host) const {
+    shorten_texts(reflect::type_of<std::vector<Row>>(), &rows);
     std::vector<json::Raw> all;
     for (const Row& row : rows) all.push_back(of(row, host));
     return all;

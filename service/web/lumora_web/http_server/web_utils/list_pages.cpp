@@ -26,9 +26,10 @@ Result<PaginationCursors, CommonWebError> cursors_around(const SortKeyCrypto& cr
   return PaginationCursors{.maybe_next = std::move(next), .maybe_previous = std::move(previous)};
 }
 
-Result<OffsetPage, CommonWebError> read_numbered_page(const NumberedPageParams& params, uint64_t largest_size) {
-  OffsetPage page{.limit = params.page_size.value_or(25), .sort_ascending = params.sort_ascending.value_or(false)};
-  if (page.limit == 0 || page.limit > largest_size)
+Result<OffsetPage, CommonWebError> read_numbered_page(const NumberedPageParams& params, PageSizes sizes) {
+  uint64_t wanted = params.page_size.value_or(sizes.usual);
+  OffsetPage page{.limit = std::min(wanted, sizes.largest), .sort_ascending = params.sort_ascending.value_or(false)};
+  if (wanted == 0 || (wanted > sizes.largest && sizes.refuses_more))
     return fail(CommonWebError::bad_input("page_size must be between 1 and 100"));
   if (__builtin_mul_overflow(page.limit, params.page_index.value_or(0), &page.offset))
     return fail(CommonWebError::bad_input("page_index is too large"));

@@ -10,6 +10,11 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/common_responses/pagination.h"
 
+struct PageSizes {
+  uint64_t usual = 25, largest = 1000;  // who asks for more gets the largest
+  bool refuses_more = false;
+};
+
 // ---- pages that follow a cursor ----
 
 struct CursorPageParams {
@@ -19,9 +24,6 @@ struct CursorPageParams {
   std::optional<bool> cursor_is_reversed;
 };
 
-struct PageSizes {
-  uint64_t usual = 25, largest = UINT64_MAX;  // who asks for more gets the largest
-};
 Result<mysql_queries::KeysetPage, CommonWebError> read_cursor_page(const SortKeyCrypto& crypto,
                                                                    const CursorPageParams& params,
                                                                    PageSizes sizes = {});
@@ -44,6 +46,5 @@ struct NumberedPageParams {
   std::optional<bool> sort_ascending;
   std::optional<uint64_t> page_size, page_index;
 };
-// Of 25 rows unless the client says otherwise.
 Result<mysql_queries::OffsetPage, CommonWebError> read_numbered_page(const NumberedPageParams& params,
-                                                                     uint64_t largest_size = UINT64_MAX);
+                                                                     PageSizes sizes = {});

@@ -21,8 +21,9 @@ Result<OwnMediaFilesSuccessResponse, CommonWebError> list_folder_media_files(Cal
     return log_failure(LogLevel::Warn, "list_folder_media_files failed",
                        mysql_queries::list_folder_media_files(call.server.mysql, folder, cursor, limit));
   }));
-  return OwnMediaFilesSuccessResponse{.media_files = folder_media_file_info.of_all(page.rows, call.server.media_host),
-                                      .maybe_cursor = std::move(page.maybe_cursor)};
+  return OwnMediaFilesSuccessResponse{
+      .media_files = folder_media_file_info.of_all(std::move(page.rows), call.server.media_host),
+      .maybe_cursor = std::move(page.maybe_cursor)};
 }
 
 struct ListMediaFilesWithoutFolderQueryParams {

@@ -32,7 +32,8 @@ Result<BatchGetMediaFilesSuccessResponse, CommonWebError> batch_get_media_files(
     log_warn("query error: database error: {}", files.error().display());
     return fail(files.error());
   }
-  return BatchGetMediaFilesSuccessResponse{.media_files = batch_media_file_info.of_all(*files, call.server.media_host)};
+  return BatchGetMediaFilesSuccessResponse{.media_files =
+                                               batch_media_file_info.of_all(*std::move(files), call.server.media_host)};
 }
 
 }  // namespace

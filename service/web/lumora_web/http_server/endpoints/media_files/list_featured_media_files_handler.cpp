@@ -19,7 +19,8 @@ Result<std::string, CommonWebError> database_lookup(const ServerState& server,
       log_failure(LogLevel::Error, "DB error", mysql_queries::list_featured_media_files(server.mysql, filters, page)));
   auto pagination = TRY(cursors_around(server.sort_key_crypto, files, page));
   return json::write(ListMediaFilesSuccessResponse<PaginationCursors>{
-      .results = featured_media_file_info.of_all(files, server.media_host), .pagination = std::move(pagination)});
+      .results = featured_media_file_info.of_all(std::move(files), server.media_host),
+      .pagination = std::move(pagination)});
 }
 
 // Anybody may ask, and many do: for a while the same question gets the same answer.

@@ -38,7 +38,7 @@ Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media
                                    server.mysql, batch, mysql_queries::ViewerScope::Privileged, page)));
   if (!allowed_studio_access(server.feature_flags, viewer)) std::erase_if(found.records, is_for_studio);
   return ListMediaFilesSuccessResponse<PaginationPage>{
-      .results = batch_media_file_info.of_all(found.records, server.media_host),
+      .results = batch_media_file_info.of_all(std::move(found.records), server.media_host),
       .pagination = {query->page.page_index.value_or(0), found.total_page_count}};
 }
 
@@ -63,7 +63,7 @@ Result<ListBatchGeneratedReduxMediaFilesSuccessResponse, CommonWebError> list_ba
       TRY(log_failure(LogLevel::Warn, "query error",
                       mysql_queries::list_batch_generated_redux_media_files(server.mysql, batch, can_see_deleted)));
   return ListBatchGeneratedReduxMediaFilesSuccessResponse{
-      .media_files = batch_generated_redux_media_file_info.of_all(files, server.media_host)};
+      .media_files = batch_generated_redux_media_file_info.of_all(std::move(files), server.media_host)};
 }
 
 }  // namespace

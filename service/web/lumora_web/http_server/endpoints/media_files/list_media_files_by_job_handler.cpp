@@ -19,7 +19,8 @@ Result<ListMediaFilesByJobSuccessResponse, CommonWebError> list_media_files_by_j
   auto files =
       TRY(log_failure(LogLevel::Warn, fmt::format("List media files by job {} query error", job->text),
                       mysql_queries::list_media_files_by_source_job(server.mysql, job, caller.user_token, 100)));
-  return ListMediaFilesByJobSuccessResponse{.media_files = job_media_file_info.of_all(files, server.media_host)};
+  return ListMediaFilesByJobSuccessResponse{.media_files =
+                                                job_media_file_info.of_all(std::move(files), server.media_host)};
 }
 
 }  // namespace

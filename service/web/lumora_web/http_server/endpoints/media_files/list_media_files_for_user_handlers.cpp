@@ -51,7 +51,7 @@ bool is_made_in_studio(const MediaFileListItem& file) {
 std::vector<json::Raw> build_user_media_file_response(std::vector<MediaFileListItem> files, const ServerState& server,
                                                       const MaybeUser& viewer) {
   if (!allowed_studio_access(server.feature_flags, viewer)) std::erase_if(files, is_made_in_studio);
-  return user_media_file_info.of_all(files, server.media_host);
+  return user_media_file_info.of_all(std::move(files), server.media_host);
 }
 
 Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media_files_for_user(
@@ -77,7 +77,7 @@ Result<ListMediaFilesSuccessResponse<UserMediaFileV2Pagination>, CommonWebError>
     Call& call, PathValue<std::string> username, Query<ListMediaFilesForUserQueryParams> query) {
   const ServerState& server = call.server;
   auto viewer = TRY(server.session_checker.maybe_get_user_session(call.request));
-  auto page = TRY(read_numbered_page(query->page, 100));
+  auto page = TRY(read_numbered_page(query->page, {.largest = 100, .refuses_more = true}));
   uint64_t page_size = page.limit++;  // one row more tells whether there is another page
   Stopwatch reading;
   auto files = TRY(

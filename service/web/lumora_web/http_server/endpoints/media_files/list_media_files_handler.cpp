@@ -33,7 +33,8 @@ Result<ListMediaFilesSuccessResponse<PaginationCursors>, CommonWebError> list_me
       TRY(log_failure(LogLevel::Warn, "Query error", mysql_queries::list_media_files(server.mysql, filters, page)));
   auto pagination = TRY(cursors_around(server.sort_key_crypto, files, page));
   return ListMediaFilesSuccessResponse<PaginationCursors>{
-      .results = explored_media_file_info.of_all(files, server.media_host), .pagination = std::move(pagination)};
+      .results = explored_media_file_info.of_all(std::move(files), server.media_host),
+      .pagination = std::move(pagination)};
 }
 
 }  // namespace

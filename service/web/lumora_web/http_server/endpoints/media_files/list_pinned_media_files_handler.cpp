@@ -16,7 +16,8 @@ Result<ListPinnedMediaFilesSuccessResponse, CommonWebError> list_pinned_media_fi
   auto files = TRY(log_failure(LogLevel::Warn, "Query error",
                                mysql_queries::batch_get_media_files_by_tokens(server.mysql, tokens, false)));
   mysql_queries::sort_like(tokens, files, &mysql_queries::MediaFileListItem::token);
-  return ListPinnedMediaFilesSuccessResponse{.results = featured_media_file_info.of_all(files, server.media_host)};
+  return ListPinnedMediaFilesSuccessResponse{.results =
+                                                 featured_media_file_info.of_all(std::move(files), server.media_host)};
 }
 
 }  // namespace

@@ -18,7 +18,8 @@ Result<MediaFilePage, CommonWebError> list_session_media_files(const Call& call,
   auto page = TRY(read_cursor_page(server.sort_key_crypto, params, {.usual = 100, .largest = 1000}));
   std::vector<SessionMediaFileListItem> files = TRY(find(user.user_token, page));
   auto pagination = TRY(cursors_around(server.sort_key_crypto, files, page));
-  return MediaFilePage{.results = info.of_all(files, server.media_host), .pagination = std::move(pagination)};
+  return MediaFilePage{.results = info.of_all(std::move(files), server.media_host),
+                       .pagination = std::move(pagination)};
 }
 
 template <MediaFileClass media_class>

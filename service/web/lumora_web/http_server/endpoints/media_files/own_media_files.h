@@ -20,6 +20,7 @@ template <class Fetch>
 Result<OwnMediaFilesSuccessResponse, CommonWebError> own_media_files(const Call& call, std::string_view list,
                                                                      const OwnListParams& params, Fetch fetch) {
   auto page = TRY(own_list(call, list, params, std::move(fetch)));
-  return OwnMediaFilesSuccessResponse{.media_files = own_media_file_info.of_all(page.rows, call.server.media_host),
-                                      .maybe_cursor = std::move(page.maybe_cursor)};
+  return OwnMediaFilesSuccessResponse{
+      .media_files = own_media_file_info.of_all(std::move(page.rows), call.server.media_host),
+      .maybe_cursor = std::move(page.maybe_cursor)};
 }

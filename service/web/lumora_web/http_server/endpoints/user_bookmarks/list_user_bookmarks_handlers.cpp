@@ -116,7 +116,7 @@ UserBookmarkListItem list_item(const UserBookmark& row, const MediaHost& host) {
 
 Result<ListUserBookmarksForUserSuccessResponse, SimpleWebError> list_user_bookmarks_for_user(
     Call& call, PathValue<std::string> username, Query<ListUserBookmarksQueryData> query) {
-  auto sought = TRY(read_numbered_page(query->page));
+  auto sought = TRY(read_numbered_page(query->page, {.largest = 2000}));
   const uint64_t page_index = query->page.page_index.value_or(0);
   auto viewer = find_user_session(call).value_or(std::nullopt);  // anybody may look, with a broken cookie too
   auto found = mysql_queries::list_user_bookmarks_by_maybe_entity_type(
