@@ -64,11 +64,13 @@ TEST_F(AccountsTest, SignUpTellsWhatIsWrongWithEachField) {
 
 TEST_F(AccountsTest, SignUpKnowsWhereTheUserCameFrom) {
   auto ben = make_user(server.db, {.username = "ben"});
-  EXPECT_THAT(post("/create_account",
-                   R"({"username":"Cai_1","password":" secret ","password_confirmation":" secret ",)"
-                   R"("email_address":" Cai@Example.com","signup_source":"lumora","maybe_referral_username":"Ben"})",
-                   {{"Referer", "https://example.com/page"}, {"Origin", "https://murmela.example"}}),
-              signed_in);
+  EXPECT_THAT(
+      post(
+          "/create_account",
+          R"({"username":"Cai_1","password":" secret ","password_confirmation":" secret ",)"
+          R"("email_address":" \u202aCai@Example.com\u202c","signup_source":"lumora","maybe_referral_username":"Ben"})",
+          {{"Referer", "https://example.com/page"}, {"Origin", "https://murmela.example"}}),
+      signed_in);
   EXPECT_THAT(rows(R"(
       SELECT CONCAT_WS(' ', username, display_name, email_address, maybe_source, maybe_signup_method,
         maybe_referral_url, maybe_referral_partner, maybe_feature_flags, can_access_studio)
@@ -253,7 +255,7 @@ TEST_F(AccountsTest, UsersChangeTheirNameAddressAndPassword) {
   } cases[] = {
       {"edit_email", R"({"email_address":"a@@b.c"})", refused("bad email: email address must contain exactly one @")},
       {"edit_email", R"({"email_address":"BEN@example.com"})", refused("email address is already in use")},
-      {"edit_email", R"({"email_address":" Ann@New.example "})"},
+      {"edit_email", R"({"email_address":" Ann@New.example\u200b "})"},
       {"edit_username", R"({"display_name":"ab"})", refused("bad username: username is too short")},
       {"edit_username", R"({"display_name":"User_ann"})", refused("bad username: Username can't start with 'user_'.")},
       {"edit_username", R"({"display_name":"admin"})", refused("username is reserved")},

@@ -45,7 +45,7 @@ struct EditEmailRequest {
 };
 
 Result<http::Response, CommonWebError> edit_email(Call& call, EditEmailRequest request) {
-  auto address = to_lower(trim(request.email_address));
+  auto address = clean_email_address(request.email_address);
   if (auto fault = validate_email_address_format(address))
     return fail(CommonWebError::bad_input(fmt::format("bad email: {}", *fault)));
   auto user = TRY(require_user_session_extended(call));

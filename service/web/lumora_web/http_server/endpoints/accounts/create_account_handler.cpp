@@ -74,7 +74,7 @@ Result<NewAccount, CreateAccountErrorResponse> create(const Call& call, const Cr
   auto account = new_account(call, UserSignupMethod::EmailPassword, referral);
   account.display_name = trim(request.username);
   account.username = to_lower(account.display_name);
-  account.email_address = to_lower(trim(request.email_address));
+  account.email_address = clean_email_address(request.email_address);
   account.password_hash = *std::move(password_hash);
   if (request.signup_source) account.maybe_signup_source = request.signup_source;
   auto created = TRY(create_account_generic(call.server.mysql, account));

@@ -4,6 +4,7 @@
 #include "schema/database/mysql_queries/queries/users/user_email_changes/user_email_changes.h"
 #include "service/web/lumora_web/http_server/endpoints/moderation/staff_changes.h"
 #include "service/web/lumora_web/http_server/endpoints/moderation/user_lookup.h"
+#include "service/web/lumora_web/http_server/validations/accounts.h"
 #include "service/web/lumora_web/http_server/web_utils/own_lists.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -30,7 +31,7 @@ Result<void, CommonWebError> change_email(mysql::Transaction& transaction,
 Result<http::Response, CommonWebError> moderator_change_user_email(Call& call,
                                                                    ModeratorChangeUserEmailRequest request) {
   auto moderator = TRY(require_moderator(call));
-  auto address = to_lower(trim(request.new_email));
+  auto address = clean_email_address(request.new_email);
   if (auto fault = validate_email_address_format(address))
     return fail(CommonWebError::bad_input(fmt::format("bad email: {}", *fault)));
   UserLookup lookup(UserLookup::Token, request.user_token);

@@ -1,11 +1,14 @@
 #include "service/web/lumora_web/http_server/endpoints/moderation/user_lookup.h"
 
 #include "lib/text/text.h"
+#include "service/web/lumora_web/http_server/validations/accounts.h"
 
 bool is_user_token(std::string_view text) { return text.starts_with(UserToken::prefix()) || text.starts_with("U:"); }
 
 UserLookup::UserLookup(Kind kind, std::string_view typed)
-    : kind(kind), text(kind == Token ? std::string(trim(typed)) : to_lower(trim(typed))) {}
+    : kind(kind), text(kind == Email ? clean_email_address(typed) : std::string(trim(typed))) {
+  if (kind == Username) text = to_lower(text);
+}
 
 std::string UserLookup::debug() const { return fmt::format("{}({})", to_str(kind), quoted_text(text)); }
 

@@ -13,9 +13,10 @@ TEST_F(StaffTest, FindsAnAccountByTokenAddressOrName) {
   };
   EXPECT_THAT(find("ann"), testing::StartsWith(
                                R"({"success":true,"maybe_user":{"token":"user_ann","username":"ann","display_name":)"));
-  for (auto search : {" user_ann ", "ann@example.com"}) EXPECT_EQ(find(search), find("ann")) << search;
+  for (auto search : {" user_ann ", "ann@example.com", " \u202aAnn@example.com\u202c\u200b"})
+    EXPECT_EQ(find(search), find("ann")) << search;
   EXPECT_EQ(value(find("U:Old"), "username"), "old");
-  for (auto search : {"  ", "u:Old", "gone", "user_odd@example.com"})
+  for (auto search : {"  ", "u:Old", "gone", "user_odd@example.com", "ann\u200b@example.com", "\uff41nn@example.com"})
     EXPECT_EQ(find(search), R"({"success":true,"maybe_user":null})") << search;
 }
 
