@@ -23,6 +23,9 @@ uint64_t longest_text(std::string_view route, std::string_view key) {
       {"/v1/image_studio/update_job_status", "images", any},
       // Our workers tell all that they know of a failure.
       {"/v1/internal/", "_reason", any},
+      // Pages send again what is stored, which may have 64 KiB beside its quotes and line ends.
+      {"", "description_markdown", 128 << 10},
+      {"", "profile_markdown", 128 << 10},
       // Twice what the upload forms admit, so that each of their titles can be sent again, quotes and all.
       {"", "title", 4 << 10},
       {"", "name", 4 << 10},

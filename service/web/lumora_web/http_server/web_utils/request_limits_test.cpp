@@ -23,7 +23,7 @@ class RequestLimitsTest : public testing::Test {
 };
 
 TEST_F(RequestLimitsTest, TextsCountAsJsonWritesThem) {
-  constexpr size_t name = 4096, usual = 65'536, prompt = 262'144, any = 1'000'000;
+  constexpr size_t name = 4096, usual = 65'536, edited = 131'072, prompt = 262'144, any = 1'000'000;
   const struct {
     std::string path, fields, key;
     size_t longest;
@@ -32,7 +32,9 @@ TEST_F(RequestLimitsTest, TextsCountAsJsonWritesThem) {
       {"video_info/notes", R"("uploaded_video_token":"uvt_1","maybe_comments":"...")", "maybe_comments", usual},
       {"media_files/rename/m_1", R"("name":"...")", "name", name},
       {"weights/weight/weight_1", R"("title":"...")", "title", name},
-      {"weights/weight/weight_1", R"("description_markdown":"...")", "description_markdown", usual},
+      {"weights/weight/weight_1", R"("description_markdown":"...")", "description_markdown", edited},
+      {"comments/new", R"("entity_type":"user","entity_token":"U:1","comment_markdown":"...")", "comment_markdown",
+       usual},
       {"prompts/create", R"("positive_prompt":"...")", "positive_prompt", usual},
       {"animation/rerender/create", R"("prompt":"...")", "prompt", usual},
       {"workflow/comfy/create", R"("maybe_json_modifications":{"a":"..."})", "maybe_json_modifications",

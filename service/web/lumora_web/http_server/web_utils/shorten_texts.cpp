@@ -4,7 +4,7 @@
 #include "lib/reflect/each_part.h"
 
 void shorten_texts(const reflect::Type& type, void* value) {
-  constexpr size_t most = 6 << 20;          // of all texts; a long list has as many keys and numbers beside them
+  constexpr size_t most = 4 << 20;          // of all texts; a long list has as many keys and numbers beside them
   constexpr size_t never_shortened = 1024;  // tokens and links
   std::vector<std::pair<std::string*, size_t>> texts;
   reflect::each_part(type, value, [&](const reflect::Type& type, const void* part) {
