@@ -106,25 +106,24 @@ TEST(Answer, OtherRequestsAreServedWhileALongReplyIsWritten) {
   }
 }
 
-struct TextsReply {
+struct Texts {
   std::vector<std::string> texts;
 };
 
 TEST(Answer, ShowsTheBeginningOfLongTextsInRepliesThatWouldBeHuge) {
-  auto reply_with = [](Call& call) -> Result<TextsReply, CommonWebError> {
-    TextsReply reply{std::vector(std::stoul(call.request.query), std::string(60'000, '\1'))};
-    reply.texts.push_back("short \1");
-    return reply;
+  std::string controls(60'000, '\1'), tags = "<p>";
+  while (tags.size() < 60'000) tags += R"(<a href="https://example.com/">a</a>)";
+  auto reply_with = [&](size_t count) {
+    Texts reply{std::vector(count, controls)};
+    reply.texts.insert(reply.texts.end(), {tags, "short \1"});
+    return json::read<Texts>(write_reply(reflect::type_of<Texts>(), &reply).body).value();
   };
-  http::Request request;
-  Call call{request, *static_cast<ServerState*>(nullptr)};
-  request.query = "3";
-  EXPECT_GT(answer(call, +reply_with).body.size(), 3 * 6 * 60'000);
-  request.query = "200";
-  auto body = answer(call, +reply_with).body;
-  EXPECT_LT(body.size(), 8 << 20);
-  EXPECT_GT(body.size(), 2 << 20);
-  EXPECT_TRUE(body.ends_with(R"(\u0001","short \u0001"]})")) << body.substr(body.size() - 100);
+  EXPECT_EQ(reply_with(3).texts, (std::vector{controls, controls, controls, tags, std::string("short \1")}));
+  auto texts = reply_with(200).texts;
+  EXPECT_LT(json::write(texts).size(), 8 << 20);
+  EXPECT_GT(json::write(texts).size(), 2 << 20);
+  EXPECT_EQ(texts.back(), "short \1");
+  EXPECT_TRUE(texts[200].ends_with(">") || texts[200].ends_with(">a")) << texts[200].substr(texts[200].size() - 50);
 }
 
 TEST(Answer, TakesBlanksOffTokensOnly) {

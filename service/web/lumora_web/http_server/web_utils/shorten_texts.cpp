@@ -3,6 +3,13 @@
 #include "lib/json/written_size.h"
 #include "lib/reflect/each_part.h"
 
+// Some are HTML, where half a tag would take what follows on the page for the rest of it.
+static std::string_view beginning(std::string_view text, size_t bytes) {
+  text = json::written_within(text, bytes);
+  size_t last_tag = std::min(text.rfind('<'), text.size());
+  return text.substr(last_tag).contains('>') ? text : text.substr(0, last_tag);
+}
+
 void shorten_texts(const reflect::Type& type, void* value) {
   constexpr size_t most = 4 << 20;          // of all texts; a long list has as many keys and numbers beside them
   constexpr size_t never_shortened = 1024;  // tokens and links
@@ -21,5 +28,5 @@ void shorten_texts(const reflect::Type& type, void* value) {
   size_t longest = most;
   while (longest > never_shortened && !fit_with(longest)) longest /= 2;
   for (auto [text, size] : texts)
-    if (size > longest) text->resize(json::written_within(*text, longest).size());
+    if (size > longest) text->resize(beginning(*text, longest).size());
 }
