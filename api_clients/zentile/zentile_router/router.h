@@ -3,6 +3,7 @@
 //
 //   auto price = TRY(build2(builder)).estimate_cost();  // the builder's provider is Zentile, its media are tokens
 //   auto request = TRY(build2(as_served(builder, urls)));
+//   TRY(request.check({.media_urls = urls}));
 //   TRY(request.finalize(client, {.media_urls = urls}));
 //   auto response = TRY(request.send_request(client));
 #include <filesystem>
@@ -50,6 +51,10 @@ class GenerationRequest {
   RouterProvider get_provider() const { return provider_; }
   const GenerationCostEstimate& estimate_cost() const { return cost_; }
   std::string debug() const;  // for logs that staff read: without keys and cookies
+
+  // Whether the order can be sent, as far as that is known without asking anybody. Comes before the charge: what is
+  // refused after it is given back in credits that last longer.
+  RouterResult<void> check(const DraftContext& context) const;
 
   // These wait for the provider and repeat nothing: hold no database connection meanwhile.
   // Copies a draft's media, and does nothing to a request that is none. What was copied before a failure stays there.

@@ -4,6 +4,8 @@
 
 std::string GenerationRequest::debug() const { return fmt::format("{}({})", provider_, order_->debug()); }
 
+RouterResult<void> GenerationRequest::check(const DraftContext& context) const { return order_->check(context); }
+
 RouterResult<void> GenerationRequest::finalize(const RouterClient& client, const DraftContext& context) {
   return order_->finalize(client, context);
 }

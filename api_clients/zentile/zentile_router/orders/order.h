@@ -10,6 +10,8 @@ class Order {
  public:
   virtual ~Order() = default;
   virtual std::string debug() const = 0;
+  // What the next two would refuse without having asked anybody.
+  virtual RouterResult<void> check(const DraftContext&) const { return {}; }
   virtual RouterResult<void> finalize(const RouterClient&, const DraftContext&) { return {}; }
   virtual RouterResult<GenerationResponse> send(const RouterClient& client) const = 0;
 };

@@ -84,15 +84,22 @@ RouterResult<std::optional<std::vector<std::string>>> resolve_character_tokens(
 class VezeroOrder : public Order {
  public:
   VezeroOrder(std::string description, VezeroInputs inputs, SubmitToVezero submit,
-              std::optional<std::string> second_time_refusal)
+              std::optional<std::string> second_time_refusal, CheckForVezero check)
       : description_(std::move(description)),
         inputs_(std::move(inputs)),
         submit_(std::move(submit)),
-        second_time_refusal_(std::move(second_time_refusal)) {
+        second_time_refusal_(std::move(second_time_refusal)),
+        check_(std::move(check)) {
     if (inputs_ == VezeroInputs{}) media_.emplace();
   }
 
   std::string debug() const override { return fmt::format("{}, {}", description_, ::debug(inputs_)); }
+
+  RouterResult<void> check(const DraftContext& context) const override {
+    TRY(resolve_character_tokens(inputs_.characters, context));
+    if (check_) TRY(from_provider(provider_name, check_()));
+    return {};
+  }
 
   RouterResult<void> finalize(const RouterClient& client, const DraftContext& context) override {
     if (media_ && !second_time_refusal_) return {};
@@ -126,6 +133,7 @@ class VezeroOrder : public Order {
   VezeroInputs inputs_;
   SubmitToVezero submit_;
   std::optional<std::string> second_time_refusal_;
+  CheckForVezero check_;
   bool was_tried_ = false;
   std::optional<VezeroMedia> media_;  // absent while this is a draft
 };
@@ -133,12 +141,13 @@ class VezeroOrder : public Order {
 }  // namespace
 
 GenerationRequest vezero_request(std::string description, VezeroCostAmount cost, VezeroInputs inputs,
-                                 SubmitToVezero submit, std::optional<std::string> second_time_refusal) {
+                                 SubmitToVezero submit, std::optional<std::string> second_time_refusal,
+                                 CheckForVezero check) {
   drop_empty_lists(inputs.images, inputs.videos, inputs.audio, inputs.characters);
   return {RouterProvider::VezeroWeb,
           {std::llround(cost.vezero_credits), cost.usd_cents_ceil},
           std::make_shared<VezeroOrder>(std::move(description), std::move(inputs), std::move(submit),
-                                        std::move(second_time_refusal))};
+                                        std::move(second_time_refusal), std::move(check))};
 }
 
 }  // namespace zentile_router

@@ -22,16 +22,19 @@ struct VezeroMedia {
 };
 
 using SubmitToVezero = std::function<VezeroTaskResult(const VezeroWebClient&, const VezeroMedia&)>;
+// What the client would refuse by itself, when the media have been copied.
+using CheckForVezero = std::function<Result<void, VezeroWebError>()>;
 // With a refusal for the second time, the draft is used up by the first attempt to finalize it, even by one that fails.
 GenerationRequest vezero_request(std::string description, VezeroCostAmount cost, VezeroInputs inputs,
-                                 SubmitToVezero submit, std::optional<std::string> second_time_refusal = {});
+                                 SubmitToVezero submit, std::optional<std::string> second_time_refusal = {},
+                                 CheckForVezero check = {});
 
 // Of a task record of the client, which `complete` gives its media and sends.
 template <class Task, class Complete>
 GenerationRequest vezero_task(Task task, VezeroCostAmount cost, VezeroInputs inputs, Complete complete,
-                              std::optional<std::string> second_time_refusal = {}) {
+                              std::optional<std::string> second_time_refusal = {}, CheckForVezero check = {}) {
   return vezero_request(debug(task), cost, std::move(inputs), std::bind_front(complete, task),
-                        std::move(second_time_refusal));
+                        std::move(second_time_refusal), std::move(check));
 }
 
 }  // namespace zentile_router

@@ -253,6 +253,17 @@ VezeroTaskResult submit_wan(GenerateWan3p0Request task, const VezeroWebClient& c
   return generate_wan_3p0(client, task);
 }
 
+// What the client refuses of a task, whose media have still to be copied.
+Result<void, VezeroWebError> check_wan(GenerateWan3p0Request task, const VezeroInputs& inputs) {
+  auto copies = [](const auto& media) { return VezeroUrls(count_of(media), "copy"); };
+  if (inputs.start_frame) task.maybe_start_frame_url = "copy";
+  if (inputs.end_frame) task.maybe_end_frame_url = "copy";
+  add_references(task,
+                 {.images = copies(inputs.images), .videos = copies(inputs.videos), .audio = copies(inputs.audio)});
+  TRY(build_api_params(task));
+  return {};
+}
+
 GenerationRequest wan_order(const VideoPlan& plan) {
   using enum Wan3p0TaskKind;
   const Video& wanted = plan.wanted;
@@ -261,7 +272,8 @@ GenerationRequest wan_order(const VideoPlan& plan) {
   task.is_prime = wanted.model == Wan3p0Prime;
   if (auto seconds = wanted.total_reference_video_input_seconds; seconds && task.kind == RefToVideo)
     task.maybe_total_reference_video_duration_millis = *seconds * 1000;
-  return vezero_task(task, calculate_costs(task), inputs_of(wanted), submit_wan);
+  auto inputs = inputs_of(wanted);
+  return vezero_task(task, calculate_costs(task), inputs, submit_wan, {}, std::bind_front(check_wan, task, inputs));
 }
 
 GenerationRequest order(const VideoPlan& plan) { return plan.model.vezero ? workflow_order(plan) : wan_order(plan); }

@@ -618,8 +618,16 @@ TEST_F(UnifiedGenerationTest, ChargesNothingForWhatItCannotOrder) {
               StartsWith("400 Not all media files could be found"));
   EXPECT_THAT(generate("video", R"("model":"seedance_2p0_u")"), StartsWith("400 Unsupported video model: "));
   EXPECT_THAT(rows("message", "debug_logs"), IsEmpty());
-  EXPECT_EQ(generate("image", R"("model":"grok_imagine_image")"), "500");
+  // A refund would make monthly credits last for ever.
+  std::pair<std::string, std::string> unsendable[] = {
+      {"image", R"("model":"grok_imagine_image")"},
+      {"video", R"("model":"seedance_2p0","prompt":"p","reference_character_tokens":["character_none"])"},
+      {"video", R"("model":"wan_3p0","prompt":" ")"},
+      {"video", fmt::format(R"("model":"wan_3p0_prime","prompt":"{}")", std::string(20'001, 'a'))},
+  };
+  for (const auto& [kind, fields] : unsendable) EXPECT_EQ(generate(kind, fields), "500") << fields.substr(0, 100);
   EXPECT_THAT(rows("token", "wallet_ledger_entries"), IsEmpty());
+  EXPECT_EQ(generate("video", fmt::format(R"("model":"wan_3p0","prompt":"{}")", std::string(20'000, 'a'))), "ordered");
 }
 
 TEST_F(UnifiedGenerationTest, QuotesForAnybody) {

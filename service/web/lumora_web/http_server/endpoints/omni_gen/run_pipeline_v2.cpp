@@ -94,21 +94,22 @@ std::optional<DebugLogType> debug_log_type_of(RouterProvider provider) {
   }
 }
 
+std::unexpected<CommonWebError> step_failed(std::string_view step, const ZentileRouterError& error) {
+  log_warn("{}: {}", step, error.display());
+  return fail(map_router_error_to_web_error(error));
+}
+
 // Gives what the provider calls its jobs, at least one.
 Result<std::vector<std::string>, CommonWebError> upload_and_generate(const UnifiedGeneration& generation,
                                                                      GenerationRequest& request) {
   const OrderRules& rules = generation.rules;
   if (auto type = debug_log_type_of(request.get_provider()))
     generation.debug_log.write(generation.server.mysql, *type, request.debug());
-  auto failure = [&](std::string_view step, const ZentileRouterError& error) {
-    log_warn("{}: {}", step, error.display());
-    return fail(map_router_error_to_web_error(error));
-  };
   auto client = build_router_client(generation);
   if (auto finalized = request.finalize(client, generation.draft_context); !finalized)
-    return failure(rules.finalize_failed, finalized.error());
+    return step_failed(rules.finalize_failed, finalized.error());
   auto response = request.send_request(client);
-  if (!response) return failure(rules.send_failed, response.error());
+  if (!response) return step_failed(rules.send_failed, response.error());
   log_info("v2 {}generation response: {}", rules.qualifier, debug(*response));
 
   if (response->id.value_or("").empty()) {
@@ -133,10 +134,12 @@ auto insert_into_queue(Transactor db, const UnifiedGeneration& generation, Route
     case RouterProvider::GmiCloud: return insert_generic_inference_job_for_gmicloud(db, std::move(job));
     case RouterProvider::WorldLabs:
       return insert_generic_inference_job_for_worldlabs_queue_with_apriori_job_token(db, std::move(job));
-    default:
+    case RouterProvider::Fal:
       return insert_generic_inference_job_for_fal_queue_with_apriori_job_token(db, generation.rules.fal_category,
                                                                                std::move(job));
+    case RouterProvider::Zentile: break;
   }
+  std::unreachable();
 }
 
 InsertJob job_writer(const UnifiedGeneration& generation, const OrderRules::Job& queue) {
@@ -177,6 +180,8 @@ Result<void, CommonWebError> place_order(UnifiedGeneration& generation, RouterRe
   log_info("v2 {}estimated cost: {} credits (estimates: {})", rules.qualifier, credits, debug(estimates));
   if (rules.records_costs) generation.rows.job.cost_estimates = estimates;
 
+  if (auto checked = served->check(generation.draft_context); !checked)
+    return step_failed(rules.finalize_failed, checked.error());
   TRY(bill_wallet(generation, credits));
   auto ids = do_paid_work([&] { return upload_and_generate(generation, *served); });
   if (!ids) refund(generation, provider, ids.error());
