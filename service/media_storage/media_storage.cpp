@@ -1,7 +1,8 @@
 #include "service/media_storage/media_storage.h"
 
 #include "api_clients/thumbnail_generator/task_client/thumbnail_task.h"
-#include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
+#include "lib/ffmpeg_utils/ffprobe/measure_film.h"
+#include "lib/file_types/sniff.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/images/image_info.h"
 #include "lib/hashing/hashing.h"
@@ -30,20 +31,29 @@ static Result<void, ImageInfoError> measure_image(const std::filesystem::path& f
   return {};
 }
 
-static void measure_video(const std::filesystem::path& file, InsertMediaFileGenericArgs& row) {
-  if (row.maybe_duration_millis && row.maybe_frame_width && row.maybe_frame_height) return;
-  auto info = ffmpeg_utils::ffprobe_get_info(file);
-  if (!info) {
-    log_warn("Could not probe uploaded video: {}", info.error().debug());
+// Whatever it is stored as: any file can be ordered with as a film.
+static bool is_film(const std::filesystem::path& file) {
+  auto start = filesys::file_read_start(file, bytes_to_sniff);
+  return start && get_mimetype_for_bytes(*start).value_or("").starts_with("video/");
+}
+
+static void measure_video(const MediaFileToStore& file, InsertMediaFileGenericArgs& row) {
+  row.maybe_measured_millis.reset();
+  if (file.measures != Measures::Video && !is_film(file.file)) return;
+  auto film = ffmpeg_utils::measure_film(file.file);
+  if (!film) {
+    log_warn("Could not probe uploaded video: {}", film.error().debug());
     return;
   }
+  row.maybe_measured_millis = film->millis;
+  if (file.measures != Measures::Video) return;
   auto fill = [](auto& value, auto measured) {
     if (!value && std::in_range<uint32_t>(measured)) value = static_cast<uint32_t>(measured);
   };
-  if (info->duration) fill(row.maybe_duration_millis, info->duration->duration_millis);
-  if (info->dimensions) {
-    fill(row.maybe_frame_width, info->dimensions->width);
-    fill(row.maybe_frame_height, info->dimensions->height);
+  if (film->info.duration) fill(row.maybe_duration_millis, film->info.duration->duration_millis);
+  if (film->info.dimensions) {
+    fill(row.maybe_frame_width, film->info.dimensions->width);
+    fill(row.maybe_frame_height, film->info.dimensions->height);
   }
 }
 
@@ -61,7 +71,7 @@ Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& b
   if (auto hashed = weigh_and_hash(file.file, row); !hashed)
     return failure(Step::Hash, fmt::format("hash {} bytes", file.called), hashed.error());
 
-  if (file.measures == Measures::Video) measure_video(file.file, row);
+  measure_video(file, row);
   if (!row.maybe_duration_millis) row.maybe_duration_millis = file.duration_unless_measured;
   if (file.measures == Measures::Image)
     if (auto measured = measure_image(file.file, row); !measured)

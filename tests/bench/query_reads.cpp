@@ -15,7 +15,7 @@
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/pending_provider_jobs.h"
 #include "schema/database/mysql_queries/queries/mcp_sessions/mcp_sessions.h"
-#include "schema/database/mysql_queries/queries/media_files/film_extents.h"
+#include "schema/database/mysql_queries/queries/media_files/film_lengths.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
 #include "schema/database/mysql_queries/queries/media_files/thumbnails.h"
@@ -261,7 +261,7 @@ static const Query queries[] = {
     {"a user's jobs, for staff", [](auto& db) { return list_user_jobs_for_moderation(db, anybody); }},
 
     {"media file", [](auto& db) { return get_media_file(db, MediaFileToken("m_1234"), false); }},
-    {"lengths of films", [](auto& db) { return batch_get_film_extents(db, {MediaFileToken("m_1234")}); }},
+    {"lengths of films", [](auto& db) { return batch_get_film_lengths(db, {MediaFileToken("m_1234")}); }},
     {"everybody's files", [](auto& db) { return list_media_files(db, any_file, newest); }},
     {"everybody's files, old page", [](auto& db) { return list_media_files(db, {}, old_page); }},
     {"everybody's skyboxes", [](auto& db) { return list_media_files(db, skyboxes, newest); }},

@@ -91,11 +91,13 @@ Result<void, DatabaseError> updated_media_file_stored_cloud_contents(Transactor 
       maybe_public_bucket_extension = ?,
       maybe_mime_type = ?,
       file_size_bytes = ?,
+      maybe_measured_millis = ?,
       checksum_sha2 = ?,
       creator_ip_address = ?)",
                 contents.media_class, contents.maybe_media_type, contents.maybe_project_type, contents.path.object_hash,
                 contents.path.maybe_prefix, contents.path.maybe_suffix, contents.maybe_mime_type,
-                contents.file_size_bytes, contents.checksum_sha2, contents.creator_ip_address);
+                contents.file_size_bytes, contents.maybe_measured_millis, contents.checksum_sha2,
+                contents.creator_ip_address);
 }
 
 }  // namespace mysql_queries

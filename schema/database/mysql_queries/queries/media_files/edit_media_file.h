@@ -53,6 +53,7 @@ struct StoredContents {
   bucket_paths::MediaFileBucketPath path;
   std::optional<std::string> maybe_mime_type;
   uint64_t file_size_bytes;
+  std::optional<uint64_t> maybe_measured_millis;  // when it is a film
   std::string checksum_sha2;
   std::string creator_ip_address;
   std::optional<MediaFileType> maybe_media_type = {};  // without one the file keeps its own

@@ -36,6 +36,7 @@ struct InsertMediaFileGenericArgs {
   std::optional<std::string> maybe_mime_type;
   uint64_t file_size_bytes = 0;
   std::optional<uint64_t> maybe_duration_millis;
+  std::optional<uint64_t> maybe_measured_millis;  // of a film; service/media_storage overwrites whatever callers tell
   std::optional<std::string> maybe_audio_encoding;
   std::optional<std::string> maybe_video_encoding;
   std::optional<uint32_t> maybe_frame_width;

@@ -298,14 +298,16 @@ TEST_F(MediaFilesTest, EditsChangeTheirColumnsOfOneFile) {
        },
        R"(["hidden", "user_mod"])"},
       {"media_class, maybe_project_type, public_bucket_directory_hash, maybe_public_bucket_prefix,"
-       " maybe_public_bucket_extension, maybe_mime_type, file_size_bytes, checksum_sha2, creator_ip_address",
+       " maybe_public_bucket_extension, maybe_mime_type, file_size_bytes, maybe_measured_millis, checksum_sha2,"
+       " creator_ip_address",
        [&](auto& file) {
          return updated_media_file_stored_cloud_contents(
              db, file,
              {MediaFileClass::Project, MediaFileProjectType::Scene3d,
-              MediaFileBucketPath::from_object_hash("h", std::nullopt, ".json"), "application/json", 12, "bb", "::1"});
+              MediaFileBucketPath::from_object_hash("h", std::nullopt, ".json"), "application/json", 12, 500, "bb",
+              "::1"});
        },
-       R"(["project", "scene_3d", "h", null, ".json", "application/json", 12, "bb", "::1"])"},
+       R"(["project", "scene_3d", "h", null, ".json", "application/json", 12, 500, "bb", "::1"])"},
   };
   for (const auto& [columns, edit, expected] : cases) {
     must(Transactor(db).execute("DELETE FROM media_files"));

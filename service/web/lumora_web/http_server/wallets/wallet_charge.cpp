@@ -61,6 +61,14 @@ Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web
   return *std::move(charge);
 }
 
+Result<void, CommonWebError> require_balance(const ServerState& server, const UserToken& owner, uint64_t credits) {
+  auto wallet = mysql_queries::find_primary_wallet_for_owner(server.mysql, owner, PaymentsNamespace::Zentile);
+  if (!wallet) return fail(web_error_of(wallet.error()));
+  uint64_t available = *wallet ? (*wallet)->banked_credits + (*wallet)->monthly_credits : 0;
+  if (available >= credits) return {};
+  return fail(web_error_of(WalletSpendError::InsufficientBalance{credits, available}));
+}
+
 // ---- giving back ----
 
 // Only a charge that isn't there, or is none, will never be refunded. A wallet that "isn't found" may be a lost

@@ -16,6 +16,9 @@ using WalletDeduction = mysql_queries::WalletSpend;
 Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web_error(
     const ServerState& server, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost);
 
+// The same refusal, but nothing is charged yet: for an order that costs us something before its price is known.
+Result<void, CommonWebError> require_balance(const ServerState& server, const UserToken& owner, uint64_t credits);
+
 // What is done for a charge, up to where a job's row names it. An exception becomes an error too: it would pass by the
 // refund that follows.
 template <class Work>

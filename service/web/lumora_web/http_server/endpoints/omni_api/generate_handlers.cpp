@@ -4,18 +4,28 @@
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/media_kinds.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/video_checks.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
 
 using enum UrlMediaKind;
 
 static Result<void, CommonWebError> check_request(std::span<const UrlInput> inputs) {
   for (const auto& input : inputs) TRY(input.check_mutually_exclusive());
   for (const auto& input : inputs) TRY(input.check_url_format());
+  for (const auto& input : inputs) input.stand_in();
   return {};
 }
 
 static Result<GenerationCaller, CommonWebError> identify_key_owner(const Call& call) {
   auto key = TRY(require_api_key_user(call));
   return GenerationCaller{.user = key.user_token, .platform = PlatformType::ApiKey};
+}
+
+// Nothing is fetched for who can't pay for what it is to become.
+static Result<void, CommonWebError> ingest_if_payable(const Call& call, const UserToken& payer,
+                                                      std::span<const UrlInput> inputs, const auto& request) {
+  if (std::ranges::none_of(inputs, &UrlInput::is_given)) return {};
+  TRY(require_balance(call.server, payer, TRY(least_price(request))));
+  return ingest(call, payer, inputs);
 }
 
 // ---- videos ----
@@ -57,11 +67,10 @@ static Result<OmniGenGenerateResponse, CommonWebError> generate_video(Call& call
        request.reference_audio_urls},
   };
   TRY(check_request(inputs));
-  size_t reference_urls = request.reference_image_urls ? request.reference_image_urls->size() : 0;
-  TRY(validate_video_request(video, {request.start_frame_image_url.has_value(), reference_urls}));
+  TRY(validate_video_request(video));
   TRY(payments_error_test(video.prompt.value_or("")));
   auto caller = TRY(identify_key_owner(call));
-  TRY(ingest(call, caller.user, inputs));
+  TRY(ingest_if_payable(call, caller.user, inputs, video));
   TRY(use_idempotency_token(call, video.idempotency_token));
   return run_authenticated_generation<video_kind>(call, caller, video, json::write(video));
 }
@@ -93,7 +102,7 @@ static Result<OmniGenImageGenerateResponse, CommonWebError> generate_image(Call&
   TRY(payments_error_test(request.prompt.value_or("")));
   auto caller = TRY(identify_key_owner(call));
   TRY(use_idempotency_token(call, request.idempotency_token));
-  TRY(ingest(call, caller.user, {&images, 1}));
+  TRY(ingest_if_payable(call, caller.user, {&images, 1}, to_omni_gen_request(request)));
   return run_authenticated_generation<image_kind>(call, caller, to_omni_gen_request(request), json::write(request));
 }
 

@@ -95,13 +95,27 @@ TEST_F(GenerateWithApiKey, RefusesInputsThatAreOfNoUse) {
               "401");
   EXPECT_THAT(web.requests(), IsEmpty());
 
-  EXPECT_EQ(order("image", R"("image_urls":)" + json::write(Texts(30, "WEB/gone"))),
+  EXPECT_EQ(order("image", R"("model":"nano_banana","image_urls":)" + json::write(Texts(30, "WEB/gone"))),
             "400 Failed to download URL: " + web.url() + "/gone");
-  EXPECT_EQ(order("image", R"("image_urls":["WEB/text"])"),
+  EXPECT_EQ(order("image", R"("model":"nano_banana","image_urls":["WEB/text"])"),
             "400 Could not determine file type for URL: " + web.url() + "/text");
-  EXPECT_EQ(order("video", R"("reference_video_urls":["WEB/fox"])"),
+  EXPECT_EQ(order("video", R"("model":"seedance_2p0","reference_video_urls":["WEB/fox"])"),
             "400 Unpermitted mime type for URL " + web.url() + "/fox: image/png");
   EXPECT_THAT(fetched_files("token"), IsEmpty());
+}
+
+TEST_F(GenerateWithApiKey, FetchesNothingForAnOrderThatIsNotPaid) {
+  must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 40"));
+  const std::tuple<std::string, std::string, std::string> orders[] = {
+      {"image", R"("image_urls":["WEB/fox"])", "400 model is required"},
+      {"image", R"("model":"gpt_image_2","image_batch_count":4,"quality":"high","image_urls":["WEB/fox"])", "402"},
+      {"video", R"("model":"seedance_2p5","reference_video_urls":["WEB/film"])", "402"},
+      {"video", R"("model":"minimax_h3_ultra","duration_seconds":6,"start_frame_image_url":"WEB/fox")", "402"},
+  };
+  for (const auto& [kind, fields, refusal] : orders) EXPECT_EQ(order(kind, fields), refusal) << fields;
+  EXPECT_THAT(web.requests(), IsEmpty());
+  EXPECT_EQ(order("video", R"("model":"minimax_h3_turbo","start_frame_image_url":"WEB/fox")"), "ordered")
+      << "it is free";
 }
 
 TEST_F(GenerateWithApiKey, FetchesNothingFromTheServersOwnNetwork) {

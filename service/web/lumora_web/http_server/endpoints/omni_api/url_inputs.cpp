@@ -104,13 +104,21 @@ Result<void, CommonWebError> UrlInput::check_url_format() const {
   return {};
 }
 
+void UrlInput::set_tokens(MediaFileTokens files) const {
+  match(
+      tokens_, [&](std::optional<MediaFileToken>* token) { *token = files.front(); },
+      [&](std::optional<MediaFileTokens>* tokens) { *tokens = std::move(files); });
+}
+
+void UrlInput::stand_in() const {
+  if (urls_) set_tokens(MediaFileTokens(urls_->size()));
+}
+
 Result<void, CommonWebError> UrlInput::ingest(const Call& call, const UserToken& owner, uint64_t& left_to_fetch) const {
   if (!urls_) return {};
   MediaFileTokens files;
   for (const auto& url : *urls_) files.push_back(TRY(upload_url_to_media_file(call, owner, url, kind_, left_to_fetch)));
-  match(
-      tokens_, [&](std::optional<MediaFileToken>* token) { *token = files.front(); },
-      [&](std::optional<MediaFileTokens>* tokens) { *tokens = files; });
+  set_tokens(std::move(files));
   return {};
 }
 

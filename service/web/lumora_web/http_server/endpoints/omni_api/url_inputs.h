@@ -14,11 +14,16 @@ class UrlInput {
   UrlInput(UrlMediaKind kind, std::string_view token_key, std::optional<MediaFileTokens>& tokens,
            std::string_view url_key, std::optional<std::vector<std::string>> urls);
 
+  bool is_given() const { return urls_.has_value(); }
   Result<void, CommonWebError> check_mutually_exclusive() const;
   Result<void, CommonWebError> check_url_format() const;
+  // Sets as many tokens as there are URLs, so that the request can be checked and priced before anything is fetched.
+  void stand_in() const;
   Result<void, CommonWebError> ingest(const Call& call, const UserToken& owner, uint64_t& left_to_fetch) const;
 
  private:
+  void set_tokens(MediaFileTokens files) const;
+
   UrlMediaKind kind_;
   std::string_view token_key_, url_key_;
   std::variant<std::optional<MediaFileToken>*, std::optional<MediaFileTokens>*> tokens_;

@@ -1,4 +1,5 @@
 #include "api_clients/zentile/zentile_router/orders/order.h"
+#include "lib/http_client/download.h"
 #include "lib/time/time.h"
 #include "service/web/lumora_web/configs/omni_gen/offered_models.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/media_kinds.h"
@@ -433,6 +434,7 @@ TEST_F(UnifiedGenerationTest, AnExceptionAfterTheChargeCostsNothing) {
 
 TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresThem) {
   add_film("short", "2.1");
+  must(Transactor(server.db).execute("UPDATE media_files SET maybe_duration_millis = 1, maybe_frame_width = 16"));
   auto fields = [](std::string_view videos) {
     return fmt::format(R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":[{}])", videos);
   };
@@ -440,47 +442,41 @@ TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresT
     return fields(R"("m_short","m_short")") +
            fmt::format(R"(,"estimate_only":{{"total_input_video_duration_millis":{}}})", millis);
   };
-  auto for_six_seconds = quote("video", claiming(5001));
+  auto for_six_seconds = quote("video", claiming(5001)), for_thirty = quote("video", claiming(30'000));
   EXPECT_NE(for_six_seconds, quote("video", claiming(5000)));
+  EXPECT_EQ(quote("video", fields(R"("m_short","m_short")")), for_thirty) << "nobody has measured it yet";
   EXPECT_THAT(cdn.requests(), IsEmpty());
 
   EXPECT_EQ(generate("video", claiming(1)), "ordered");
   EXPECT_EQ(charged(), for_six_seconds);
   EXPECT_THAT(cdn.requests(), SizeIs(1)) << "measured once, and uploaded from that copy";
-
   EXPECT_EQ(quote("video", fields(R"("m_short","m_short")")), for_six_seconds);
-  EXPECT_EQ(quote("video", fields(R"("m_clip")")), quote("video", claiming(30'000))) << "it is no film";
+
+  EXPECT_EQ(generate("video", fields(R"("m_clip")")), "ordered") << "it is no film";
+  EXPECT_EQ(charged(), for_thirty);
   EXPECT_THAT(quote("video", fields(R"("m_gone")")), testing::MatchesRegex("[0-9]+"));
 }
 
-// An uploader may tell any length, and our worker a rounded one; both without having been measured.
-TEST_F(UnifiedGenerationTest, MeasuresOnlyReferenceVideosOfUnknownLength) {
-  server.db.insert("generic_inference_jobs", {{"token", "jinf_ours"},
-                                              {"job_type", "zentile_minimax_h3_ultra"},
-                                              {"status", "complete_success"},
-                                              {"inference_category", "video_generation"}});
-  auto price_of = [&](std::string_view columns) {
-    must(Transactor(server.db).execute(fmt::format("UPDATE media_files SET {} WHERE token = 'm_film'", columns)));
-    return quote("video", R"("model":"seedance_2p5","reference_video_media_tokens":["m_film"])");
-  };
-  auto price_of_seconds = [&](int seconds) {
-    return quote("video", fmt::format(R"("model":"seedance_2p5","reference_video_media_tokens":["m_film"],)"
-                                      R"("estimate_only":{{"total_input_video_duration_millis":{}}})",
-                                      seconds * 1000));
-  };
+TEST_F(UnifiedGenerationTest, FetchesNoFilmForWhoCannotPay) {
   add_film("film", "2.1");
-  EXPECT_EQ(price_of("maybe_duration_millis = 9001, maybe_frame_width = 16"), price_of_seconds(10));
+  auto order = R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":["m_film"])";
+  EXPECT_EQ(post("omni_gen/generate/video", order, as_ben), "402");
   EXPECT_THAT(cdn.requests(), IsEmpty());
-  EXPECT_EQ(price_of("maybe_source_job_token = 'jinf_ours'"), price_of_seconds(3));
-  EXPECT_EQ(price_of("maybe_source_job_token = NULL, maybe_frame_width = NULL"), price_of_seconds(3));
-  EXPECT_THAT(cdn.requests(), SizeIs(2));
 }
 
-TEST_F(UnifiedGenerationTest, FetchesReferenceVideosOnlyUpToALimit) {
-  for (auto name : {"a", "b", "c"}) add_film(name, "1");
-  must(Transactor(server.db).execute("UPDATE media_files SET file_size_bytes = 200 << 20"));
-  quote("video", R"("model":"seedance_2p5","reference_video_media_tokens":["m_a","m_b","m_c"])");
-  EXPECT_THAT(cdn.requests(), SizeIs(2));
+TEST_F(UnifiedGenerationTest, KeepsNoLengthOfAFilmThatIsReplacedMeanwhile) {
+  for (std::string name : {"old", "film"}) {
+    std::string film;
+    add_film(name, "2.1");
+    cdn.answer("GET", path_of(name, "mp4"), [&](const ReceivedRequest&) {
+      must(Transactor(server.db).execute(
+          "UPDATE media_files SET public_bucket_directory_hash = 'new' WHERE token = 'm_old'"));
+      return http::Response{.body = film};
+    });
+    film = must(http_download_url_to_bytes(cdn.url() + path_of(name, "mp4"), UrlFrom::OurselvesOrProvider));
+    generate("video", fmt::format(R"("model":"seedance_2p5","reference_video_media_tokens":["m_{}"])", name));
+  }
+  EXPECT_THAT(rows("token", "media_files WHERE maybe_measured_millis = 2100"), ElementsAre("m_film"));
 }
 
 TEST_F(UnifiedGenerationTest, FetchesNoneOfTooManyReferenceVideos) {

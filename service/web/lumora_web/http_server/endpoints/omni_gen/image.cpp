@@ -46,5 +46,9 @@ const ImageKind image_kind{
                         "vezero_web inference job (image, order_id={})"}}},
 };
 
+Result<uint64_t, CommonWebError> least_price(const Request& request) {
+  return TRY(build2(TRY(hydrate_to_router_request(request)))).estimate_cost().cost_in_credits.value_or(0);
+}
+
 http::Response omni_gen_image_generate_handler(Call& call) { return answer(call, generate_media<image_kind>); }
 http::Response omni_gen_image_cost_handler(Call& call) { return answer(call, quote_media<image_kind>); }

@@ -1,8 +1,9 @@
 #include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/character_ids.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/media_kinds.h"
-#include "service/web/lumora_web/http_server/endpoints/omni_gen/probed_reference_videos.h"
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/reference_videos.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/video_checks.h"
+#include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using enum CommonVideoModel;
@@ -106,19 +107,42 @@ Result<JobTokens, CommonWebError> enqueue_first_party_minimax_h3_job(UnifiedGene
 
 // ---- generating ----
 
-// Tells the builder how long its reference videos are, where that counts.
-Result<ProbedReferenceVideos, CommonWebError> measure_reference_videos(const ServerState& server, Builder& builder,
-                                                                       size_t files_to_keep) {
-  if (!builder.reference_videos || !(is_wan_3p0(builder.model) || is_seedance_2p5(builder.model)))
-    return ProbedReferenceVideos{};
-  auto sources = TRY(fetch_reference_video_sources(server.mysql, server.media_host, *builder.reference_videos->tokens(),
-                                                   server.media_cdn_override));
-  auto probed = download_and_probe_reference_videos(sources, files_to_keep);
-  builder.total_reference_video_input_seconds = probed.billed_seconds_total;
-  if (is_wan_3p0(builder.model))
-    builder.total_reference_video_input_seconds =
-        TRY(validate_wan_3p0_reference_duration(builder.duration_seconds.value_or(5), probed.durations_millis));
-  return probed;
+Result<Builder, CommonWebError> normalized(Builder builder) {
+  if (!is_wan_3p0(builder.model)) return builder;
+  auto normalized = normalize_wan_3p0_builder(std::move(builder));
+  if (!normalized) return refuse_request(normalized.error().display());
+  return *std::move(normalized);
+}
+
+bool counts_reference_videos(const Builder& builder) {
+  return builder.reference_videos && (is_wan_3p0(builder.model) || is_seedance_2p5(builder.model));
+}
+
+// Videos that have still to be measured last a second at least.
+Result<uint64_t, CommonWebError> least_price(Builder builder) {
+  if (auto video = first_party_video(builder)) return video->credits.value_or(0);
+  builder = TRY(normalized(std::move(builder)));
+  if (!builder.total_reference_video_input_seconds)
+    builder.total_reference_video_input_seconds = count_of(builder.reference_videos);
+  return TRY(build2(builder)).estimate_cost().cost_in_credits.value_or(0);
+}
+
+// Tells the builder how long its reference videos are, where that counts. Those that nobody has measured yet are
+// fetched for it, once it is certain that the order can be paid.
+Result<FetchedVideos, CommonWebError> measure_reference_videos(const UnifiedGeneration& generation, Builder& builder) {
+  FetchedVideos fetched;
+  if (!counts_reference_videos(builder)) return fetched;
+  const auto& [server, urls] = std::tie(generation.server, generation.draft_context.media_urls);
+  auto videos = TRY(find_reference_videos(server.mysql, *builder.reference_videos->tokens(), urls));
+  if (!all_are_measured(videos)) {
+    builder.total_reference_video_input_seconds = billed_seconds(videos, 1);
+    TRY(require_balance(server, generation.payer, TRY(least_price(builder))));
+    fetched = measure_missing(server.mysql, urls, videos);
+  }
+  builder.total_reference_video_input_seconds =
+      is_wan_3p0(builder.model) ? TRY(validate_wan_3p0_reference_duration(builder.duration_seconds.value_or(5), videos))
+                                : billed_seconds(videos);
+  return fetched;
 }
 
 Result<JobTokens, CommonWebError> carry_out(UnifiedGeneration& generation, Builder builder) {
@@ -126,20 +150,16 @@ Result<JobTokens, CommonWebError> carry_out(UnifiedGeneration& generation, Build
   DraftContext& context = generation.draft_context;
   context.vezero_character_ids =
       TRY(resolve_vezero_character_ids(generation.server.mysql, builder.reference_character_tokens));
-  if (is_wan_3p0(builder.model)) {
-    auto normalized = normalize_wan_3p0_builder(std::move(builder));
-    if (!normalized) return refuse_request(normalized.error().display());
-    builder = *std::move(normalized);
-  }
-  auto probed = TRY(measure_reference_videos(generation.server, builder, most_reference_videos));
-  context.predownloaded_files = probed.local_paths_by_url;
+  builder = TRY(normalized(std::move(builder)));
+  auto fetched = TRY(measure_reference_videos(generation, builder));
+  context.predownloaded_files = fetched.paths_by_url;
   return run_pipeline_v2(generation, builder);
 }
 
 }  // namespace
 
 const VideoKind video_kind{
-    .validate = [](const Request& request) { return validate_video_request(request, {}); },
+    .validate = validate_video_request,
     .prompt_records = prompt_records,
     .hydrate = hydrate_to_router_request,
     .carry_out = carry_out,
@@ -157,18 +177,26 @@ const VideoKind video_kind{
                        {RouterProvider::Zentile}}},
 };
 
+Result<uint64_t, CommonWebError> least_price(const Request& request) {
+  return least_price(TRY(hydrate_to_router_request(request)));
+}
+
 // ---- the quote ----
 
-static void probe_input_seconds_best_effort(const ServerState& server, const Request& request, Builder& builder) {
-  if (auto millis = request.estimate_only.value_or(EstimateFields{}).total_input_video_duration_millis)
+// A quote fetches nothing: anybody may ask for one. The client knows the length of what it hasn't uploaded yet.
+static void add_reference_seconds(const ServerState& server, const Request& request, Builder& builder) {
+  if (auto millis = request.estimate_only.value_or(EstimateFields{}).total_input_video_duration_millis) {
     builder.total_reference_video_input_seconds = billed_seconds(*millis);
-  else if (auto probed = measure_reference_videos(server, builder, 0); !probed)
-    log_warn("Cost quote: failed to fetch reference video sources: {}", probed.error().display());
+  } else if (builder.reference_videos) {
+    auto videos = find_reference_videos(server.mysql, *builder.reference_videos->tokens());
+    if (videos) builder.total_reference_video_input_seconds = billed_seconds(*videos);
+    else log_warn("Cost quote: failed to find reference videos: {}", videos.error().display());
+  }
 }
 
 static Result<OmniGenCostResponse, CommonWebError> quote_video(Call& call, Request request) {
   auto builder = TRY(hydrate_to_router_request(request));
-  if (is_seedance_2p5(builder.model)) probe_input_seconds_best_effort(call.server, request, builder);
+  if (is_seedance_2p5(builder.model)) add_reference_seconds(call.server, request, builder);
   return quote(build2(builder));
 }
 

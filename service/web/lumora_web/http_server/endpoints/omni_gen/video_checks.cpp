@@ -2,7 +2,6 @@
 
 #include "service/web/lumora_web/http_server/endpoints/generate/seedance_limits.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_road.h"
-#include "service/web/lumora_web/http_server/endpoints/omni_gen/probed_reference_videos.h"
 
 using enum CommonVideoModel;
 
@@ -27,21 +26,21 @@ static Result<void, CommonWebError> validate_vezero_batch_count(CommonVideoModel
   return {};
 }
 
-Result<void, CommonWebError> validate_video_request(const OmniGenVideoCostAndGenerateRequest& request,
-                                                    ImagesByUrl by_url) {
+Result<void, CommonWebError> validate_video_request(const OmniGenVideoCostAndGenerateRequest& request) {
   if (!request.model) return {};
   TRY(validate_vezero_batch_count(*request.model, request.video_batch_count.value_or(1)));
-  size_t references = count_of(request.reference_image_media_tokens) + by_url.references;
-  bool has_image = request.start_frame_image_media_token || by_url.start_frame || references > 0;
+  size_t references = count_of(request.reference_image_media_tokens);
+  bool has_image = request.start_frame_image_media_token || references > 0;
   if (request.model == GrokImagineVideo1p5 && !has_image) return refuse_request("Image is required");
   if (has_seedance_2p0_limits(*request.model)) return validate_seedance_2p0_limits(request.prompt, references);
   return {};
 }
 
-Result<uint16_t, CommonWebError> validate_wan_3p0_reference_duration(
-    uint16_t output_seconds, const std::vector<std::optional<uint64_t>>& reference_millis) {
+Result<uint16_t, CommonWebError> validate_wan_3p0_reference_duration(uint16_t output_seconds,
+                                                                     const ReferenceVideos& videos) {
   uint64_t total = 0;
-  for (auto millis : reference_millis) {
+  for (const auto& video : videos) {
+    auto millis = video.maybe_measured_millis;
     if (!millis) return refuse_request("Could not determine a Wan reference video's duration");
     if (*millis < 1000 || *millis > 15'000)
       return refuse_request("Each Wan reference video must be between 1 and 15 seconds");

@@ -43,6 +43,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> replace_project(const C
        .path = std::move(object->path),
        .maybe_mime_type = object->row.maybe_mime_type,
        .file_size_bytes = object->row.file_size_bytes,
+       .maybe_measured_millis = object->row.maybe_measured_millis,
        .checksum_sha2 = object->row.checksum_sha2.value_or(""),
        .creator_ip_address = uploader.ip_address,
        .maybe_media_type = keeps ? std::nullopt : object->row.media_type});

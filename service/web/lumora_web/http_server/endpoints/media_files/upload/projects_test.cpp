@@ -1,6 +1,7 @@
 // Documents of the editors and files for the engine.
 #include "lib/hashing/hashing.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
+#include "tests/testing/media.h"
 
 class ProjectUploads : public Uploads {
  protected:
@@ -65,6 +66,16 @@ TEST_F(ProjectUploads, AreStoredAndReplacedUnderTheirToken) {
     EXPECT_EQ(newest("maybe_mime_type, file_size_bytes, checksum_sha2"),
               fmt::format(R"(["application/json", 7, "{}"])", sha256_hash_bytes("no JSON")));
     EXPECT_EQ(object(), "no JSON");
+  }
+}
+
+TEST_F(ProjectUploads, AreMeasuredWhenTheyAreFilms) {
+  make_media_file(server.db, {{"maybe_creator_user_token", "user_ann"}, {"maybe_measured_millis", 1}},
+                  MediaFileToken("m_film"));
+  auto film = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2"}, "mp4");
+  for (auto [bytes, millis] : {std::pair(film, "[2000]"), {"{}", "[null]"}}) {
+    EXPECT_EQ(upload("/saved_scene/m_film", {}, File{"a", bytes}, headers).status, 200);
+    EXPECT_EQ(newest("maybe_measured_millis"), millis);
   }
 }
 

@@ -225,6 +225,31 @@ TEST_F(Uploads, TakeTheLengthOfTheSoundWhereTheProbeGivesNone) {
   }
 }
 
+// Films are billed by this, so neither their headers nor the way by which they come may shorten it.
+TEST_F(Uploads, MeasureEachFilmByItsFrames) {
+  auto mp4 = make_video("mp4");
+  auto claiming_less = mp4;
+  claiming_less.replace(claiming_less.find("mdhd") + 20, 4, std::string("\0\0\0\1", 4));  // the duration
+  auto with_a_second_of_sound = [](std::vector<std::string> options, std::string_view ending) {
+    options.insert(options.begin(), {"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2", "-f", "lavfi", "-i",
+                                     "sine=duration=1"});
+    return make_media(options, ending);
+  };
+  const std::tuple<std::string_view, std::string, std::string_view> cases[] = {
+      {"/new_video", mp4, "[2000]"},
+      {"/new_video", claiming_less, "[2000]"},
+      {"", with_a_second_of_sound({"-live", "1"}, "webm"), "[2000]"},
+      {"/video", with_a_second_of_sound({"-use_editlist", "0"}, "mp4"), "[2000]"},  // whose first frame comes late
+      {"/audio", mp4, "[2000]"},
+      {"/image", make_picture("png"), "[null]"},
+  };
+  for (const auto& [endpoint, film, millis] : cases) {
+    auto response = upload(endpoint, {}, File{"a", film});
+    ASSERT_EQ(response.status, 200) << endpoint << response.body;
+    EXPECT_EQ(newest("maybe_measured_millis"), millis) << endpoint;
+  }
+}
+
 TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   thumbnails.answer("POST", "/tasks", {.status = 200});
   auto ben = make_user(server.db, {.username = "ben", .columns = {{"maybe_feature_flags", "use_qt"}}});

@@ -1,0 +1,61 @@
+#include "lib/ffmpeg_utils/ffprobe/measure_film.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "lib/ffmpeg_utils/saturated.h"
+#include "lib/json/json.h"
+#include "lib/runtime/runtime.h"
+
+namespace ffmpeg_utils {
+namespace {
+
+constexpr size_t most_frames = 10'000;
+
+struct Packet {
+  std::optional<std::string> pts_time, dts_time, duration_time;
+};
+struct Document {
+  std::vector<Packet> packets;
+  std::vector<ProbeStream> streams;
+  ProbeFormat format;
+};
+
+std::optional<double> seconds_of(const std::optional<std::string>& text) {
+  double seconds = 0;
+  if (!text || std::from_chars(text->data(), text->data() + text->size(), seconds).ec != std::errc()) return {};
+  return seconds;
+}
+
+std::optional<uint64_t> shown_millis(const std::vector<Packet>& packets) {
+  double first = std::numeric_limits<double>::max(), last = 0;
+  for (const auto& packet : packets) {
+    auto begins = seconds_of(packet.pts_time).or_else([&] { return seconds_of(packet.dts_time); }).value_or(last);
+    first = std::min(first, begins);
+    last = std::max(last, begins + seconds_of(packet.duration_time).value_or(0));
+  }
+  double begins = std::max(first, 0.0);  // earlier frames only help to decode the others
+  auto millis = saturated<uint64_t>(std::round((last - begins) * 1000));
+  return millis > 0 ? std::optional(millis) : std::nullopt;
+}
+
+}  // namespace
+
+Result<MeasuredFilm> measure_film(const std::filesystem::path& file) {
+  auto ended = TRY(run_ffprobe({"-v", "quiet", "-select_streams", "V", "-read_intervals", fmt::format("%+#{}", most_frames),
+                                "-show_entries", "packet=pts_time,dts_time,duration_time", "-show_format",
+                                "-show_streams", "-print_format", "json=compact=1"},
+                               {file, video_containers}));
+  return runtime::offload([&]() -> Result<MeasuredFilm> {
+    auto document = TRY(json::read<Document>(ended.output));
+    MeasuredFilm film{info_from_probe({std::move(document.streams), std::move(document.format)}),
+                      shown_millis(document.packets)};
+    if (document.packets.size() < most_frames) return film;
+    constexpr uint64_t minute = 60'000;
+    uint64_t claimed = film.info.duration ? film.info.duration->duration_millis : 0;
+    film.millis = std::max({film.millis.value_or(0), claimed, minute});
+    return film;
+  });
+}
+
+}  // namespace ffmpeg_utils
