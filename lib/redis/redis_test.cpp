@@ -83,17 +83,13 @@ TEST(Redis, LeavesAServerThatHasBecomeAReplica) {
   TestService service("redis");
   on_loop_and_thread([&] {
     redis::Pool redis({.url = service.url()}), operators({.url = service.url()});
-    for (auto command : {"SET", "GET"}) {  // replicas needn't answer while they lack a master
-      auto connection = [&] { return redis.command("CLIENT", "ID")->integer; };
-      auto before = connection();
-      ASSERT_TRUE(operators.pipeline(
-          {{"CONFIG", "SET", "replica-serve-stale-data", command == std::string("SET") ? "yes" : "no"},
-           {"REPLICAOF", "127.0.0.1", "1"}}));
-      auto refused = command == std::string("SET") ? redis.command("SET", "a", "b") : redis.command("GET", "a");
-      ASSERT_TRUE(operators.command("REPLICAOF", "NO", "ONE"));
-      EXPECT_EQ(refused.error().kind, RedisError::Kind::Connection) << refused.error().display();
-      EXPECT_NE(connection(), before);
-    }
+    auto before = redis.command("CLIENT", "ID")->integer;
+    ASSERT_TRUE(operators.command("REPLICAOF", "127.0.0.1", "1"));
+    auto refused = redis.command("SET", "a", "b");
+    ASSERT_TRUE(operators.command("REPLICAOF", "NO", "ONE"));
+    ASSERT_FALSE(refused);
+    EXPECT_EQ(refused.error().kind, RedisError::Kind::Connection) << refused.error().display();
+    EXPECT_NE(redis.command("CLIENT", "ID")->integer, before);
   });
 }
 

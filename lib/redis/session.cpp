@@ -143,7 +143,7 @@ static Reply reply_from(const redisReply& from) {
 // A server that doesn't let a client in, for want of a password or of room, says so in answer to any command. And after
 // a failover the old one may live on as a replica, and would keep us for ever.
 static RedisError refusal_from(std::string message) {
-  for (auto reason : {"NOAUTH", "ERR max number of clients", "READONLY", "MASTERDOWN"})
+  for (auto reason : {"NOAUTH", "ERR max number of clients", "READONLY"})
     if (message.starts_with(reason)) return lost(std::move(message)).error();
   return {RedisError::Kind::Refused, std::move(message)};
 }
