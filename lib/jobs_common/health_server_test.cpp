@@ -43,6 +43,15 @@ TEST_F(HealthServerFromOutside, ReportsFiguresAndTurnsUnhealthyAtTheThirdFailure
   EXPECT_EQ(ask(*server, "/_status").status, 200);
 }
 
+TEST_F(HealthServerFromOutside, ReportsNoSuccessWhereFailuresAreOnlyForgotten) {
+  auto server = start().value();
+  for (int i = 0; i < 3; ++i) stats.increment_failure_count();
+  stats.forget_failures();
+  auto recovered = ask(*server, "/_status");
+  EXPECT_EQ(recovered.status, 200);
+  EXPECT_TRUE(recovered.body.contains(R"("total_failure_count":3,"total_success_count":0)")) << recovered.body;
+}
+
 TEST_F(HealthServerFromOutside, AnswersItsTwoPathsOnly) {
   auto server = start().value();
   EXPECT_EQ(ask(*server, "/").status, 200);

@@ -18,6 +18,11 @@ SuccessAndFailureStats JobStats::increment_failure_count() const {
   return stats;
 }
 
+void JobStats::forget_failures() const {
+  std::lock_guard lock(shared_->mutex);
+  shared_->stats.consecutive_failure_count = 0;
+}
+
 SuccessAndFailureStats JobStats::get_status() const {
   std::lock_guard lock(shared_->mutex);
   return shared_->stats;

@@ -21,6 +21,8 @@ class JobStats {
  public:
   SuccessAndFailureStats increment_success_count() const;
   SuccessAndFailureStats increment_failure_count() const;
+  // For when all is well again though nothing was there to succeed with: the worker would look ill until then.
+  void forget_failures() const;
   SuccessAndFailureStats get_status() const;
 
  private:

@@ -72,7 +72,7 @@ void main_loop(const JobDependencies& with, const Poller& poller) {
       log_error("{}: {}", poller.texts.failed_pass, pass.error().debug());
       worker.job_stats.increment_failure_count();
     } else if (has_failed) {
-      worker.job_stats.increment_success_count();  // or the worker would look ill until it completes a job
+      worker.job_stats.forget_failures();
     }
     has_failed = !pass;
     worker.stop_flag.pause(pass ? poller.pause_after_success : poller.pause_after_failure);

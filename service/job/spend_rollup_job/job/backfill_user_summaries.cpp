@@ -91,5 +91,5 @@ void backfill_user_summaries(const Worker& worker, const RollupSettings& setting
     if (worker.stop_flag.is_set()) return;
   }
   log_info("User-summaries backfill complete: {} user(s) upserted.", total);
-  if (has_worked) worker.job_stats.increment_success_count();  // or it would look ill until somebody pays
+  if (has_worked) worker.job_stats.forget_failures();
 }

@@ -37,11 +37,6 @@ static Result<std::vector<FoundVideo>> read_page(const JobDependencies& job, std
   return page;
 }
 
-// Where no video waits, none can succeed, and the worker would look ill until somebody makes another.
-static void recover_from_failures(const JobStats& stats) {
-  if (stats.get_status().consecutive_failure_count > 0) stats.increment_success_count();
-}
-
 // Gives the number of new videos that have got their previews. The others are left to the further attempts, once there
 // is no new one on any page.
 static Result<size_t> run_batch_cycle(const JobDependencies& job, RetryBackoff& backoff, const ItemAction& action,
@@ -54,7 +49,7 @@ static Result<size_t> run_batch_cycle(const JobDependencies& job, RetryBackoff& 
   further_attempts.offer({});
   while (!job.worker.stop_flag.is_set()) {
     auto page = TRY(read_page(job, cursor));
-    if (page.empty() && !cursor) recover_from_failures(job.worker.job_stats);
+    if (page.empty() && !cursor) job.worker.job_stats.forget_failures();
     if (page.empty()) break;
 
     bool is_last = std::ssize(page) < config.page_size;
