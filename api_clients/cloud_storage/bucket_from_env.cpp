@@ -2,9 +2,8 @@
 
 #include "lib/easyenv/env.h"
 
-std::chrono::seconds bucket_timeout() {
-  return get_env_duration_seconds_or_default("BUCKET_TIMEOUT_SECONDS", std::chrono::minutes(15));
-}
+// For the largest files at a slow store. A transfer that stalls ends long before.
+static constexpr std::chrono::minutes default_timeout(15);
 
 Result<LegacyBucketClient> bucket_from_env(const char* name_setting, std::optional<std::string_view> default_endpoint) {
   auto access_key = TRY(get_env_string_required("ACCESS_KEY"));
@@ -13,5 +12,6 @@ Result<LegacyBucketClient> bucket_from_env(const char* name_setting, std::option
   auto name = TRY(get_env_string_required(name_setting));
   auto endpoint = default_endpoint ? get_env_string_or_default("S3_COMPATIBLE_ENDPOINT_URL", *default_endpoint)
                                    : TRY(get_env_string_required("S3_COMPATIBLE_ENDPOINT_URL"));
-  return LegacyBucketClient::create(access_key, secret_key, region, name, endpoint, std::nullopt, bucket_timeout());
+  auto timeout = get_env_duration_seconds_or_default("BUCKET_TIMEOUT_SECONDS", default_timeout);
+  return LegacyBucketClient::create(access_key, secret_key, region, name, endpoint, std::nullopt, timeout);
 }

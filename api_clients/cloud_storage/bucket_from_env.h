@@ -4,6 +4,3 @@
 // The bucket that a setting names, in the store of ACCESS_KEY, SECRET_KEY, REGION_NAME and S3_COMPATIBLE_ENDPOINT_URL.
 Result<LegacyBucketClient> bucket_from_env(const char* name_setting,
                                            std::optional<std::string_view> default_endpoint = {});
-// For a whole transfer: BUCKET_TIMEOUT_SECONDS, or enough for the largest files at a slow store. One that stalls ends
-// long before.
-std::chrono::seconds bucket_timeout();

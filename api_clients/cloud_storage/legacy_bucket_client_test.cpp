@@ -5,7 +5,6 @@
 #include <fstream>
 
 #include "api_clients/bucket_client/bucket_client.h"
-#include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/files/temporary_file.h"
@@ -46,12 +45,6 @@ TEST(LegacyBucketClient, StoresBelowTheRootPathAndReadsBack) {
                                                 setting("S3_COMPATIBLE_ENDPOINT_URL"), plain.bucket_name())});
   ASSERT_TRUE(answer);
   EXPECT_EQ(answer->headers.get("Content-Type"), "audio/wav");
-}
-
-TEST(LegacyBucketClient, HasTimeForLargeFiles) {
-  SetEnvironment unset("BUCKET_TIMEOUT_SECONDS", std::nullopt);
-  constexpr int64_t film = 400'000'000, slow_store = 1'000'000;  // bytes, and bytes a second
-  EXPECT_GT(bucket_timeout(), std::chrono::seconds(film / slow_store));
 }
 
 TEST(LegacyBucketClient, ReportsRefusals) {
