@@ -1,7 +1,9 @@
 #pragma once
 // Records cached as JSON in Redis, each for the cache's time to live:
 //
-//   if (auto user = TRY(cache.get_from_cache<SessionUser>(key))) return user;
+//   if (auto user = cache.get_from_cache<SessionUser>(key)) return user;
+//
+// It only saves time, so whatever Redis answers, or if it is away, the log tells and the caller goes on without.
 #include <chrono>
 #include <optional>
 #include <string>
@@ -9,15 +11,6 @@
 
 #include "lib/json/json.h"
 #include "lib/redis/redis.h"
-
-struct RedisCacheError {
-  enum class Kind : uint8_t {
-    NoConnection,  // the cache is out of reach; go on without it
-    Failed,        // a command failed
-  } kind;
-  std::string message;
-  std::string display() const { return message; }
-};
 
 class RedisTtlCache {
  public:
@@ -28,21 +21,21 @@ class RedisTtlCache {
   static std::string cache_key(std::string_view key) { return "_c:" + std::string(key); }
 
   template <class T>
-  Result<std::optional<T>, RedisCacheError> get_from_cache(std::string_view key) const {
-    T value{};
-    if (!TRY(get(key, reflect::type_of<T>(), &value))) return std::nullopt;
+  std::optional<T> get_from_cache(std::string_view key) const {
+    std::optional<T> value(std::in_place);
+    if (!get(key, reflect::type_of<T>(), &*value)) value.reset();
     return value;
   }
   template <class T>
-  Result<void, RedisCacheError> persist_to_cache(std::string_view key, const T& value) const {
-    return persist(key, json::write(value));
+  void persist_to_cache(std::string_view key, const T& value) const {
+    persist(key, json::write(value));
   }
-  Result<void, RedisCacheError> delete_from_cache(std::string_view key) const;
+  void delete_from_cache(std::string_view key) const;
 
  private:
   // False: the cache doesn't have the key, or not with all that the record needs.
-  Result<bool, RedisCacheError> get(std::string_view key, const reflect::Type& type, void* value) const;
-  Result<void, RedisCacheError> persist(std::string_view key, std::string_view json) const;
+  bool get(std::string_view key, const reflect::Type& type, void* value) const;
+  void persist(std::string_view key, std::string_view json) const;
   redis::Pool pool_;
   std::chrono::seconds time_to_live_;
 };

@@ -13,17 +13,17 @@ struct Voice {
 TEST(RedisTtlCache, KeepsRecordsForItsTimeToLive) {
   auto redis = test_redis();
   RedisTtlCache cache(redis, std::chrono::seconds(100));
-  ASSERT_TRUE(cache.delete_from_cache("voice:1"));
-  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1").value(), std::nullopt);
+  cache.delete_from_cache("voice:1");
+  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1"), std::nullopt);
 
-  ASSERT_TRUE(cache.persist_to_cache("voice:1", Voice{"Ana", 3}));
-  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1").value(), (Voice{"Ana", 3}));
+  cache.persist_to_cache("voice:1", Voice{"Ana", 3});
+  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1"), (Voice{"Ana", 3}));
   EXPECT_EQ(redis.command("GET", "_c:voice:1")->string, R"({"title":"Ana","plays":3})");
   auto time_to_live = redis.command("TTL", "_c:voice:1")->integer;
   EXPECT_TRUE(time_to_live > 90 && time_to_live <= 100) << time_to_live;
 
-  ASSERT_TRUE(cache.delete_from_cache("voice:1"));
-  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1").value(), std::nullopt);
+  cache.delete_from_cache("voice:1");
+  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1"), std::nullopt);
 }
 
 TEST(RedisTtlCache, TakesFromOtherVersionsOnlyWhatIsWhole) {
@@ -36,13 +36,13 @@ TEST(RedisTtlCache, TakesFromOtherVersionsOnlyWhatIsWhole) {
                                 {R"({"title":"Ana","plays":"3"})", false},
                                 {"", false}}) {
     ASSERT_TRUE(redis.command("SET", "_c:voice:2", kept));
-    EXPECT_EQ(cache.get_from_cache<Voice>("voice:2").value().has_value(), expected) << kept;
+    EXPECT_EQ(cache.get_from_cache<Voice>("voice:2").has_value(), expected) << kept;
   }
 }
 
-TEST(RedisTtlCache, TellsAMissingCacheFromAMissingValue) {
-  RedisTtlCache gone(redis::Pool({.url = "redis://127.0.0.1:1"}), std::chrono::seconds(100));
-  auto unreachable = gone.get_from_cache<Voice>("voice:2");
-  ASSERT_FALSE(unreachable);
-  EXPECT_EQ(unreachable.error().kind, RedisCacheError::Kind::NoConnection);
+TEST(RedisTtlCache, HasNothingWhenRedisIsAwayOrHoldsSomethingElse) {
+  auto redis = test_redis();
+  ASSERT_TRUE(redis.command("RPUSH", "_c:voice:2", "a list"));
+  for (const auto& pool : {redis, redis::Pool({.url = "redis://127.0.0.1:1"})})
+    EXPECT_EQ(RedisTtlCache(pool, std::chrono::seconds(100)).get_from_cache<Voice>("voice:2"), std::nullopt);
 }

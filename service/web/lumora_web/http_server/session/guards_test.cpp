@@ -7,6 +7,7 @@
 #include "lib/zentile_api_key/zentile_api_key.h"
 #include "schema/database/mysql_queries/stored_credential.h"
 #include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/test_service.h"
 
 namespace {
 
@@ -95,10 +96,29 @@ TEST_F(GuardsTest, ACachedSessionShowsChangesLate) {
     must(server.state->redis.command("SET", key, cached));
     EXPECT_EQ(status(require_user_session, browser), expected) << cached;
   }
+}
 
-  RedisTtlCache no_cache(redis::Pool({.url = "redis://127.0.0.1:1"}), std::chrono::seconds(1));
-  SessionChecker without_redis(server.state->session_cookies, server.db.pool(), no_cache);
-  EXPECT_EQ(must(without_redis.maybe_get_user_session(request))->user_token, ann);
+TEST_F(GuardsTest, WhateverTheCacheAnswersTheDatabaseKnows) {
+  auto ann = make_user(server.db);
+  http::Request request;
+  request.headers = server.signed_in(ann);
+  auto is_found = [&](const redis::Pool& redis) {
+    SessionChecker checker(server.state->session_cookies, server.db.pool(),
+                           RedisTtlCache(redis, std::chrono::seconds(60)));
+    checker.try_delete_session_cache(request);
+    auto user = checker.maybe_get_user_session(request);
+    return user && *user && (*user)->user_token == ann;
+  };
+  EXPECT_TRUE(is_found(redis::Pool({.url = "redis://127.0.0.1:1"})));
+  TestService service("redis");
+  redis::Pool redis({.url = service.url()});
+  for (auto setting : {"maxmemory", "min-replicas-to-write"}) {  // full, or refusing all that is written
+    must(redis.command("CONFIG", "SET", setting, "1"));
+    EXPECT_FALSE(redis.command("SET", "a", "b"));
+    EXPECT_TRUE(is_found(redis)) << setting;
+    must(redis.command("CONFIG", "SET", setting, "0"));
+  }
+  must(redis.command("SET", "a", "b"));
 }
 
 TEST_F(GuardsTest, WhoeverIsFoundIsWorkedFor) {

@@ -21,13 +21,6 @@ std::string SessionCheckerError::debug() const {
       [](const Error& error) { return "OtherError(" + error.debug() + ")"; });
 }
 
-// A cache out of reach only costs time; whatever else is wrong with it is an error.
-static Result<void, SessionCheckerError> forgive_missing_cache(const RedisCacheError& error) {
-  if (error.kind != RedisCacheError::Kind::NoConnection) return fail(SessionCheckerError(Error(error)));
-  log_warn("redis cache failure: {}", error.display());
-  return {};
-}
-
 // Many endpoints let banned users in, to look around and to put their own things in order. They come as plain users.
 static void take_staff_powers_if_banned(SessionUserRecord& user) {
   if (!user.is_banned) return;
@@ -50,18 +43,11 @@ Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::lo
     const std::string& session_token) const {
   if (!maybe_cache_) return TRY(get_user_session_by_token(mysql_, session_token));
   auto key = RedisCacheKeys::session_record_user(session_token);
-  auto cached = maybe_cache_->get_from_cache<std::optional<SessionUserRecord>>(key);
-  if (!cached) {
-    TRY(forgive_missing_cache(cached.error()));
-    return TRY(get_user_session_by_token(mysql_, session_token));
-  }
-  if (*cached) return **std::move(cached);
+  if (auto cached = maybe_cache_->get_from_cache<std::optional<SessionUserRecord>>(key)) return *std::move(cached);
 
   auto user = get_user_session_by_token(mysql_, session_token);
   if (!user) return fail(SessionCheckerError(Error(user.error())));
-  if (!*user) return std::nullopt;
-  auto kept = maybe_cache_->persist_to_cache(key, **user);
-  if (!kept) TRY(forgive_missing_cache(kept.error()));
+  if (*user) maybe_cache_->persist_to_cache(key, **user);
   return *std::move(user);
 }
 
@@ -100,7 +86,6 @@ void SessionChecker::try_delete_session_cache(const http::Request& request) cons
   auto session_token = forgiving_get_session_token(request);
   if (!session_token || !maybe_cache_) return;
   log_info("Delete session cache for user.");
-  // Without the cache there is nothing to delete, and what it keeps ends by itself.
-  (void)maybe_cache_->delete_from_cache(RedisCacheKeys::session_record_user(*session_token));
-  (void)maybe_cache_->delete_from_cache(RedisCacheKeys::session_record_light(*session_token));
+  maybe_cache_->delete_from_cache(RedisCacheKeys::session_record_user(*session_token));
+  maybe_cache_->delete_from_cache(RedisCacheKeys::session_record_light(*session_token));
 }

@@ -127,7 +127,7 @@ Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const C
   });
   // The time for which the cache would still believe in them is enough to make a new API key.
   for (const auto& session : ended_sessions)
-    (void)call.server.redis_cache.delete_from_cache(RedisCacheKeys::session_record_user(session.text));
+    call.server.redis_cache.delete_from_cache(RedisCacheKeys::session_record_user(session.text));
   return owner;
 }
 

@@ -132,7 +132,7 @@ SimpleResult edit_tts_model(Call& call, PathValue<std::string> token, EditTtsMod
   TRY(log_failure(LogLevel::Warn, "Update TTS model DB error", server.mysql.transaction(save)));
   // Where this fails, the change shows when the cache's time is over.
   for (auto key : {RedisCacheKeys::get_tts_model_endpoint, RedisCacheKeys::get_tts_model_for_info_migration_endpoint})
-    (void)server.redis_cache.delete_from_cache(key(voice.model_token));
+    server.redis_cache.delete_from_cache(key(voice.model_token));
   return simple_json_success();
 }
 

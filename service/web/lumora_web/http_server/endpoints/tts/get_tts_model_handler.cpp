@@ -34,15 +34,10 @@ Result<MaybeVoice> get_tts_model_info_migration(const ServerState& server, const
 
 Result<MaybeVoice> find_voice(const ServerState& server, const std::string& token, bool can_see_deleted) {
   auto key = RedisCacheKeys::get_tts_model_for_info_migration_endpoint(token);
-  auto cached = server.redis_cache.get_from_cache<MaybeVoice>(key);
-  if (!cached && cached.error().kind == RedisCacheError::Kind::NoConnection) {
-    log_warn("Error loading Redis connection from TTL cache (calling DB instead): {}", cached.error().display());
-    return get_tts_model_info_migration(server, token, can_see_deleted);
-  }
-  if (auto hit = TRY(std::move(cached))) return *std::move(hit);
+  if (auto cached = server.redis_cache.get_from_cache<MaybeVoice>(key)) return *std::move(cached);
   auto voice = TRY(get_tts_model_info_migration(server, token, can_see_deleted));
   // The cache serves everybody.
-  if (voice && !can_see_deleted) TRY(server.redis_cache.persist_to_cache(key, *voice));
+  if (voice && !can_see_deleted) server.redis_cache.persist_to_cache(key, *voice);
   return voice;
 }
 
