@@ -11,13 +11,11 @@
 #include "lib/time/time.h"
 
 static constexpr std::chrono::hours key_lifetime(24);
-static constexpr std::chrono::minutes pause_between_looks_for_new_keys(1);  // anybody can send what no key fits
 static constexpr std::chrono::seconds largest_clock_difference(300);
 
-FalWebhookKeys::FalWebhookKeys(std::optional<std::string> key_set_url)
-    : key_set_url_(std::move(key_set_url)),
-      cached_keys_(SingleItemTtlCache<Keys>::create_with_duration(key_lifetime)),
-      has_looked_for_new_keys_(SingleItemTtlCache<bool>::create_with_duration(pause_between_looks_for_new_keys)) {}
+FalWebhookKeys::FalWebhookKeys(std::optional<std::string> key_set_url) {
+  if (key_set_url) keys_.emplace([url = *std::move(key_set_url)] { return fetch_keys(url); }, key_lifetime);
+}
 
 namespace {
 struct KeySet {
@@ -28,19 +26,13 @@ struct KeySet {
 };
 }  // namespace
 
-Result<FalWebhookKeys::Keys> FalWebhookKeys::kept_keys() const {
-  if (auto keys = cached_keys_.grab_copy_without_bump_if_unexpired()) return *std::move(keys);
-  return fetch_keys();
-}
-
-Result<FalWebhookKeys::Keys> FalWebhookKeys::fetch_keys() const {
-  auto answer = TRY(http::fetch({.url = *key_set_url_, .timeout = std::chrono::seconds(10)}));
+Result<FalWebhookKeys::Keys> FalWebhookKeys::fetch_keys(const std::string& key_set_url) {
+  auto answer = TRY(http::fetch({.url = key_set_url, .timeout = std::chrono::seconds(10), .is_for_everybody = true}));
   if (!answer.is_success()) return fail(fmt::format("the key set of fal answers HTTP {}", answer.status));
   Keys keys;
   for (const auto& key : TRY(json::read<KeySet>(answer.body)).keys)
     if (auto bytes = key.x.and_then([](const auto& text) { return base64url_decode(text); })) keys.push_back(*bytes);
   if (keys.empty()) return fail("the key set of fal holds no key");  // kept, it would refuse every result for a day
-  cached_keys_.store_copy(keys);
   return keys;
 }
 
@@ -54,12 +46,10 @@ Result<bool> FalWebhookKeys::have_signed(const http::Headers& headers, std::stri
   auto header = [&](std::string_view name) { return headers.get(name).value_or(""); };
   auto timestamp = header("X-Fal-Webhook-Timestamp");
   auto signature = from_hex(header("X-Fal-Webhook-Signature"));
-  if (!key_set_url_ || !signature || !is_recent(timestamp)) return false;
+  if (!keys_ || !signature || !is_recent(timestamp)) return false;
 
   auto signed_text = fmt::format("{}\n{}\n{}\n{}", header("X-Fal-Webhook-Request-Id"), header("X-Fal-Webhook-User-Id"),
                                  timestamp, sha256_hash_bytes(body));
   auto fits = [&](const std::string& key) { return is_ed25519_signature(*signature, signed_text, key); };
-  if (std::ranges::any_of(TRY(kept_keys()), fits)) return true;
-  if (!has_looked_for_new_keys_.store_if_expired(true)) return false;
-  return std::ranges::any_of(TRY(fetch_keys()), fits);
+  return std::ranges::any_of(TRY(keys_->get()), fits) || std::ranges::any_of(TRY(keys_->get_newer()), fits);
 }

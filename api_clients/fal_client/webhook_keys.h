@@ -1,7 +1,6 @@
 #pragma once
-// The keys with which fal signs its webhooks. It publishes them; they are fetched when needed and kept for a day, or
-// until none of them fits.
-#include "lib/caching/single_item_ttl_cache.h"
+// The keys with which fal signs its webhooks. It publishes them; they are kept for a day, or until none of them fits.
+#include "lib/caching/published_keys.h"
 #include "lib/http/headers.h"
 #include "lib/result/result.h"
 
@@ -15,10 +14,7 @@ class FalWebhookKeys {
 
  private:
   using Keys = std::vector<std::string>;
-  Result<Keys> kept_keys() const;
-  Result<Keys> fetch_keys() const;
+  static Result<Keys> fetch_keys(const std::string& key_set_url);
 
-  std::optional<std::string> key_set_url_;
-  SingleItemTtlCache<Keys> cached_keys_;
-  SingleItemTtlCache<bool> has_looked_for_new_keys_;
+  std::optional<PublishedKeys<Keys>> keys_;
 };

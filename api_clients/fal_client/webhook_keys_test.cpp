@@ -7,6 +7,7 @@
 #include "lib/signatures/ed25519.h"
 #include "lib/text/hex.h"
 #include "lib/time/time.h"
+#include "tests/testing/eventually.h"
 #include "tests/testing/stand_in.h"
 
 static const Ed25519KeyPair fal, somebody;
@@ -72,6 +73,7 @@ TEST(FalWebhookKeys, WithoutKeysNothingIsSigned) {
   publisher.answer("GET", "/keys", {.body = R"({"keys":[]})"});
   publisher.answer("GET", "/keys", {.body = R"({"keys":[{"x":")" + base64url_encode(fal.public_key()) + "\"}]}"});
   FalWebhookKeys keys(publisher.url() + "/keys");
-  for (int asked = 0; asked < 2; ++asked) EXPECT_FALSE(keys.have_signed(headers, "body"));  // it can't be told yet
-  EXPECT_TRUE(keys.have_signed(headers, "body").value());
+  EXPECT_FALSE(keys.have_signed(headers, "body"));  // it can't be told yet
+  EXPECT_TRUE(eventually([&] { return keys.have_signed(headers, "body").value_or(false); }));
+  EXPECT_EQ(publisher.requests().size(), 3);  // however often they were needed meanwhile
 }

@@ -25,7 +25,8 @@ Result<std::vector<json::Raw>> search_documents(const Client& client, std::strin
   auto answer = TRY(http::fetch({.method = "POST",
                                  .url = std::move(url),
                                  .headers = {{"Content-Type", "application/json"}},
-                                 .body = std::move(query_json)}));
+                                 .body = std::move(query_json),
+                                 .is_for_everybody = true}));
   if (!answer.is_success())
     return fail(fmt::format("Elasticsearch answered with HTTP {}: {}", answer.status, answer.body));
 

@@ -6,6 +6,7 @@
 #include "lib/http_client/http_client.h"
 #include "lib/http_client/transfers.h"
 #include "lib/reflect/words.h"
+#include "lib/runtime/strangers.h"
 #include "lib/text/text.h"
 
 namespace http {
@@ -371,6 +372,10 @@ ClientError Fetch::error() const {
 
 }  // namespace
 
-Result<ClientResponse, ClientError> fetch(const ClientRequest& request) { return Fetch(request).run(); }
+Result<ClientResponse, ClientError> fetch(const ClientRequest& request) {
+  if (!request.is_for_everybody && !runtime::may_ask_others())
+    return fail(ClientError{Kind::AskedTooOften, "strangers at the caller's address have asked others too often"});
+  return Fetch(request).run();
+}
 
 }  // namespace http

@@ -21,6 +21,7 @@ struct ClientError {
     TooLarge,
     TooManyRedirects,
     ForbiddenAddress,
+    AskedTooOften,
     BrokenOff,
     File
   };
@@ -57,6 +58,9 @@ struct ClientRequest {
   // included. The setting ALLOW_PRIVATE_DOWNLOADS turns that off for development and tests. What a few compressed
   // bytes blow up to is TooLarge then, whatever the setting says.
   bool public_addresses_only = false;
+  // Set for our own services, and for what serves everybody. All else is sent for strangers only so often: see
+  // lib/runtime/strangers.h.
+  bool is_for_everybody = false;
 };
 
 struct ClientResponse {

@@ -63,7 +63,8 @@ static http::ClientRequest signed_request(const Bucket& bucket, std::string meth
           .headers = std::move(headers),
           .timeout = bucket.request_timeout,
           .idle_timeout = std::chrono::minutes(1),
-          .redirects = 0};
+          .redirects = 0,
+          .is_for_everybody = true};
 }
 
 Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket, std::string_view name,

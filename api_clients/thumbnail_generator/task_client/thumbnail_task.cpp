@@ -27,7 +27,8 @@ static Result<void> send(const ThumbnailTask& task, const std::string& url) {
                        .url = url,
                        .headers = {{"Content-Type", "application/json"}, {"Authorization", "Basic " + credentials}},
                        .body = task.request_json(),
-                       .timeout = request_timeout}));
+                       .timeout = request_timeout,
+                       .is_for_everybody = true}));
   if (!answer.is_success()) return fail(fmt::format("HTTP status {}", answer.status));
   return {};
 }

@@ -3,6 +3,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/easyenv/env.h"
 #include "lib/log/log.h"
+#include "lib/runtime/runtime.h"
 #include "lib/text/text.h"
 #include "lib/text/utf8.h"
 #include "lib/time/time.h"
@@ -44,7 +45,10 @@ Result<stripe::Event, StripeWebhookError> receive_event(const WebhookGate& gate,
   if (!is_utf8(body)) return refuse_delivery("Could not decode request body to UTF-8: invalid utf-8");
   auto signature = get_request_header_optional(request, "Stripe-Signature").value_or("");
   auto event = stripe::construct_event(body, signature, gate.signing_secret, utc_now());
-  if (event) return *std::move(event);
+  if (event) {
+    runtime::task_values().caller.user = "Stripe";  // which may make us ask it as often as it likes
+    return *std::move(event);
+  }
   if (gate.prints_refused_bodies) {
     std::puts(quoted_text(body).c_str());
     std::fflush(stdout);

@@ -24,12 +24,13 @@ RedisRateLimiter::RedisRateLimiter(FixedWindowCounter counter, std::string name,
       enabled_(enabled) {}
 
 Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_request(const http::Request& request) const {
+  if (!enabled_ || !is_bypassed_by(request)) return rate_limit_client(client_of_address(get_request_ip(request)));
+  log_info("Bypassing rate limiter with special bypass/debug header.");
+  return {};
+}
+
+Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_client(const std::string& client) const {
   if (!enabled_) return {};
-  if (request.header(bypass_header_)) {
-    log_info("Bypassing rate limiter with special bypass/debug header.");
-    return {};
-  }
-  auto client = client_of_address(get_request_ip(request));
   auto is_allowed = counter_.count_and_check("rate_limit:" + name_ + ":" + client);
   if (is_allowed.value_or(true)) return {};
   return fail(RateLimitExceeded{});

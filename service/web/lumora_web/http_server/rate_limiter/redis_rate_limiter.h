@@ -29,6 +29,9 @@ class RedisRateLimiter {
 
   // Passes when Redis can't be asked. Refused requests count as well.
   Result<void, RateLimitExceeded> rate_limit_request(const http::Request& request) const;
+  // Where the request is out of reach, by what client_of_address() makes of its address.
+  Result<void, RateLimitExceeded> rate_limit_client(const std::string& client) const;
+  bool is_bypassed_by(const http::Request& request) const { return request.header(bypass_header_).has_value(); }
 
  private:
   FixedWindowCounter counter_;

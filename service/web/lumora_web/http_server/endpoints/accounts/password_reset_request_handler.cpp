@@ -1,5 +1,6 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/random/random.h"
+#include "lib/runtime/strangers.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/mail_dispatch_jobs/mail_dispatch_jobs.h"
@@ -39,10 +40,11 @@ Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_qu
   return {};
 }
 
-// The answer doesn't tell whether there is such an account.
+// The answer doesn't tell whether there is such an account; nor does the limit on mails, which is asked first.
 Result<http::Response, PasswordResetRequestedErrorResponse> request_password_reset(
     Call& call, PasswordResetRequestedRequest request) {
   const auto& server = call.server;
+  if (!runtime::may_ask_others()) return fail(PasswordResetRequestedRequestError::Internal);
   auto user = log_failure(LogLevel::Warn, "Password reset user lookup error",
                           mysql_queries::lookup_user_for_login(server.mysql, trim(request.username_or_email)));
   if (!user) return fail(PasswordResetRequestedRequestError::NoSuchUser);

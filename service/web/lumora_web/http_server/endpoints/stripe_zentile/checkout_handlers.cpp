@@ -1,4 +1,5 @@
 #include "lib/random/usernames.h"
+#include "lib/runtime/strangers.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "service/plugins/billing_zentile/endpoints/checkout.h"
 #include "service/web/lumora_web/billing/user_lookup.h"
@@ -109,6 +110,7 @@ Result<UserToken> create_account(const Call& call, GenericCreateAccountArgs& acc
 // When Stripe fails the account stays, though nobody gets into it.
 Result<http::Response> user_creation_case(const Call& call, const std::string& price_id,
                                           const ReferralFields& referral_fields) {
+  if (!runtime::may_ask_others()) return fail("strangers at the buyer's address ask too often");
   log_info("Creating new user, then creating checkout session...");
   auto referral = find_referral(call, referral_fields);
   auto account = temporary_account(call, referral);

@@ -2,6 +2,7 @@
 // What the providers' webhooks do alike. A provider gets its answer when all of the delivery is stored, and delivers
 // again after any answer but a success: a 404, for one, when it was faster than the endpoint that writes the job's row.
 #include "lib/log/log.h"
+#include "lib/runtime/runtime.h"
 #include "lib/text/replace_all.h"
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
 #include "schema/public/enums/logs.h"
@@ -28,9 +29,11 @@ class WebhookDelivery {
     if (secret.size() >= 16) replace_all(body_, secret, "...");
   }
 
-  // Only when the sender is known to be genuine: a body that can't be read pages.
+  // Only when the sender is known to be genuine: a body that can't be read pages, and results are fetched however many
+  // come.
   template <class Payload, class E>
   Result<Payload, http::Response> parse(Result<Payload, E> (*parse_payload)(std::string_view)) const {
+    runtime::task_values().caller.user = sender_.name;
     TRY(check_encoding());
     auto payload = parse_payload(body_);
     if (!payload) return fail(unparsable(payload.error()));

@@ -1,0 +1,82 @@
+#pragma once
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include "lib/result/result.h"
+#include "lib/runtime/runtime.h"
+
+// Keys that somebody publishes and changes now and then, fetched when they are needed. Anybody can bring that about, so
+// it is done once for all who ask at the same time, and after a failure not again for a second. A copy shares the keys.
+template <class Keys, class E = Error>
+class PublishedKeys {
+ public:
+  using Clock = std::chrono::steady_clock;
+
+  PublishedKeys(std::function<Result<Keys, E>()> fetch, Clock::duration lifetime)
+      : shared_(std::make_shared<Shared>(std::move(fetch), lifetime)) {}
+
+  Result<Keys, E> get() const {
+    std::unique_lock lock(shared_->mutex);
+    if (shared_->keys && Clock::now() - shared_->fetched_at < shared_->lifetime) return *shared_->keys;
+    return fetch(lock);
+  }
+
+  // For whoever finds no key that fits. Anybody can have such a one, so those of the last look, within a minute, must
+  // do.
+  Result<Keys, E> get_newer() const {
+    std::unique_lock lock(shared_->mutex);
+    if (shared_->keys && Clock::now() < shared_->next_look) return *shared_->keys;
+    auto newer = fetch(lock);
+    if (newer) shared_->next_look = Clock::now() + std::chrono::minutes(1);
+    return newer;
+  }
+
+ private:
+  struct Fetching {
+    std::vector<runtime::Parker> waiting = {};
+    std::optional<Result<Keys, E>> outcome = {};
+    Clock::time_point ended_at = {};
+  };
+  struct Shared {
+    std::function<Result<Keys, E>()> fetch;
+    Clock::duration lifetime;
+    std::mutex mutex = {};
+    std::optional<Keys> keys = {};
+    Clock::time_point fetched_at = {}, next_look = {};
+    std::shared_ptr<Fetching> last = {};
+  };
+
+  // Without the lock while it waits.
+  Result<Keys, E> fetch(std::unique_lock<std::mutex>& lock) const {
+    auto last = shared_->last;
+    if (last && !last->outcome) return wait(lock, *last);
+    if (last && !*last->outcome && Clock::now() < last->ended_at + std::chrono::seconds(1)) return *last->outcome;
+
+    auto own = shared_->last = std::make_shared<Fetching>();
+    lock.unlock();
+    auto outcome = shared_->fetch();
+    lock.lock();
+    own->outcome = outcome;
+    own->ended_at = Clock::now();
+    if (outcome) {
+      shared_->keys = *outcome;
+      shared_->fetched_at = own->ended_at;
+    }
+    for (auto& parker : own->waiting) parker.unpark();
+    return outcome;
+  }
+
+  static Result<Keys, E> wait(std::unique_lock<std::mutex>& lock, Fetching& fetching) {
+    auto parker = fetching.waiting.emplace_back();
+    lock.unlock();
+    parker.park();
+    lock.lock();
+    return *fetching.outcome;
+  }
+
+  std::shared_ptr<Shared> shared_;
+};
