@@ -44,7 +44,14 @@ TEST(HttpUserSessionManager, OfSeveralCookiesTheNewestOfItsOwnCounts) {
   auto own = [](std::string_view token) { return *sessions.encode_session_payload(token, "user_1"); };
   const HttpUserSessionManager other_site(*JwtSigner::from_secret("another secret"), {});
   auto foreign = *other_site.encode_session_payload("session_3", "user_3");
+  auto made_up = [](int count) {
+    std::string cookies = "a.b.c";
+    for (int i = 1; i < count; ++i) cookies += "; session=a.b.c";
+    return cookies;
+  };
   const std::tuple<std::string, std::string, std::string> cases[] = {
+      {own("session_1"), made_up(10), "session_1"},
+      {own("session_1"), made_up(5000), "none"},  // each costs a signature
       {own("session_1"), own("session_2"), "session_2"},
       {own("session_1"), foreign, "session_1"},
       {foreign, own("session_1"), "session_1"},
