@@ -1,5 +1,7 @@
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_trim_and_resample.h"
 
+#include <cmath>
+
 #include "lib/ffmpeg_utils/ffmpeg/run_ffmpeg.h"
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/ffmpeg_utils/saturated.h"
@@ -18,14 +20,15 @@ std::string format_clock_text(milliseconds time) {
 
 using Seconds = std::chrono::duration<double>;
 
-// Where ffmpeg may begin to read, so that what comes out is the same as if it had read everything. A picture may need
-// all that follows the last key frame but one, and a sound a little of what was before. In whole seconds, which are a
-// whole number of ticks in each track of an MP4, no time is rounded.
-static seconds reading_start(const VideoExtent& video, milliseconds start) {
-  double latest = Seconds(start - 1s).count();
-  auto first_later = std::ranges::find_if(video.key_frames, [&](auto& frame) { return frame.shown_at > latest; });
-  if (first_later - video.key_frames.begin() < 2) return 0s;
-  return seconds(saturated<int64_t>(first_later[-2].decoded_at));
+// Where ffmpeg may begin to read, so that the same comes out as from the beginning: at the last key frame but one,
+// since a sound needs a little of what was before. It goes to the last that is before the time which it is told. In
+// whole seconds no time is rounded, for each is a whole number of ticks in every track of an MP4.
+static seconds time_to_skip(const FfmpegTrimAndResampleArgs& arguments, const VideoExtent& video) {
+  double latest = Seconds(arguments.start.value_or(0ms) - 1s).count();
+  auto later = std::ranges::find_if(video.key_frames, [&](auto& frame) { return frame.shown_at > latest; });
+  if (later == video.key_frames.begin()) return 0s;
+  seconds time(saturated<int64_t>(std::ceil(later[-1].decoded_at) - 1));
+  return time > 0s && ffprobe_finds_picture_at(arguments.input_path, time) ? time : 0s;
 }
 
 static Result<Workload> measure_work(const FfmpegTrimAndResampleArgs& arguments, const VideoExtent& video) {
@@ -47,7 +50,7 @@ Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments
     to.push_back(std::move(option));
     to.push_back(std::move(value));
   };
-  auto skipped = reading_start(video, arguments.start.value_or(0ms));
+  auto skipped = time_to_skip(arguments, video);
   if (skipped > 0s) add(input.options, "-ss", format_clock_text(skipped));
   if (arguments.start) add(options, "-ss", format_clock_text(*arguments.start - skipped));
   if (arguments.end) add(options, "-to", format_clock_text(*arguments.end - skipped));

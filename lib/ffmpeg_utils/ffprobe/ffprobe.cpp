@@ -172,4 +172,12 @@ Result<uint64_t> ffprobe_get_bytes_of_sound(const std::filesystem::path& file) {
   });
 }
 
+bool ffprobe_finds_picture_at(const std::filesystem::path& file, std::chrono::seconds time) {
+  auto picture =
+      run_ffprobe({"-v", "quiet", "-select_streams", "V", "-read_intervals", fmt::format("{}%+#1", time.count()),
+                   "-show_entries", "frame=pict_type", "-of", "csv=p=0"},
+                  {file, video_containers});
+  return picture && picture->output.starts_with('I');
+}
+
 }  // namespace ffmpeg_utils

@@ -1,5 +1,6 @@
 #pragma once
 // Facts of a video, as the program ffprobe reads them.
+#include <chrono>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -81,5 +82,8 @@ struct VideoExtent {
 // Reads the whole file, and takes a core for a second and more for each 100,000 frames.
 Result<VideoExtent> ffprobe_get_extent(const std::filesystem::path& file);
 Result<uint64_t> ffprobe_get_bytes_of_sound(const std::filesystem::path& file);
+// Whether the last key frame before that time is a picture by itself. Some films have only one such at their beginning,
+// and then renew a column of the picture with each frame.
+bool ffprobe_finds_picture_at(const std::filesystem::path& file, std::chrono::seconds time);
 
 }  // namespace ffmpeg_utils

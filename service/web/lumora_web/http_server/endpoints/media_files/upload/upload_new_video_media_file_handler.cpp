@@ -35,7 +35,7 @@ bool is_to_be_processed(const UploadNewVideoMediaFileForm& form) {
 Result<void, MediaFileUploadError> trim_and_resample(const UploadNewVideoMediaFileForm& form,
                                                      const std::filesystem::path& input,
                                                      const std::filesystem::path& output) {
-  auto time = [](uint64_t millis) { return std::chrono::milliseconds(millis); };
+  auto time = [](uint64_t millis) { return std::chrono::milliseconds(std::min<uint64_t>(millis, INT64_MAX)); };
   auto made = ffmpeg_utils::ffmpeg_trim_and_resample({.start = form.maybe_trim_start_millis.transform(time),
                                                       .end = form.maybe_trim_end_millis.transform(time),
                                                       .input_path = input,
