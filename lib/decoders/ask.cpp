@@ -89,13 +89,13 @@ Result<std::string> ask(const std::vector<std::string>& question, const Bounds& 
   // They end with this process.
   static auto& decoders = *new Lender<Decoder>(most, always_kept);
   std::optional<Result<std::string>> answer;
-  within_bounds(Kind::Look, bounds, [&](const MayGoOn& may_go_on) {
+  TRY(within_bounds(Kind::Look, bounds, [&](const MayGoOn& may_go_on) {
     std::unique_ptr<Decoder> decoder;
-    decoders.take(decoder, runtime::never);
+    auto place = decoders.take(decoder, runtime::never);
     if (!decoder) decoder = Decoder::start();
     answer = decoder ? decoder->ask(question, bounds, may_go_on) : fail("the decoder can't be started");
-    decoders.give_back(std::move(decoder));
-  });
+    if (decoder) decoders.give_back(std::move(decoder));
+  }));
   return *std::move(answer);
 }
 

@@ -50,11 +50,11 @@ Rank* rank_for(std::span<Rank> ranks, const process::Usage& usage) {
 
 void need_no_places() { has_places = false; }
 
-void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn&)>& attempt,
-                   const process::Usage& expected) {
+Result<void> within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn&)>& attempt,
+                           const process::Usage& expected) {
   auto ranks = ranks_of(kind);
   Rank* rank = rank_for(ranks, expected);
-  std::optional place = rank->places.take();
+  std::optional place = TRY(rank->places.take());
   bool must_wait;
   auto may_go_on = [&](const process::Usage& usage) {
     if (exceeds(usage, bounds)) {
@@ -72,9 +72,9 @@ void within_bounds(Kind kind, const Bounds& bounds, const std::function<void(con
   for (;;) {
     must_wait = false;
     attempt(may_go_on);
-    if (!must_wait) return;
+    if (!must_wait) return {};
     place.reset();
-    place = rank->places.take();
+    place = TRY(rank->places.take());
   }
 }
 
@@ -85,7 +85,7 @@ Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bo
     command.may_go_on = may_go_on;
     ended = process::run(command);
   };
-  within_bounds(kind, bounds, attempt, expected);
+  TRY(within_bounds(kind, bounds, attempt, expected));
   return *std::move(ended);
 }
 

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "lib/log/log.h"
+#include "lib/runtime/long_wait.h"
 
 namespace http {
 
@@ -63,6 +64,7 @@ int Transfers::set_timer(CURLM*, long milliseconds, void* self) {
 }
 
 void Transfers::perform(Transfer& transfer) {
+  runtime::begin_long_wait();
   curl_easy_setopt(transfer.easy, CURLOPT_PRIVATE, &transfer);
   if (!set_up() || curl_multi_add_handle(multi_, transfer.easy) != CURLM_OK) {
     transfer.result = CURLE_FAILED_INIT;

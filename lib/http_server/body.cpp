@@ -164,9 +164,11 @@ class BodyReader::Received : public Request::Source {
   uint64_t length() const override { return size_; }
 
   // A few are decoded at once, for each may then hold megabytes. Small ones don't wait for large ones.
-  runtime::Places::Place wait_for_place() const {
+  Result<runtime::Places::Place, BodyError> wait_for_place() const {
     static runtime::Places for_small(8), for_large(8);
-    return (file_ ? for_large : for_small).take();
+    auto place = (file_ ? for_large : for_small).take();
+    if (!place) return fail(BodyError{BodyError::Kind::BrokenOff, place.error().message()});
+    return *std::move(place);
   }
 
  private:
@@ -183,7 +185,7 @@ Result<BodyReader, BodyError> BodyReader::open(Request& request, uint64_t larges
   if (!make_decoder) return reader;
   auto received = std::make_shared<Received>();
   TRY(received->receive(reader, largest));
-  reader.place_ = received->wait_for_place();
+  reader.place_ = TRY(received->wait_for_place());
   reader.source_ = received.get();
   reader.received_ = std::move(received);
   reader.decoder_ = make_decoder();

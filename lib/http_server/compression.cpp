@@ -6,7 +6,7 @@
 #include <charconv>
 
 #include "lib/http_server/head.h"
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/client.h"
 
 namespace http {
 
@@ -104,9 +104,13 @@ Middleware compression() {
     response.headers.add("Vary", "Accept-Encoding");
     auto* encoding = best_encoding(request.header("Accept-Encoding").value_or(""));
     if (!encoding || request.method == "HEAD") return response;
-    auto encode = [&] { return encoding->encode(response.body); };
+    auto encode = [&]() -> Result<std::string> {
+      auto encoded = encoding->encode(response.body);
+      if (!encoded) return fail("the body can't be encoded");
+      return *std::move(encoded);
+    };
     auto effort = response.body.size() <= done_in_milliseconds ? runtime::Effort::Short : runtime::Effort::Long;
-    auto encoded = response.body.size() <= quickly_done ? encode() : runtime::offload(effort, encode);
+    auto encoded = response.body.size() <= quickly_done ? encode() : runtime::offload_for_client(effort, encode);
     if (!encoded || encoded->size() >= response.body.size()) return response;
     response.body = std::move(*encoded);
     response.headers.set("Content-Encoding", std::string(encoding->name));

@@ -1,6 +1,7 @@
 #include "lib/http_server/connection.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/sendfile.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
@@ -24,6 +25,8 @@ bool Pace::wait_for(runtime::Watch& socket, Event event) {
   waited_ += Clock::now() - start;
   return in_time;
 }
+
+static constexpr std::string_view beginning_of_answers = "HTTP/1.1 ";
 
 static bool would_block() { return errno == EAGAIN || errno == EINTR; }
 
@@ -100,11 +103,23 @@ bool Connection::serve_request() {
   if (framing->has_body())
     request.source = std::shared_ptr<Request::Source>(std::shared_ptr<void>(), &body.emplace(*this, *framing));
   runtime::task_values() = {};
+  runtime::task_ties() = {.client = this};
   auto response = handle(request);
   bool keep_alive = framing->keep_alive && !service_.stopping && (!body || body->is_worth_finishing());
   if (!answer(request, response, *framing, keep_alive)) return false;
   if (keep_alive) return !body || body->finish();
   if (!buffer_.empty() || (body && !body->has_ended())) linger();
+  return false;
+}
+
+// Whoever sends no more may still read, but looks just like one who has closed the connection until he is sent
+// something. So he gets the first byte of his answer, whatever that will be, and if he is gone his system tells.
+bool Connection::has_left() {
+  pollfd state{socket_, POLLRDHUP, 0};
+  poll(&state, 1, 0);
+  if (state.revents & (POLLHUP | POLLERR)) return true;
+  if (state.revents & POLLRDHUP && !has_begun_answer_)
+    has_begun_answer_ = send(socket_, beginning_of_answers.data(), 1, MSG_NOSIGNAL) == 1;
   return false;
 }
 
@@ -140,7 +155,7 @@ static std::string head_of(const Response& response, std::optional<uint64_t> len
                            bool keep_alive) {
   std::string head;
   head.reserve(512);
-  head.append("HTTP/1.1 ").append(std::to_string(response.status)).append(" ");
+  head.append(beginning_of_answers).append(std::to_string(response.status)).append(" ");
   head.append(reason_phrase(response.status)).append("\r\n");
   for (const Header& header : response.headers) {
     if (is_of_the_connection(header.name)) continue;
@@ -230,6 +245,7 @@ std::expected<size_t, Ended> Connection::read(char* into, size_t room, Pace& pac
 
 bool Connection::write(std::string_view first, std::string_view second) {
   Pace pace(service_.settings.idle_timeout);
+  if (std::exchange(has_begun_answer_, false)) first.remove_prefix(1);
   while (!first.empty() || !second.empty()) {
     iovec pieces[] = {{const_cast<char*>(first.data()), first.size()},
                       {const_cast<char*>(second.data()), second.size()}};

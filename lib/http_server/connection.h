@@ -3,7 +3,7 @@
 #include "lib/http_server/body.h"
 #include "lib/http_server/buffer.h"
 #include "lib/http_server/head.h"
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/client.h"
 
 namespace http {
 
@@ -33,11 +33,14 @@ class Pace {
   uint64_t bytes_ = 0;
 };
 
-class Connection {
+class Connection : public runtime::Client {
  public:
   Connection(const Service& service, int socket, std::string peer_address)
-      : service_(service), socket_(socket), watch_(socket), peer_address_(std::move(peer_address)) {}
+      : service_(service), socket_(socket), watch_(socket), peer_address_(std::move(peer_address)) {
+    runtime::unpark_at_end(socket, news);
+  }
   void serve();
+  bool has_left() override;
 
   // At least one byte of a body.
   std::expected<size_t, Ended> read(char* into, size_t room, Pace& pace);
@@ -61,7 +64,8 @@ class Connection {
   runtime::Watch watch_;
   std::string peer_address_;
   Buffer buffer_;
-  bool may_have_more_ = true;  // the last read got all that it asked for
+  bool may_have_more_ = true;      // the last read got all that it asked for
+  bool has_begun_answer_ = false;  // with its first byte
 };
 
 // The body of the request under way, freed of its framing.

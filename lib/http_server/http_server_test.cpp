@@ -10,7 +10,8 @@
 #include <random>
 #include <thread>
 
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/places.h"
+#include "tests/testing/eventually.h"
 
 using namespace std::chrono_literals;
 using runtime::Clock;
@@ -64,6 +65,7 @@ class RawClient {
     }
     return true;
   }
+  void send_no_more() { shutdown(socket_, SHUT_WR); }
   void reset() {
     linger now{.l_onoff = 1, .l_linger = 0};
     setsockopt(socket_, SOL_SOCKET, SO_LINGER, &now, sizeof now);
@@ -255,6 +257,36 @@ TEST(HttpServer, SlowOrVanishedClientsCostNothingForLong) {
   }
   EXPECT_EQ(open_descriptors(), descriptors);
 }
+
+#ifndef __SANITIZE_ADDRESS__  // where the tasks are threads, which no event wakes
+TEST(HttpServer, ARequestWaitsForItsTurnAsLongAsItsClientIsThere) {
+  runtime::Places places(1);
+  std::atomic<int> waiting = 0, given_up = 0;
+  RunningServer server([&](http::Request& request) {
+    ++waiting;
+    auto place = places.take();
+    if (!place) ++given_up;
+    return place ? echo(request) : http::Response{.status = 500};
+  });
+  auto held = places.take_if_free();
+  std::vector<RawClient> staying, leaving;
+  for (int i = 0; i < 3; ++i) staying.emplace_back(server), leaving.emplace_back(server);
+  for (auto& client : staying) client.send("GET /a HTTP/1.1\r\n\r\n");
+  for (auto& client : leaving) client.send("GET /a HTTP/1.1\r\n\r\n");
+  EXPECT_TRUE(eventually([&] { return waiting == 6; }));
+  staying[1].send_no_more();
+  staying[2].send("GET /b HTTP/1.1\r\nConnection: close\r\n\r\n");
+  leaving[0].reset();
+  leaving.clear();
+  EXPECT_TRUE(eventually([&] { return given_up == 3; }));
+  runtime::sleep_for(50ms);
+  held.reset();
+  EXPECT_TRUE(staying[0].until("GET /a []").starts_with("HTTP/1.1 200 OK\r\n"));
+  EXPECT_TRUE(staying[1].rest().starts_with("HTTP/1.1 200 OK\r\n"));
+  EXPECT_TRUE(staying[2].rest().ends_with("GET /b []"));
+  EXPECT_EQ(given_up, 3);
+}
+#endif
 
 TEST(HttpServer, BodiesAreAskedForAndLeftoversDealtWith) {
   RunningServer server([](http::Request& request) {

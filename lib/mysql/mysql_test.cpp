@@ -529,6 +529,24 @@ TEST(Mysql, MakesRoomWhenTheServerTakesNoMoreStatements) {
   EXPECT_EQ(Transactor(other_program).execute("DO 1").error().code, 1461);
 }
 
+TEST(Mysql, StatementsForLongListsAreNotKept) {
+  mysql::Pool db({.url = server_url(), .max_connections = 1});
+  auto count_closed = [&] {
+    return Transactor(db)
+        .fetch_one<std::string>(
+            "SELECT VARIABLE_VALUE FROM information_schema.SESSION_STATUS "
+            "WHERE VARIABLE_NAME = 'COM_STMT_CLOSE'")
+        .value();
+  };
+  for (size_t length : {100, 10'000}) {
+    EXPECT_EQ(count_closed(), "0");
+    EXPECT_EQ(Transactor(db).fetch_one<int>(fmt::format("SELECT 7 IN ({})", mysql::placeholders(length)),
+                                            mysql::Parameters(length, 7)),
+              1);
+  }
+  EXPECT_EQ(count_closed(), "1");
+}
+
 TEST(Mysql, GoesOnByItselfWhenTheServerComesBack) {
   TestService service("mariadb");
   mysql::Pool db({.url = service.url(), .max_connections = 4, .acquire_timeout = 5s});

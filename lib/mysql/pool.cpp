@@ -18,11 +18,11 @@ struct Pool::Shared {
     if (!url) return fail(DatabaseError{.kind = DatabaseError::Kind::Connection, .message = url.error().message()});
     auto deadline = runtime::after(settings.acquire_timeout);
     std::unique_ptr<Session> session;
-    if (!sessions.take(session, deadline)) return fail(DatabaseError{.kind = DatabaseError::Kind::PoolTimedOut});
-    if (session) return session;
-    auto fresh = Session::connect(*url, deadline, [this] { sessions.close_idle(); });
-    if (!fresh) sessions.give_back(nullptr);
-    return fresh;
+    auto place = sessions.take(session, deadline);
+    if (!place) return fail(DatabaseError{.kind = DatabaseError::Kind::PoolTimedOut});
+    if (!session) session = TRY(Session::connect(*url, deadline, [this] { sessions.close_idle(); }));
+    session->place = std::move(place);
+    return session;
   }
 };
 
@@ -50,7 +50,9 @@ Connection& Connection::operator=(Connection&& other) noexcept {
   return *this;
 }
 Connection::~Connection() {
-  if (session_) pool_->sessions.give_back(std::move(session_));
+  if (!session_) return;
+  auto place = std::exchange(session_->place, {});
+  pool_->sessions.give_back(std::move(session_));
 }
 
 Transaction::~Transaction() {

@@ -4,6 +4,7 @@
 #include "lib/json/json.h"
 #include "lib/mysql/session.h"
 #include "lib/reflect/numbers.h"
+#include "lib/runtime/runtime.h"
 
 namespace mysql {
 namespace {
@@ -67,25 +68,48 @@ class RowReader {
  public:
   RowReader(MYSQL_STMT* statement, const Type& row) : statement_(statement), row_(row) {}
 
-  Result<void, DatabaseError> read_all(void* (*append)(void* rows), void* rows) {
+  Result<void, DatabaseError> begin() {
     TRY(assign_columns());
     bind();
-    for (;;) {
-      int status = mysql_stmt_fetch(statement_);
-      if (status == MYSQL_NO_DATA) return {};
-      if (status != 0 && status != MYSQL_DATA_TRUNCATED) return wrong(mysql_stmt_error(statement_));  // out of memory
+    return {};
+  }
+
+  // The next rows, as many as take a few microseconds for each of these steps. False: there are none, or no more are
+  // wanted.
+  Result<bool, DatabaseError> read_some(size_t most_steps, void* (*append)(void* rows), void* rows) {
+    for (size_t steps = 0;; is_fetched_ = false) {
+      if (!is_fetched_ && !TRY(fetch())) return false;
+      steps += steps_of_row();
+      if (steps > most_steps) return true;
       void* row = append(rows);
-      if (!row) return {};
-      for (index_ = 0; index_ < columns_.size(); ++index_) {
-        Column& column = columns_[index_];
-        if (!column.type) continue;
-        if (const char* fault = read(column, *column.type, static_cast<char*>(row) + column.offset))
-          return wrong(fmt::format("column {}: {}", quoted_text(column.name), fault));
-      }
+      if (!row) return false;
+      TRY(read_row(row));
     }
+  }
+  size_t steps_of_row() const {
+    size_t bytes = 0;
+    for (const Column& column : columns_) bytes += column.length;
+    return 1 + bytes / 1024;
   }
 
  private:
+  Result<bool, DatabaseError> fetch() {
+    int status = mysql_stmt_fetch(statement_);
+    if (status != 0 && status != MYSQL_NO_DATA && status != MYSQL_DATA_TRUNCATED)
+      return wrong(mysql_stmt_error(statement_));  // out of memory
+    return is_fetched_ = status != MYSQL_NO_DATA;
+  }
+
+  Result<void, DatabaseError> read_row(void* row) {
+    for (index_ = 0; index_ < columns_.size(); ++index_) {
+      Column& column = columns_[index_];
+      if (!column.type) continue;
+      if (const char* fault = read(column, *column.type, static_cast<char*>(row) + column.offset))
+        return wrong(fmt::format("column {}: {}", quoted_text(column.name), fault));
+    }
+    return {};
+  }
+
   static std::unexpected<DatabaseError> wrong(std::string message) {
     return fail(DatabaseError{.kind = DatabaseError::Kind::ColumnDecode, .message = std::move(message)});
   }
@@ -280,13 +304,23 @@ class RowReader {
   const Type& row_;
   std::vector<Column> columns_;
   size_t index_ = 0;
+  bool is_fetched_ = false;  // a row that is not read yet
   std::string scratch_, fault_;
 };
 
 }  // namespace
 
+// Many rows, or large ones, would keep the event loop busy. They don't wait for their turn like other long work, for
+// they hold a connection, but are read in pieces, between which others have theirs.
 Result<void, DatabaseError> read_rows(MYSQL_STMT* statement, const Type& row, void* (*append)(void* rows), void* rows) {
-  return RowReader(statement, row).read_all(append, rows);
+  constexpr size_t few = 1'000, some_milliseconds = 10'000;
+  RowReader reader(statement, row);
+  TRY(reader.begin());
+  bool has_more = TRY(reader.read_some(mysql_stmt_num_rows(statement) <= few ? few : 0, append, rows));
+  while (has_more)
+    has_more = TRY(runtime::offload(
+        [&] { return reader.read_some(std::max(reader.steps_of_row(), some_milliseconds), append, rows); }));
+  return {};
 }
 
 }  // namespace mysql

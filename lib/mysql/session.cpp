@@ -8,7 +8,6 @@
 
 #include "lib/mysql/handshake.h"
 #include "lib/mysql/parameters.h"
-#include "lib/runtime/offload_if_many.h"
 
 namespace mysql {
 
@@ -16,6 +15,8 @@ using namespace std::chrono_literals;
 
 // The server's max_prepared_stmt_count, 16,382 unless it is set, counts those of all its connections together.
 static constexpr size_t most_statements = 64;
+// Our own are shorter. A list makes others long, and the server holds half a kilobyte for each of its values.
+static constexpr size_t longest_kept_statement = 4096;
 static constexpr auto longest_pause_for_room = 320ms;
 static constexpr auto trusted_idle_time = 30s;
 
@@ -141,25 +142,28 @@ Result<MYSQL_STMT*, DatabaseError> Session::prepare(std::string_view sql) {
 }
 
 void Session::keep_statements(size_t most) {
-  while (statements_.size() > most) {
-    by_sql_.erase(statements_.back().sql);
-    close(statements_.back().handle);
-    statements_.pop_back();
-  }
+  while (statements_.size() > most) forget(std::prev(statements_.end()));
+}
+
+void Session::forget(std::list<Statement>::iterator statement) {
+  by_sql_.erase(statement->sql);
+  close(statement->handle);
+  statements_.erase(statement);
 }
 
 void Session::close(MYSQL_STMT* statement) { drive(mysql_stmt_close_start, mysql_stmt_close_cont, statement); }
-
-static size_t bytes_of(const MYSQL_DATA& result) {
-  size_t bytes = 0;
-  for (const MYSQL_ROWS* row = result.data; row; row = row->next) bytes += row->length;
-  return bytes;
-}
 
 Result<Outcome, DatabaseError> Session::run(std::string_view sql, const Parameters& parameters,
                                             const reflect::Type* row, void* (*append)(void* rows), void* rows) {
   if (deadlock_) return fail(*deadlock_);
   MYSQL_STMT* statement = TRY(prepared(sql));
+  auto outcome = execute(statement, parameters, row, append, rows);
+  if (sql.size() > longest_kept_statement) forget(statements_.begin());
+  return outcome;
+}
+
+Result<Outcome, DatabaseError> Session::execute(MYSQL_STMT* statement, const Parameters& parameters,
+                                                const reflect::Type* row, void* (*append)(void* rows), void* rows) {
   if (mysql_stmt_param_count(statement) != parameters.size())
     return fail(DatabaseError{.message = fmt::format("the statement takes {} values but got {}",
                                                      mysql_stmt_param_count(statement), parameters.size())});
@@ -171,10 +175,7 @@ Result<Outcome, DatabaseError> Session::run(std::string_view sql, const Paramete
   if (mysql_stmt_field_count(statement) == 0) return outcome;
   if (drive(mysql_stmt_store_result_start, mysql_stmt_store_result_cont, statement) != 0) return failed(statement);
   Result<void, DatabaseError> read;
-  if (row)
-    read = runtime::offload_if_many(
-        mysql_stmt_num_rows(statement), [&] { return bytes_of(statement->result); },
-        [&] { return read_rows(statement, *row, append, rows); });
+  if (row) read = read_rows(statement, *row, append, rows);
   drive(mysql_stmt_free_result_start, mysql_stmt_free_result_cont, statement);
   if (!read) return fail(std::move(read).error());
   return outcome;

@@ -7,6 +7,7 @@
 
 #include "lib/mysql/database_url.h"
 #include "lib/mysql/mysql.h"
+#include "lib/runtime/places.h"
 
 namespace mysql {
 
@@ -31,6 +32,8 @@ class Session {
   // Whether the server still holds its end. Asks it only when the connection has been idle for long.
   bool answers(runtime::Clock::duration idle_time);
 
+  std::optional<runtime::Places::Place> place;  // of whoever has borrowed it
+
  private:
   struct Statement {
     std::string sql;
@@ -44,7 +47,10 @@ class Session {
   Result<MYSQL_STMT*, DatabaseError> prepared(std::string_view sql);
   Result<MYSQL_STMT*, DatabaseError> prepare_making_room(std::string_view sql);
   Result<MYSQL_STMT*, DatabaseError> prepare(std::string_view sql);
+  Result<Outcome, DatabaseError> execute(MYSQL_STMT* statement, const Parameters& parameters, const reflect::Type* row,
+                                         void* (*append)(void* rows), void* rows);
   void keep_statements(size_t most);
+  void forget(std::list<Statement>::iterator statement);
   void close(MYSQL_STMT* statement);
   Result<void, DatabaseError> command(std::string_view sql);
   void leave_server();

@@ -4,7 +4,7 @@
 #include <openssl/crypto.h>
 
 #include "lib/random/random.h"
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/client.h"
 
 static constexpr unsigned long cost = 12;
 
@@ -14,14 +14,14 @@ static bool is_bcrypt(std::string_view hash) {
          hash[6] == '$';
 }
 
-// Empty when the setting is malformed.
-static std::string crypt(const std::string& password, const std::string& setting) {
+static Result<std::string> crypt(const std::string& password, const std::string& setting) {
   constexpr size_t most_bytes = 72;  // the algorithm ignores the rest, and crypt_r refuses texts that are much longer
-  return runtime::offload(runtime::Effort::Password, [&] {
+  return runtime::offload_for_client(runtime::Effort::Password, [&]() -> Result<std::string> {
     auto room = std::make_unique<crypt_data>();  // 32 KB: too much for a task's stack
     const char* hash = crypt_r(password.substr(0, most_bytes).c_str(), setting.c_str(), room.get());
     std::string text = hash && is_bcrypt(hash) ? hash : "";
     OPENSSL_cleanse(room.get(), sizeof(crypt_data));
+    if (text.empty()) return fail("the password could not be hashed");
     return text;
   });
 }
@@ -37,8 +37,8 @@ Result<std::string, PasswordHashError> bcrypt_hash_password(const std::string& p
   if (!crypt_gensalt_rn("$2b$", cost, reinterpret_cast<char*>(salt.data()), salt.size(), setting, sizeof setting))
     return fail(PasswordHashError{"no salt could be made"});
   auto hash = crypt(password, setting);
-  if (hash.empty()) return fail(PasswordHashError{"the password could not be hashed"});
-  return hash;
+  if (!hash) return fail(PasswordHashError{hash.error().message()});
+  return *std::move(hash);
 }
 
 Result<bool, PasswordConfirmError> bcrypt_confirm_password(const std::string& password, const std::string& hash) {
@@ -46,8 +46,7 @@ Result<bool, PasswordConfirmError> bcrypt_confirm_password(const std::string& pa
     return fail(PasswordConfirmError{PasswordConfirmError::HashNotProvided, "no password hash is stored"});
   if (hash.substr(0, hash.find_last_not_of('\0') + 1) == "*")
     return fail(PasswordConfirmError{PasswordConfirmError::HashIsSentinelValue, "the account has no password"});
-  auto again = is_bcrypt(hash) ? crypt(password, hash) : "";
-  if (again.empty())
-    return fail(PasswordConfirmError{PasswordConfirmError::BcryptVerifyError, "the stored text is no bcrypt hash"});
-  return !holds_nul(password) && CRYPTO_memcmp(again.data(), hash.data(), hash.size()) == 0;
+  auto again = is_bcrypt(hash) ? crypt(password, hash) : fail("the stored text is no bcrypt hash");
+  if (!again) return fail(PasswordConfirmError{PasswordConfirmError::BcryptVerifyError, again.error().message()});
+  return !holds_nul(password) && CRYPTO_memcmp(again->data(), hash.data(), hash.size()) == 0;
 }

@@ -1,50 +1,42 @@
 #pragma once
-// Lends connections to tasks and threads, no more than a number at a time, in the order in which they ask.
+// Lends connections to tasks and threads, no more than a number at a time. A quarter is kept for addresses that have
+// none, and one address may have all the others while nobody else asks.
 #include <deque>
 
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/places.h"
 
 // A connection tells whether it is_reusable(), and whether it still answers(idle time) before it is lent again.
 template <class Connection>
 class Lender {
  public:
-  Lender(size_t most, size_t always_kept) : most_(most), always_kept_(always_kept) {}
+  Lender(size_t most, size_t always_kept) : places_(most, most / 4), always_kept_(always_kept) {}
 
-  // False: the deadline passed. True with no connection: the right to open one. Either goes back with give_back.
-  bool take(std::unique_ptr<Connection>& connection, runtime::Deadline deadline) {
-    auto idle_since = runtime::Clock::now();
-    if (!take_turn(connection, idle_since, deadline)) return false;
-    if (connection && !connection->answers(runtime::Clock::now() - idle_since)) connection.reset();
-    return true;
+  // The right to have a connection, and one that is open already, if there is any. Nothing: the deadline passed.
+  std::optional<runtime::Places::Place> take(std::unique_ptr<Connection>& connection, runtime::Deadline deadline) {
+    auto place = places_.borrow(deadline);
+    if (!place) return std::nullopt;
+    auto last = take_idle();
+    if (last.connection && last.connection->answers(runtime::Clock::now() - last.since))
+      connection = std::move(last.connection);
+    return place;
   }
 
+  // Before the place goes back, so that whoever gets that finds the connection.
   void give_back(std::unique_ptr<Connection> connection) {
+    if (!connection->is_reusable()) return;
     std::unique_ptr<Connection> unwanted;  // closed after the lock is gone
-    if (connection && !connection->is_reusable()) unwanted = std::move(connection);
+    auto now = runtime::Clock::now();
     std::lock_guard lock(mutex_);
-    if (!queue_.empty()) {
-      Turn& turn = *queue_.front();
-      queue_.pop_front();
-      turn.connection = std::move(connection);
-      turn.has_come = true;
-      turn.parker.unpark();
-    } else if (!connection) {
-      --open_;
-    } else {
-      auto now = runtime::Clock::now();
-      idle_.push_back({std::move(connection), now});
-      if (open_ <= always_kept_ || now - idle_.front().since < longest_idle_time) return;
-      unwanted = std::move(idle_.front().connection);
-      idle_.pop_front();
-      --open_;
-    }
+    idle_.push_back({std::move(connection), now});
+    if (idle_.size() <= always_kept_ || now - idle_.front().since < longest_idle_time) return;
+    unwanted = std::move(idle_.front().connection);
+    idle_.pop_front();
   }
 
   void close_idle() {
     std::deque<Idle> unwanted;  // closed after the lock is gone
     std::lock_guard lock(mutex_);
     unwanted.swap(idle_);
-    open_ -= unwanted.size();
   }
 
  private:
@@ -54,38 +46,17 @@ class Lender {
     std::unique_ptr<Connection> connection;
     runtime::Clock::time_point since;
   };
-  struct Turn {
-    runtime::Parker parker;
-    std::unique_ptr<Connection> connection;
-    bool has_come = false;
-  };
 
-  bool take_turn(std::unique_ptr<Connection>& connection, runtime::Clock::time_point& idle_since,
-                 runtime::Deadline deadline) {
-    std::unique_lock lock(mutex_);
-    if (!idle_.empty()) {
-      connection = std::move(idle_.back().connection);
-      idle_since = idle_.back().since;
-      idle_.pop_back();
-      return true;
-    }
-    if (open_ < most_) {
-      ++open_;
-      return true;
-    }
-    Turn turn;
-    queue_.push_back(&turn);
-    lock.unlock();
-    turn.parker.park(deadline);
-    lock.lock();
-    if (!turn.has_come) std::erase(queue_, &turn);
-    connection = std::move(turn.connection);
-    return turn.has_come;
+  Idle take_idle() {
+    std::lock_guard lock(mutex_);
+    if (idle_.empty()) return {};
+    Idle last = std::move(idle_.back());
+    idle_.pop_back();
+    return last;
   }
 
-  const size_t most_, always_kept_;
+  runtime::Places places_;
+  const size_t always_kept_;
   std::mutex mutex_;
-  std::deque<Idle> idle_;  // the last used at the end; empty while anybody waits
-  size_t open_ = 0;        // lent, idle and being opened
-  std::deque<Turn*> queue_;
+  std::deque<Idle> idle_;  // the last used at the end
 };

@@ -19,6 +19,7 @@ extern "C" {  // the header of glibc 2.36 doesn't say so itself
 #include <sstream>
 
 #include "lib/log/log.h"
+#include "lib/runtime/long_wait.h"
 #include "lib/runtime/runtime.h"
 
 namespace process {
@@ -198,6 +199,7 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, c
 }  // namespace
 
 Result<Ended> run(const Command& command) {
+  runtime::begin_long_wait();
   Output output = make_output(command.largest_output), error_output = make_output(command.largest_output);
   if (output.theirs < 0 || error_output.theirs < 0) return fail(fmt::format("pipe: {}", strerror(errno)));
   // This thread stays until the program has ended, unless the whole process ends.

@@ -19,17 +19,6 @@ struct Pool::Shared {
   explicit Shared(Settings from)
       : settings(std::move(from)), url(parse_redis_url(settings.url)), sessions(settings.max_connections, 0) {}
 
-  Result<std::unique_ptr<Session>, RedisError> take() {
-    auto deadline = runtime::after(settings.acquire_timeout);
-    std::unique_ptr<Session> session;
-    if (!sessions.take(session, deadline))
-      return fail(RedisError{RedisError::Kind::PoolTimedOut, "timed out while waiting for a Redis connection"});
-    if (session) return session;
-    auto fresh = Session::connect(*url, deadline);
-    if (!fresh) sessions.give_back(nullptr);
-    return fresh;
-  }
-
   std::shared_ptr<Line> line_of(uint64_t loop) {
     std::lock_guard lock(mutex);
     auto& line = lines[loop];
@@ -51,7 +40,12 @@ struct Pool::Shared {
       if (is_lost(replies)) leave(loop, line);
       return replies;
     }
-    auto session = TRY(take());
+    auto deadline = runtime::after(settings.acquire_timeout);
+    std::unique_ptr<Session> session;
+    auto place = sessions.take(session, deadline);
+    if (!place)
+      return fail(RedisError{RedisError::Kind::PoolTimedOut, "timed out while waiting for a Redis connection"});
+    if (!session) session = TRY(Session::connect(*url, deadline));
     auto replies = session->exchange(commands, count, runtime::after(settings.command_timeout));
     sessions.give_back(std::move(session));
     if (is_lost(replies)) sessions.close_idle();  // they lead to the same server

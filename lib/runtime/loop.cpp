@@ -206,6 +206,7 @@ void Loop::Inner::note(const epoll_event& event) {
   if (event.events & EPOLLOUT) known.seen |= int(Event::Writable);
   if (event.events & EPOLLRDHUP) known.is_final |= int(Event::Readable);  // who sends no more may still read
   if (event.events & (EPOLLHUP | EPOLLERR)) known.is_final = int(Event::Either);
+  if (known.is_final && known.at_end) known.at_end->unpark();
   if (known.task && ((known.seen | known.is_final) & known.wanted)) wake(known.task);
 }
 
@@ -288,6 +289,10 @@ Watch::Watch(int descriptor) : descriptor_(descriptor) {
   auto everything = this_loop->begin_watch(descriptor, EPOLLIN | EPOLLOUT | EPOLLRDHUP | EPOLLET);
   if (epoll_ctl(this_loop->epoll, EPOLL_CTL_ADD, descriptor, &everything) < 0)
     throw std::system_error(errno, std::system_category(), "watching a descriptor");
+}
+
+void unpark_at_end(int descriptor, const Parker& parker) {
+  if (this_task()) this_loop->at(descriptor).at_end = parker;
 }
 
 bool Watch::wait_for(Event event, Deadline deadline) {

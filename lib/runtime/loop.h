@@ -5,7 +5,7 @@
 #include <boost/context/fiber.hpp>
 #include <map>
 
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/client.h"
 
 namespace runtime {
 
@@ -15,6 +15,7 @@ using Timers = std::multimap<Deadline, Task*>;
 struct Task {
   std::function<void()> work;
   TaskValues values;
+  Ties ties;
   boost::context::fiber self, loop;  // where the other side goes on
   char* stack = nullptr;             // its lowest usable byte
   void* exception_state[2] = {};     // the C++ runtime keeps caught exceptions by thread, not by stack
@@ -31,6 +32,7 @@ struct Descriptor {
   uint8_t wanted = 0;    // by the task
   uint8_t seen = 0;      // since the last wait of its Watch
   uint8_t is_final = 0;  // the other side has closed this direction, or all has failed: there is no more to wait for
+  std::optional<Parker> at_end = {};
 };
 
 struct Loop::Inner {

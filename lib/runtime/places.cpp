@@ -1,61 +1,128 @@
 #include "lib/runtime/places.h"
 
-#include <algorithm>
+#include "lib/runtime/client.h"
+#include "lib/runtime/long_wait.h"
 
 namespace runtime {
 
-Places::Held Places::held_by(const Caller& caller) const {
-  Held held;
-  for (const auto& holder : holders_) {
-    if (holder.address != caller.address) continue;
-    ++held.by_address;
-    held.by_user += holder.user == caller.user;
-  }
-  return held;
+Places::User& Places::find(const Caller& caller) {
+  auto address = addresses_.try_emplace(caller.address).first;
+  address->second.name = &address->first;
+  auto user = address->second.users.try_emplace(caller.user).first;
+  user->second.name = &user->first;
+  user->second.address = &address->second;
+  return user->second;
 }
 
-bool Places::may_have_one(const Caller& caller) const {
-  auto held = held_by(caller);
-  bool may_have_the_one_beside = held.by_address == 0 && number_ > 1;
-  size_t most_of_user = caller.address.empty() ? number_ : std::max<size_t>(number_ - 1, 1);
-  return holders_.size() < number_ + may_have_the_one_beside && held.by_user < most_of_user;
+bool Places::may_have_one(const User& user) const {
+  bool is_ours = user.address->name->empty();
+  if (user.address->rank.held == 0) return taken_ < for_all_ + beside_;
+  if (is_ours) return taken_ < for_us_;
+  return taken_ < for_all_ && user.rank.held < std::max<size_t>(for_all_ - 1, 1);
+}
+
+// Whatever changes what a user holds or waits for is done in here, so that the order of those who wait stays right. The
+// user may be gone afterwards.
+template <class Change>
+void Places::change(User& user, const Change& change) {
+  Address& address = *user.address;
+  waiting_.erase(address.rank);
+  address.waiting.erase(user.rank);
+  change(user.rank, address.rank);
+  if (!user.queue.empty()) address.waiting.emplace(user.rank, &user);
+  if (!address.waiting.empty()) waiting_.emplace(address.rank, &address);
+  if (user.rank.held == 0 && user.queue.empty()) address.users.erase(address.users.find(*user.name));
+  if (address.users.empty()) addresses_.erase(addresses_.find(*address.name));
+}
+
+void Places::give_to(User& user) {
+  change(user, [&](Rank& of_user, Rank& of_address) {
+    ++of_user.held;
+    ++of_address.held;
+  });
+  ++taken_;
+}
+
+Result<Places::Place> Places::take() {
+  begin_long_wait();
+  Client* client = task_ties().client;
+  auto place = wait(never, client);
+  if (client) client->has_lost_his_turn |= !place || client->has_left();
+  TRY(check_client_had_his_turns());
+  return *std::move(place);
+}
+
+Places::Place Places::take_in_any_case() {
+  begin_long_wait();
+  return *wait(never, nullptr);
+}
+
+std::optional<Places::Place> Places::borrow(Deadline deadline) {
+  auto place = wait(deadline, nullptr);
+  if (!place) return std::nullopt;
+  place->is_borrowed_ = true;
+  ++task_ties().borrowed;
+  return place;
 }
 
 std::optional<Places::Place> Places::take_if_free() {
-  const Caller& caller = task_values().caller;
   std::lock_guard lock(mutex_);
-  if (!may_have_one(caller)) return std::nullopt;
-  holders_.push_back(caller);
-  return Place(this, caller);
-}
-
-Places::Place Places::take() {
-  Waiting waiting{task_values().caller};
-  {
-    std::lock_guard lock(mutex_);
-    waiting.has_come = may_have_one(waiting.caller);
-    if (waiting.has_come) holders_.push_back(waiting.caller);
-    else queue_.push_back(&waiting);
+  User& user = find(task_values().caller);
+  if (!may_have_one(user)) {
+    change(user, [](auto&...) {});  // forgets one who has nothing
+    return std::nullopt;
   }
-  if (!waiting.has_come) waiting.parker.park();
-  return {this, std::move(waiting.caller)};
+  give_to(user);
+  return Place(this, &user);
 }
 
-void Places::give_back(const Caller& caller) {
-  std::lock_guard lock(mutex_);
-  holders_.erase(std::ranges::find(holders_, caller));
-  // Whoever has just had a place goes behind his colleagues, and they all behind the other addresses.
-  std::ranges::stable_partition(queue_, [&](const Waiting* waiting) { return waiting->caller != caller; });
-  std::ranges::stable_partition(queue_,
-                                [&](const Waiting* waiting) { return waiting->caller.address != caller.address; });
-  auto next = std::ranges::min_element(queue_, {}, [&](const Waiting* waiting) {
-    return std::pair(!may_have_one(waiting->caller), held_by(waiting->caller));
+std::optional<Places::Place> Places::wait(Deadline deadline, Client* client) {
+  std::unique_lock lock(mutex_);
+  User& user = find(task_values().caller);
+  if (may_have_one(user)) {
+    give_to(user);
+    return Place(this, &user);
+  }
+  Waiting waiting{client ? client->news : Parker()};
+  change(user, [&](Rank& of_user, Rank& of_address) {
+    bool comes_anew = user.queue.empty();
+    if (comes_anew) of_user.since = ++turns_;
+    if (comes_anew && user.address->waiting.empty()) of_address.since = turns_;
+    waiting.position = user.queue.insert(user.queue.end(), &waiting);
   });
-  if (next == queue_.end() || !may_have_one((*next)->caller)) return;
-  Waiting* waiting = *next;
-  queue_.erase(next);
-  holders_.push_back(waiting->caller);
-  waiting->parker.unpark();
+  while (!waiting.has_come) {
+    lock.unlock();
+    bool gives_up = (client && client->has_left()) || !waiting.parker.park(deadline);
+    lock.lock();
+    if (!gives_up || waiting.has_come) continue;
+    change(user, [&](auto&...) { user.queue.erase(waiting.position); });
+    return std::nullopt;
+  }
+  return Place(this, &user);
+}
+
+void Places::serve_next() {
+  while (!waiting_.empty()) {
+    User& user = *waiting_.begin()->second->waiting.begin()->second;
+    if (!may_have_one(user)) return;
+    Waiting* next = user.queue.front();
+    user.queue.pop_front();
+    give_to(user);
+    next->has_come = true;
+    next->parker.unpark();
+  }
+}
+
+void Places::give_back(const Place& place) {
+  if (place.is_borrowed_) --task_ties().borrowed;
+  std::lock_guard lock(mutex_);
+  change(*place.user_, [&](Rank& of_user, Rank& of_address) {
+    --of_user.held;
+    --of_address.held;
+    of_user.since = of_address.since = ++turns_;
+  });
+  --taken_;
+  serve_next();
 }
 
 }  // namespace runtime

@@ -1,4 +1,4 @@
-#include "lib/runtime/places.h"
+#include "lib/runtime/client.h"
 
 #include <gtest/gtest.h>
 
@@ -11,6 +11,7 @@ TEST(Places, LetOnlySoManyWorkAtOnceAndEverybodyInTheEnd) {
   for (int i = 0; i < 7; ++i)
     loop.spawn([&] {
       auto place = places.take();
+      EXPECT_TRUE(place);
       ++begun;
       EXPECT_LE(++working, 2);
       EXPECT_TRUE(eventually([&] { return begun >= 2; }));
@@ -82,6 +83,41 @@ static std::string order_of(const std::vector<Caller>& callers, runtime::Places&
   loop.stop();
   loop.run();
   return order;
+}
+
+TEST(Places, WhoHasLeftGetsNoTurnAndDoesNotWait) {
+  struct : runtime::Client {
+    bool has_left() override { return is_gone; }
+    std::atomic<bool> is_gone = false;
+  } leaving, staying;
+  runtime::Places places(1);
+  auto held = take_for({{"a", "1"}}, places);
+  std::atomic<bool> has_ended = false, has_come = false;
+  runtime::Loop loop;
+  loop.spawn([&] {
+    runtime::task_ties().client = &leaving;
+    EXPECT_FALSE(places.take());
+    EXPECT_FALSE(runtime::check_client_had_his_turns());
+    has_ended = true;
+    held.clear();
+    EXPECT_FALSE(places.take()) << "also where one is free";
+  });
+  loop.spawn([&] {
+    runtime::task_ties().client = &staying;
+    staying.news.unpark();
+    EXPECT_TRUE(places.take());
+    has_come = true;
+    EXPECT_TRUE(runtime::check_client_had_his_turns());
+  });
+  loop.spawn([&] {
+    runtime::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_FALSE(has_ended || has_come);
+    leaving.is_gone = true;
+    leaving.news.unpark();
+  });
+  loop.stop();
+  loop.run();
+  EXPECT_TRUE(has_ended && has_come);
 }
 
 TEST(Places, WhoHoldsTheFewestComesNext) {

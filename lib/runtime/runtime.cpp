@@ -8,7 +8,6 @@
 #include <thread>
 
 #include "lib/runtime/loop.h"
-#include "lib/runtime/places.h"
 #include "lib/runtime/sharing.h"
 
 namespace runtime {
@@ -57,6 +56,18 @@ TaskValues& task_values() {
   static thread_local TaskValues of_thread;
   Task* task = this_task();
   return task ? task->values : of_thread;
+}
+
+Ties& task_ties() {
+  static thread_local Ties of_thread;
+  Task* task = this_task();
+  return task ? task->ties : of_thread;
+}
+
+Result<void> check_client_had_his_turns() {
+  Client* client = task_ties().client;
+  if (client && client->has_lost_his_turn) return fail("the client has left");
+  return {};
 }
 
 struct Parker::State {
@@ -151,22 +162,34 @@ struct Pool {
   size_t cores = std::max(4u, std::thread::hardware_concurrency());
   Places passwords{cores / 2}, long_work{cores / 2};
   Workers workers{cores + 2 * (cores / 2 + 1)};
-
-  std::optional<Places::Place> take_place(Effort effort) {
-    if (effort == Effort::Short) return std::nullopt;
-    return (effort == Effort::Password ? passwords : long_work).take();
-  }
 };
+
+Pool& pool() {
+  static auto& pool = *new Pool;  // lives as long as the process, whatever ends first
+  return pool;
+}
+
+Places* places_for(Effort effort) {
+  if (!this_task() || effort == Effort::Short) return nullptr;
+  return effort == Effort::Password ? &pool().passwords : &pool().long_work;
+}
 
 }  // namespace
 
+Result<std::optional<Places::Place>> take_turn(Effort effort) {
+  auto* places = places_for(effort);
+  if (!places) return std::nullopt;
+  return TRY(places->take());
+}
+
 void offload_work(Effort effort, const std::function<void()>& work) {
   if (!this_task()) return work();
-  static auto& pool = *new Pool;  // lives as long as the process, whatever ends first
-  auto place = pool.take_place(effort);
+  std::optional<Places::Place> place;
+  if (auto* places = places_for(effort)) place = places->take_in_any_case();
   Parker done;
-  pool.workers.add([&work, done, values = task_values()]() mutable {
+  pool().workers.add([&work, done, values = task_values(), ties = task_ties()]() mutable {
     task_values() = std::move(values);
+    task_ties() = ties;
     work();
     done.unpark();
   });

@@ -7,7 +7,7 @@
 #include "lib/files/images/image_info.h"
 #include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/client.h"
 
 using bucket_paths::MediaFileBucketPath;
 using mysql_queries::InsertMediaFileGenericArgs;
@@ -77,6 +77,9 @@ Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& b
     if (auto measured = measure_image(file.file, row); !measured)
       return failure(Step::Measure, "decode image info", measured.error());
 
+  if (auto whole = runtime::check_client_had_his_turns(); !whole)
+    return failure(Step::Measure, fmt::format("measure {}", file.called), whole.error());
+
   auto extension = file.extension.empty() ? std::nullopt : std::optional(file.extension);
   auto path = MediaFileBucketPath::generate_new(file.prefix, extension);
   log_info("{}: {}", file.upload_line, path.full_object_path());
@@ -109,6 +112,7 @@ Result<MediaFileToken, MediaStorageError> store_media_file(const mysql::Pool& my
           : mysql_queries::insert_media_file_generic(mysql, object.path, object.row, file.numbered_as);
   if (!inserted)
     return failure(Step::Insert, fmt::format("insert {} media file record", file.called), inserted.error());
+  runtime::task_ties().client = nullptr;  // whatever belongs to it is done, too, whoever leaves
   if (file.with_thumbnails) request_thumbnails(bucket, object, inserted->token);
   return std::move(inserted->token);
 }

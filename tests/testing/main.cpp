@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 int main(int argc, char** argv) {
+  setenv("ABORT_ON_BROKEN_RULES", "true", 1);  // the programs that tests start inherit it
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();
 }

@@ -7,7 +7,7 @@
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/images/decoding_budget.h"
 #include "lib/files/mapped_file.h"
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/client.h"
 
 using namespace std::string_view_literals;
 
@@ -67,8 +67,8 @@ Result<bool> needs_conversion(const std::filesystem::path& file) {
 }
 
 static Result<bool> is_whole(const Format& format, const std::filesystem::path& file) {
-  return runtime::offload(runtime::Effort::Long,
-                          [&]() -> Result<bool> { return format.is_whole(TRY(MappedFile::open(file)).bytes()); });
+  return runtime::offload_for_client(
+      runtime::Effort::Long, [&]() -> Result<bool> { return format.is_whole(TRY(MappedFile::open(file)).bytes()); });
 }
 
 Result<TemporaryFile> convert_to_png(const std::filesystem::path& file, uint64_t most_pixels) {

@@ -102,12 +102,13 @@ static size_t count_bytes(const reflect::Type& type, const void* value) {
 }
 
 http::Response write_reply(const reflect::Type& type, const void* reply) {
-  std::string body;
-  auto write = [&] {
+  auto write = [&]() -> Result<std::string> {
     shorten_texts(type, const_cast<void*>(reply));  // nobody reads it again
+    std::string body;
     json::write_to(body, type, reply);
+    return body;
   };
-  runtime::offload_if_many(
+  auto body = runtime::offload_if_many(
       count_items(type, reply), [&] { return count_bytes(type, reply); }, write);
-  return json_response(std::move(body));
+  return json_response(std::move(body).value_or(""));  // nobody gets it when the client has left
 }

@@ -2,7 +2,7 @@
 
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/client.h"
 #include "lib/zentile_api_key/zentile_api_key.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -184,5 +184,6 @@ Result<void, CommonWebError> require_internal_api_key(const Call& call) {
     return refuse("Internal endpoint request with an unusable Authorization header.");
   if (!call.server.internal_api_keys.contains(InternalApiKey{key->to_string_be_careful()}))
     return refuse("Internal endpoint request with an unrecognized internal API key.");
+  runtime::task_ties().client = nullptr;  // a worker's report is taken whole, even if it doesn't wait for the answer
   return {};
 }

@@ -4,6 +4,7 @@
 //   auto charge = TRY(attempt_wallet_deduction_else_common_web_error(server, user.token, job_token.text, cost));
 //   ...
 //   TRY(refund_wallet_after_api_failure(server, charge.ledger_entry_token));
+#include "lib/runtime/client.h"
 #include "schema/database/mysql_queries/queries/wallets/wallets.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
@@ -19,10 +20,11 @@ Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web
 // The same refusal, but nothing is charged yet: for an order that costs us something before its price is known.
 Result<void, CommonWebError> require_balance(const ServerState& server, const UserToken& owner, uint64_t credits);
 
-// What is done for a charge, up to where a job's row names it. An exception becomes an error too: it would pass by the
-// refund that follows.
+// What is done for a charge, up to where a job's row names it, whether the client stays or not. An exception becomes an
+// error too: it would pass by the refund that follows.
 template <class Work>
 std::invoke_result_t<Work> do_paid_work(Work&& work) {
+  runtime::task_ties().client = nullptr;
   try {
     return work();
   } catch (const std::exception& error) {

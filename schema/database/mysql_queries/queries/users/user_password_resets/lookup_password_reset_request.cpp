@@ -4,8 +4,7 @@
 namespace mysql_queries {
 
 Result<std::optional<PasswordResetLookupInfo>, DatabaseError> lookup_password_reset_request(
-    mysql::Transaction& transaction, std::string_view public_reset_token) {
-  Transactor db(transaction);
+    Transactor db, std::string_view public_reset_token) {
   return db.fetch_optional<PasswordResetLookupInfo>(R"(
       SELECT
         pw.token AS password_reset_token,

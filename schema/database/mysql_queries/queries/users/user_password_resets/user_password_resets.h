@@ -14,9 +14,10 @@ struct PasswordResetLookupInfo {
   PasswordResetToken password_reset_token;
   UserToken user_token;
 };
-// None when the code doesn't serve or its user is banned. Else nobody else can redeem it until the transaction ends.
+// None when the code doesn't serve or its user is banned. Else nobody can redeem it before a transaction ends in which
+// it was looked up.
 Result<std::optional<PasswordResetLookupInfo>, DatabaseError> lookup_password_reset_request(
-    mysql::Transaction& transaction, std::string_view public_reset_token);
+    Transactor db, std::string_view public_reset_token);
 // Sets the new password and uses the code up, in the transaction of the lookup.
 Result<void, DatabaseError> change_password_from_password_reset(mysql::Transaction& transaction,
                                                                 const PasswordResetLookupInfo& reset,

@@ -7,7 +7,7 @@
 #include "service/web/lumora_web/http_server/session/signed_in.h"
 #include "service/web/lumora_web/http_server/validations/accounts.h"
 
-using mysql_queries::log_failure;
+using mysql_queries::log_failure, mysql_queries::PasswordResetLookupInfo;
 using enum LogLevel;
 using enum PasswordResetRedemptionError;
 
@@ -17,29 +17,33 @@ struct PasswordResetRedemptionRequest {
   std::string reset_token, new_password, new_password_validation;
 };
 
-// The code stays locked until the new password is in place, so that it serves once.
+Result<PasswordResetLookupInfo, PasswordResetRedemptionErrorResponse> find_reset(Transactor db,
+                                                                                 std::string_view reset_token) {
+  auto reset = log_failure(Error, "lookup error", mysql_queries::lookup_password_reset_request(db, reset_token));
+  if (!reset) return fail(InvalidRedemption);
+  if (*reset) return **std::move(reset);
+  log_warn("No such reset request.");
+  return fail(InvalidRedemption);
+}
+
+// Hashing waits for its turn, so the code is only locked afterwards. It stays so until the new password is in place,
+// and serves once.
 Result<UserToken, PasswordResetRedemptionErrorResponse> redeem(const mysql::Pool& mysql, std::string_view reset_token,
                                                                const std::string& new_password,
                                                                const std::string& ip_address) {
-  auto transaction = log_failure(Error, "lookup error", mysql.begin());
-  if (!transaction) return fail(InvalidRedemption);
-  auto reset =
-      log_failure(Error, "lookup error", mysql_queries::lookup_password_reset_request(*transaction, reset_token));
-  if (!reset) return fail(InvalidRedemption);
-  if (!*reset) {
-    log_warn("No such reset request.");
-    return fail(InvalidRedemption);
-  }
+  TRY(find_reset(mysql, reset_token));
   auto password_hash = bcrypt_hash_password(new_password);
   if (!password_hash) {
     log_error("password hash error: {}", password_hash.error().display());
     return fail(Internal);
   }
-  TRY(log_failure(
-      Error, "password reset error",
-      mysql_queries::change_password_from_password_reset(*transaction, **reset, *password_hash, ip_address)));
+  auto transaction = log_failure(Error, "lookup error", mysql.begin());
+  if (!transaction) return fail(InvalidRedemption);
+  auto reset = TRY(find_reset(*transaction, reset_token));
+  TRY(log_failure(Error, "password reset error",
+                  mysql_queries::change_password_from_password_reset(*transaction, reset, *password_hash, ip_address)));
   TRY(log_failure(Error, "password reset error", transaction->commit()));
-  return (*reset)->user_token;
+  return reset.user_token;
 }
 
 Result<http::Response, PasswordResetRedemptionErrorResponse> redeem_password_reset(

@@ -4,7 +4,7 @@
 #include "lib/files/mapped_file.h"
 #include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/client.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/video_info/provenance.h"
 #include "service/web/lumora_web/http_server/form.h"
@@ -107,6 +107,7 @@ Result<VideoInfoUploadResponse, CommonWebError> upload(Call& call, Form<VideoInf
   if (video.finding) record_finding(*video.finding, row);
   if (const auto& bucket = call.server.partner_video_bucket) keep_copy(*bucket, video.path, row.sha1_checksum);
   probe_dimensions(video.path, row);
+  TRY(runtime::check_client_had_his_turns());
   auto token = TRY(mysql_queries::upsert_uploaded_video(call.server.mysql, row));
   return VideoInfoUploadResponse{.uploaded_video_token = std::move(token), .provenance = std::move(video.provenance)};
 }

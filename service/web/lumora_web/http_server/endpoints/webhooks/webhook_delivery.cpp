@@ -1,11 +1,14 @@
 #include "service/web/lumora_web/http_server/endpoints/webhooks/webhook_delivery.h"
 
+#include "lib/runtime/client.h"
 #include "lib/text/utf8.h"
 #include "schema/database/mysql_queries/queries/debug_logs/debug_logs.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 Result<WebhookDelivery, http::Response> WebhookDelivery::read(const Call& call, const WebhookSender& sender) {
   constexpr size_t largest_body = 262'144;
+  // Providers soon hang up, and deliver again until we have stored the result.
+  runtime::task_ties().client = nullptr;
   auto body = call.request.read_body(largest_body);
   if (!body) return fail(http::Response{.status = body.error().status(), .body = body.error().message});
   return WebhookDelivery(call, sender, *std::move(body));

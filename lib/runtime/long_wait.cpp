@@ -1,0 +1,11 @@
+#include "lib/runtime/long_wait.h"
+
+#include "lib/easyenv/env.h"
+#include "lib/log/log.h"
+#include "lib/runtime/client.h"
+
+void runtime::begin_long_wait() {
+  if (task_ties().borrowed <= 0) return;
+  log_error("A task begins to wait long while it holds a connection");
+  if (get_env_bool_or_default("ABORT_ON_BROKEN_RULES", false)) std::abort();
+}
