@@ -42,10 +42,10 @@ std::optional<uint64_t> shown_millis(const std::vector<Packet>& packets) {
 }  // namespace
 
 Result<MeasuredFilm> measure_film(const std::filesystem::path& file) {
-  auto ended = TRY(run_ffprobe({"-v", "quiet", "-select_streams", "V", "-read_intervals", fmt::format("%+#{}", most_frames),
-                                "-show_entries", "packet=pts_time,dts_time,duration_time", "-show_format",
-                                "-show_streams", "-print_format", "json=compact=1"},
-                               {file, video_containers}));
+  auto ended = TRY(run_ffprobe(
+      {"-v", "quiet", "-select_streams", "V", "-read_intervals", fmt::format("%+#{}", most_frames), "-show_entries",
+       "packet=pts_time,dts_time,duration_time", "-show_format", "-show_streams", "-print_format", "json=compact=1"},
+      {file, video_containers}));
   return runtime::offload([&]() -> Result<MeasuredFilm> {
     auto document = TRY(json::read<Document>(ended.output));
     MeasuredFilm film{info_from_probe({std::move(document.streams), std::move(document.format)}),

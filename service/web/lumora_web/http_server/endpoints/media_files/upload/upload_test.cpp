@@ -241,6 +241,9 @@ TEST_F(Uploads, MeasureEachFilmByItsFrames) {
       {"", with_a_second_of_sound({"-live", "1"}, "webm"), "[2000]"},
       {"/video", with_a_second_of_sound({"-use_editlist", "0"}, "mp4"), "[2000]"},  // whose first frame comes late
       {"/audio", mp4, "[2000]"},
+      // Frames that aren't read may follow those of the first second.
+      {"", make_media({"-f", "lavfi", "-i", "color=size=16x16:rate=10001:duration=1", "-preset", "ultrafast"}, "mp4"),
+       "[60000]"},
       {"/image", make_picture("png"), "[null]"},
   };
   for (const auto& [endpoint, film, millis] : cases) {
