@@ -131,7 +131,7 @@ static std::vector<std::string_view> split(std::string_view text, char separator
 
 // A line is a packet's two times and its duration, each of which may be "N/A", its size and its flags.
 static void count_frames(std::string_view packets, double start, VideoExtent& extent) {
-  constexpr double most_of_a_pixel = 0.05;  // what a frame has beyond that doesn't make it any costlier
+  constexpr double most_of_a_pixel = 0.2;  // what a frame has beyond that doesn't make it any costlier
   auto most_of_a_frame = saturated<uint64_t>(extent.pixels * most_of_a_pixel);
   for (auto line : split(packets, '\n')) {
     auto fields = split(line, ',');
