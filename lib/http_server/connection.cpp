@@ -39,9 +39,15 @@ void Connection::serve() {
 // What has arrived: so many bytes, 0 when the client is gone, nothing when none are there yet.
 std::optional<size_t> Connection::receive_into(char* into, size_t room) {
   if (!std::exchange(may_have_more_, true)) return std::nullopt;  // next time we have waited
+  constexpr size_t most_without_pause = 256 * 1024;
+  if (received_since_pause_ > most_without_pause) {
+    received_since_pause_ = 0;
+    runtime::sleep_for({});  // who sends faster than we read must not keep others waiting
+  }
   ssize_t count = recv(socket_, into, room, 0);
   if (count < 0 && would_block()) return std::nullopt;
   may_have_more_ = count <= 0 || static_cast<size_t>(count) == room;
+  received_since_pause_ += std::max<ssize_t>(count, 0);
   return std::max<ssize_t>(count, 0);
 }
 
@@ -72,6 +78,7 @@ bool Connection::wait_for_request() {
 // The length of the head that begins the buffer, or the status to refuse it with; 0: the client is gone.
 std::expected<size_t, int> Connection::receive_head() {
   auto deadline = runtime::after(service_.settings.head_timeout);
+  bool is_late = false;
   for (size_t searched = 0;;) {
     while (buffer_.view().starts_with("\r\n")) buffer_.take(2);  // some clients end a body with one too many
     auto bytes = buffer_.view();
@@ -81,11 +88,11 @@ std::expected<size_t, int> Connection::receive_head() {
     if (bytes.find("\n\n", searched) != bytes.npos) return std::unexpected(400);
     searched = bytes.size() < 3 ? 0 : bytes.size() - 3;
 
+    if (is_late) return std::unexpected(408);
     auto count = receive();
     if (count == 0) return std::unexpected(0);
-    if (count) continue;
-    if (Clock::now() >= deadline) return std::unexpected(408);
-    watch_.wait_for(Event::Readable, deadline);
+    is_late = Clock::now() >= deadline;  // what has come until then still counts
+    if (!count && !is_late) watch_.wait_for(Event::Readable, deadline);
   }
 }
 

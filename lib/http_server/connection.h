@@ -66,6 +66,7 @@ class Connection : public runtime::Client {
   Buffer buffer_;
   bool may_have_more_ = true;      // the last read got all that it asked for
   bool has_begun_answer_ = false;  // with its first byte
+  size_t received_since_pause_ = 0;
 };
 
 // The body of the request under way, freed of its framing.

@@ -288,6 +288,39 @@ TEST(HttpServer, ARequestWaitsForItsTurnAsLongAsItsClientIsThere) {
 }
 #endif
 
+// While there is more to read, reading never waits by itself.
+TEST(HttpServer, WhoSendsWithoutPauseKeepsNobodyWaiting) {
+  RunningServer server(
+      [](http::Request& request) {
+        auto parts =
+            request.path == "/form" ? request.read_form({.text_parts = UINT64_MAX}) : std::vector<http::FormPart>();
+        return http::Response{.status = parts ? 200 : 400, .body = "done."};
+      },
+      {.head_timeout = 300ms});
+  const std::string line_ends = "\r\n\r\n",
+                    form =
+                        "POST /form HTTP/1.1\r\nContent-Type: multipart/form-data; boundary=b\r\n"
+                        "Content-Length: 9000000000\r\n\r\npreamble";
+  for (const auto& beginning : {line_ends, form}) {
+    std::atomic<bool> is_enough = false;
+    std::vector<std::thread> busy;
+    for (int loop = 0; loop < 2; ++loop)
+      busy.emplace_back([&] {
+        RawClient client(server);
+        client.send(beginning);
+        std::string much;
+        for (int i = 0; i < 100'000; ++i) much += line_ends;
+        while (!is_enough && client.send(much)) continue;
+      });
+    std::this_thread::sleep_for(100ms);
+    RawClient client(server);
+    client.send("GET / HTTP/1.1\r\n\r\n");
+    EXPECT_NE(client.until("done."), "") << beginning;
+    if (beginning == form) is_enough = true;  // line ends alone are no request, however many come
+    for (auto& thread : busy) thread.join();
+  }
+}
+
 TEST(HttpServer, BodiesAreAskedForAndLeftoversDealtWith) {
   RunningServer server([](http::Request& request) {
     return request.path == "/ignores" ? http::Response{.body = "ignored"} : echo(request);
