@@ -1,5 +1,8 @@
 // Uploads that come as a zip archive.
 #include "tests/testing/archives.h"
+
+#include <thread>
+
 #include "lib/hashing/hashing.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/media.h"
@@ -34,6 +37,33 @@ TEST_F(ArchiveUploads, FramesBecomeAFilm) {
   EXPECT_EQ(upload("/image", {}, File{"a.png", png}, headers).status, 200);
   must(Transactor(server.db).execute("UPDATE users SET is_banned = TRUE WHERE username = 'ann'"));
   EXPECT_EQ(upload("/studio_shot", {}, File{"a.zip", zip}, headers).body, R"("NotAuthorized")");
+}
+
+// Eight thousand frames may share the bytes of one in the archive, but not on the disk.
+TEST_F(ArchiveUploads, FramesAreUnpackedForTwoAtOnce) {
+  auto temporary = must(ScopedTempDirCreator::auto_setup().new_tempdir("uploads"));
+  server.state->temp_dirs = ScopedTempDirCreator(temporary.path());
+  auto unpacked = [&] {
+    std::vector<std::filesystem::path> seen;
+    std::error_code gone;
+    for (const auto& upload : std::filesystem::directory_iterator(temporary.path()))
+      for (const auto& entry : std::filesystem::directory_iterator(upload.path(), gone))
+        if (entry.path().filename().string().starts_with("frames")) seen.push_back(entry.path());
+    return std::ranges::count_if(seen, [](const auto& path) { return std::filesystem::exists(path); });
+  };
+  auto zip = make_zip({{"1.png", make_picture("png")}});
+  constexpr int all = 8;
+  std::atomic<int> done = 0;
+  std::vector<std::thread> uploads;
+  for (int i = 0; i < all; ++i)
+    uploads.emplace_back([&, headers = server.signed_in(ann)] {
+      EXPECT_EQ(upload("/studio_shot", {}, File{"a.zip", zip}, headers).status, 200);
+      ++done;
+    });
+  std::ptrdiff_t most = 0;
+  while (done < all) most = std::max(most, unpacked());
+  for (auto& upload : uploads) upload.join();
+  EXPECT_EQ(most, 2);
 }
 
 TEST_F(ArchiveUploads, ModelsLieBesideTheirTextures) {

@@ -1,6 +1,7 @@
 // Pictures that the studio has rendered, in a zip archive, become a film.
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_frames_to_mp4.h"
 #include "lib/log/log.h"
+#include "lib/runtime/places.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_archive.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
@@ -19,21 +20,37 @@ struct UploadStudioShotFileForm {
   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 };
 
-// Puts the frames into the folder, whatever folders they have in the archive, and gives the first one's extension.
-Result<std::string_view, ZipError> extract_frames_from_zip(const std::filesystem::path& archive,
-                                                           const std::filesystem::path& folder) {
+// The names of the frames, whatever folders they have in the archive. An entry that is none has an empty one.
+Result<std::vector<std::string>, ZipError> list_frames(const std::filesystem::path& archive) {
   constexpr size_t most_entries = 8000;
-  auto entries = TRY(list_zip_archive(archive, most_entries));
-  std::vector<std::string> frames;  // by entry; empty: none
-  for (const auto& entry : entries) {
+  std::vector<std::string> frames;
+  for (const auto& entry : TRY(list_zip_archive(archive, most_entries))) {
     auto name = std::filesystem::path(entry.name).filename().string(), lower = to_lower(name);
     frames.push_back(lower.ends_with(".png") || lower.ends_with(".jpg") ? name : "");
   }
-  TRY(unpack_zip_archive(archive, [&](size_t number) {
-    return frames[number].empty() ? std::nullopt : std::optional(folder / frames[number]);
-  }));
-  auto first = std::ranges::find_if(frames, [](const auto& name) { return !name.empty(); });
-  return first != frames.end() && first->ends_with(".png") ? ".png" : ".jpg";
+  return frames;
+}
+
+// Frames may take hundreds of times the space of their archive, so only few have theirs unpacked, and not for longer
+// than the film needs them.
+Result<void, MediaFileUploadError> make_film(const std::filesystem::path& archive, uint8_t frame_rate,
+                                             const std::filesystem::path& film) {
+  auto frames = list_frames(archive);
+  if (!frames) return refuse_archive(to_str(frames.error()));
+  static runtime::Places places(2);
+  auto place = places.take();
+  auto folder = ScopedTempDirCreator(film.parent_path()).new_tempdir("frames");
+  if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
+  auto unpacked = unpack_zip_archive(archive, [&](size_t number) {
+    const auto& name = (*frames)[number];
+    return name.empty() ? std::nullopt : std::optional(folder->path() / name);
+  });
+  if (!unpacked) return refuse_archive(to_str(unpacked.error()));
+  auto first = std::ranges::find_if(*frames, [](const auto& name) { return !name.empty(); });
+  auto extension = first != frames->end() && first->ends_with(".png") ? ".png" : ".jpg";
+  auto made = ffmpeg_utils::ffmpeg_frames_to_mp4(folder->path(), extension, frame_rate, film);
+  if (!made) return upload_server_error("FFMPEG error", made.error());
+  return {};
 }
 
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_shot(Call& call,
@@ -41,14 +58,10 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_shot(Call
   auto uploader = TRY(uploader_if_admitted(call, require_user_session_extended(call)));
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto archive = TRY(path_of_archive(form.file, "unsupported file extension. Must be zip."));
-  auto folder = call.server.temp_dirs.new_tempdir("frames");
+  auto folder = call.server.temp_dirs.new_tempdir("studio_shot");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
-  auto extension = extract_frames_from_zip(archive, folder->path());
-  if (!extension) return refuse_archive(to_str(extension.error()));
   auto film = folder->path() / "output.mp4";
-  auto made =
-      ffmpeg_utils::ffmpeg_frames_to_mp4(folder->path(), *extension, form->maybe_frame_rate_fps.value_or(12), film);
-  if (!made) return upload_server_error("FFMPEG error", made.error());
+  TRY(make_film(archive, form->maybe_frame_rate_fps.value_or(12), film));
 
   auto row = upload_row(uploader, form->maybe_visibility.value_or(Visibility::Public), std::nullopt);
   row.media_class = MediaFileClass::Video;
