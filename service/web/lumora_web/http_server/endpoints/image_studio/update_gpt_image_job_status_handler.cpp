@@ -1,4 +1,7 @@
 // The client that has run a job of the image studio brings its images. The job's token is all that it needs.
+#include <deque>
+#include <fstream>
+
 #include "lib/encoding/base64.h"
 #include "lib/files/images/image_info.h"
 #include "schema/database/mysql_queries/log_failure.h"
@@ -23,11 +26,41 @@ struct UpdateGptImageJobStatusRequest {
   std::optional<std::vector<std::string>> images;  // in base64
 };
 
-Result<void> store_image(const ServerState& server, const mysql_queries::GenericInferenceJobStatus& job,
-                         std::string_view base64, DecodingBudget& budget) {
+// The texts of the images. Hundreds of reports may wait for the decoder, and are not to fill the memory.
+class TextsOnDisk {
+ public:
+  static Result<TextsOnDisk> write(const std::vector<std::string>& texts) {
+    return runtime::offload([&]() -> Result<TextsOnDisk> {
+      TextsOnDisk written(TRY(TemporaryFile::create()));
+      for (const auto& text : texts) TRY(written.file_.append(text));
+      for (const auto& text : texts) written.sizes_.push_back(text.size());
+      return written;
+    });
+  }
+
+  std::optional<std::string> next() {
+    if (sizes_.empty()) return std::nullopt;
+    std::string text(sizes_.front(), '\0');
+    sizes_.pop_front();
+    runtime::offload([&] { reader_.read(text.data(), static_cast<std::streamsize>(text.size())); });
+    return text;
+  }
+
+ private:
+  explicit TextsOnDisk(TemporaryFile file) : file_(std::move(file)), reader_(file_.path(), std::ios::binary) {}
+  TemporaryFile file_;
+  std::ifstream reader_;
+  std::deque<size_t> sizes_;
+};
+
+Result<TemporaryFile> write_image(std::string_view base64) {
   auto bytes = base64_decode(base64);
   if (!bytes) return fail("invalid base64");
-  auto file = TRY(TemporaryFile::create(*bytes));
+  return TemporaryFile::create(*bytes);
+}
+
+Result<void> store_image(const ServerState& server, const mysql_queries::GenericInferenceJobStatus& job,
+                         const TemporaryFile& file, DecodingBudget& budget) {
   auto [type, width, height] = TRY(ImageInfo::decode_image_from_file(file.path(), budget));
   const auto& creator = job.user_details;
   MediaFileToStore image{.file = file.path(),
@@ -48,6 +81,17 @@ Result<void> store_image(const ServerState& server, const mysql_queries::Generic
   return {};
 }
 
+Result<void> store_images(const ServerState& server, const mysql_queries::GenericInferenceJobStatus& job,
+                          std::vector<std::string> images) {
+  auto texts = TRY(TextsOnDisk::write(std::move(images)));
+  DecodingBudget budget;
+  while (auto text = texts.next()) {
+    auto file = TRY(write_image(*std::exchange(text, {})));
+    TRY(store_image(server, job, file, budget));
+  }
+  return {};
+}
+
 Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptImageJobStatusRequest request) {
   const auto& token = request.job_token;
   auto job = TRY(log_failure(LogLevel::Error, "tts job query error",
@@ -55,10 +99,8 @@ Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptIm
   if (!job) return fail(CommonWebError::NotFound);
   if (job->status == JobStatusPlus::CompleteSuccess) return simple_json_success();
 
-  DecodingBudget budget;
-  for (const auto& image : std::move(request.images).value_or(std::vector<std::string>{})) {
-    auto stored = store_image(call.server, *job, image, budget);
-    if (stored) continue;
+  auto stored = store_images(call.server, *job, std::move(request.images).value_or(std::vector<std::string>{}));
+  if (!stored) {
     log_error("Error uploading image: {}", stored.error().debug());
     return fail(stored.error());
   }
