@@ -1,10 +1,16 @@
 #include "lib/files/temporary_file.h"
 
 #include <fcntl.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include "lib/files/temporary_folder.h"
 #include "lib/runtime/runtime.h"
+
+runtime::Tally& bytes_in_temporary_files() {
+  static auto& bytes = *new runtime::Tally;  // outlives the files
+  return bytes;
+}
 
 Result<TemporaryFile> TemporaryFile::create(std::string_view content) {
   return runtime::offload([&]() -> Result<TemporaryFile> {
@@ -19,13 +25,24 @@ Result<TemporaryFile> TemporaryFile::create(std::string_view content) {
 }
 
 TemporaryFile::TemporaryFile(int descriptor)
-    : descriptor_(descriptor), path_(fmt::format("/proc/{}/fd/{}", getpid(), descriptor)) {}
+    : descriptor_(descriptor),
+      path_(fmt::format("/proc/{}/fd/{}", getpid(), descriptor)),
+      bytes_(bytes_in_temporary_files()) {}
 
 TemporaryFile::~TemporaryFile() {
   if (descriptor_ >= 0) close(descriptor_);
 }
 
+bool TemporaryFile::leaves_room() const {
+  constexpr uint64_t always_allowed = 1 << 30, most_for_each_byte_left = 3;
+  struct statvfs disk;
+  auto of_address = bytes_.of_address();
+  return of_address <= always_allowed || fstatvfs(descriptor_, &disk) < 0 ||
+         of_address <= most_for_each_byte_left * disk.f_bavail * disk.f_frsize;
+}
+
 Result<void> TemporaryFile::append(std::string_view content) {
+  bytes_.set(bytes_.amount() + content.size());
   return runtime::offload([&]() -> Result<void> {
     while (!content.empty()) {
       ssize_t written = write(descriptor_, content.data(), content.size());

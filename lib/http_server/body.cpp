@@ -124,6 +124,13 @@ std::unexpected<BodyError> too_large(size_t limit) {
 
 }  // namespace
 
+Result<void, BodyError> hold(Request::Source* body, uint64_t in_memory, const TemporaryFile* file) {
+  if (!body) return {};
+  body->is_refused = !body->memory.set(in_memory) || (file && !file->leaves_room());
+  if (!body->is_refused) return {};
+  return fail(BodyError{BodyError::Kind::TooLarge, "Too much is under way from this address"});
+}
+
 Result<void, BodyError> spool(std::string_view bytes, std::shared_ptr<TemporaryFile>& into) {
   auto write = [&]() -> Result<void> {
     if (!into) into = std::make_shared<TemporaryFile>(TRY(TemporaryFile::create()));
@@ -138,7 +145,7 @@ Result<void, BodyError> spool(std::string_view bytes, std::shared_ptr<TemporaryF
 // An encoded body as it was sent: its beginning is in a file when it is large.
 class BodyReader::Received : public Request::Source {
  public:
-  Result<void, BodyError> receive(BodyReader& from, uint64_t largest) {
+  Result<void, BodyError> receive(BodyReader& from) {
     constexpr size_t most_in_memory = 64 << 10;
     for (;;) {
       size_t room = std::clamp<size_t>(size_, 4096, most_in_memory);
@@ -146,9 +153,10 @@ class BodyReader::Received : public Request::Source {
       end_.added(count.value_or(0));
       if (!count) return std::unexpected(count.error());
       if (*count == 0) return {};
-      if ((size_ += *count) > largest) return too_large(largest);
+      if ((size_ += *count) > from.largest_) return too_large(from.largest_);
       if (end_.view().size() < most_in_memory) continue;
       TRY(spool(end_.view(), file_));
+      TRY(hold(from.source_, 0, file_.get()));
       end_.clear();
     }
   }
@@ -179,12 +187,12 @@ class BodyReader::Received : public Request::Source {
 };
 
 Result<BodyReader, BodyError> BodyReader::open(Request& request, uint64_t largest) {
-  BodyReader reader(request);
+  BodyReader reader(request, largest);
   auto make_decoder = TRY(find_decoder(request.headers));
   if ((request.source ? request.source->length() : request.given_body.size()) > largest) return too_large(largest);
   if (!make_decoder) return reader;
   auto received = std::make_shared<Received>();
-  TRY(received->receive(reader, largest));
+  TRY(received->receive(reader));
   reader.place_ = TRY(received->wait_for_place());
   reader.source_ = received.get();
   reader.received_ = std::move(received);
@@ -202,7 +210,15 @@ Result<size_t, BodyError> BodyReader::read_sent(char* into, size_t room) {
 }
 
 Result<size_t, BodyError> BodyReader::read(char* into, size_t room) {
-  if (!decoder_) return read_sent(into, room);
+  size_t count = TRY(decoder_ ? decode(into, room) : read_sent(into, room));
+  made_ += count;
+  if (decoder_ && made_ > largest_unpacked_size(packed_size()))
+    return fail(BodyError{BodyError::Kind::BadEncoding, "The encoded body unpacks to too much"});
+  if (made_ > largest_) return too_large(largest_);
+  return count;
+}
+
+Result<size_t, BodyError> BodyReader::decode(char* into, size_t room) {
   constexpr size_t piece = 16 * 1024, most_without_pause = 1 << 20;
   for (;;) {
     if (undecoded_.empty() && !has_more_output_) {
@@ -217,8 +233,6 @@ Result<size_t, BodyError> BodyReader::read(char* into, size_t room) {
     if (!made) return fail(BodyError{BodyError::Kind::BadEncoding, "The body is not in the encoding that it claims"});
     has_more_output_ = *made == room;
     if (*made == 0) continue;
-    if ((made_ += *made) > largest_unpacked_size(packed_size()))
-      return fail(BodyError{BodyError::Kind::BadEncoding, "The encoded body unpacks to too much"});
     if ((made_since_pause_ += *made) > most_without_pause) {
       made_since_pause_ = 0;
       runtime::sleep_for({});  // a small body can make much work: let others have their turn
@@ -232,9 +246,9 @@ Result<std::string, BodyError> Request::read_body(size_t limit) {
   std::string body;
   for (size_t size = 0;;) {
     body.resize(std::min(std::max<size_t>(size * 2, 4096), limit + 1));
+    TRY(hold(source.get(), body.size()));
     size_t count = TRY(reader.read(body.data() + size, body.size() - size));
     size += count;
-    if (size > limit) return too_large(limit);
     if (count > 0) continue;
     body.resize(size);
     return body;

@@ -253,12 +253,15 @@ std::expected<size_t, Ended> Connection::read(char* into, size_t room, Pace& pac
 bool Connection::write(std::string_view first, std::string_view second) {
   Pace pace(service_.settings.idle_timeout);
   if (std::exchange(has_begun_answer_, false)) first.remove_prefix(1);
+  const size_t size = first.size() + second.size();
+  HeldMemory memory;
   while (!first.empty() || !second.empty()) {
     iovec pieces[] = {{const_cast<char*>(first.data()), first.size()},
                       {const_cast<char*>(second.data()), second.size()}};
     msghdr message{.msg_iov = pieces, .msg_iovlen = 2};
     ssize_t count = sendmsg(socket_, &message, MSG_NOSIGNAL);
     if (count < 0 && !would_block()) return false;
+    if (count < 0) memory.set(size);
     if (count < 0 && !pace.wait_for(watch_, Event::Writable)) return false;
     if (count <= 0) continue;
     pace.moved(count);

@@ -63,8 +63,9 @@ std::unexpected<BodyError> too_large(std::string message) {
 
 class FormReader {
  public:
-  FormReader(BodyReader body, const FormFields& wanted, std::string_view boundary)
-      : body_(std::move(body)),
+  FormReader(Request::Source* source, BodyReader body, const FormFields& wanted, std::string_view boundary)
+      : source_(source),
+        body_(std::move(body)),
         wanted_(wanted),
         limits_(wanted.limits),
         delimiter_("\r\n--" + std::string(boundary)),
@@ -193,6 +194,7 @@ class FormReader {
       TRY(receive_more());
     }
     if (!file) {
+      in_memory_ += part.size;
       // Files of a known field don't add up: each takes the place of the one before.
       if (field.is_file && wanted_.fields.empty()) memory_left_ -= part.size;
       return {};
@@ -200,7 +202,7 @@ class FormReader {
     TRY(spool(part.bytes, file));
     std::string().swap(part.bytes);  // assigning would keep the memory
     part.spooled = {file, &file->path()};
-    return {};
+    return hold(source_, in_memory_, file.get());
   }
 
   Result<void, BodyError> keep(FormPart& part, const FormField& field, std::shared_ptr<TemporaryFile>& file,
@@ -211,6 +213,7 @@ class FormReader {
     if ((content_ += bytes.size()) > limits_.all_parts)
       return too_large(fmt::format("The form is larger than {} bytes", limits_.all_parts));
     part.bytes += bytes;
+    TRY(hold(source_, in_memory_ + part.bytes.size(), file.get()));
     if (!field.is_file) {
       if ((text_ += bytes.size()) > limits_.text_parts)
         return too_large(fmt::format("The text of the form is larger than {} bytes", limits_.text_parts));
@@ -222,6 +225,7 @@ class FormReader {
     return {};
   }
 
+  Request::Source* source_;
   BodyReader body_;
   const FormFields& wanted_;
   const FormLimits& limits_;
@@ -229,7 +233,8 @@ class FormReader {
   Buffer buffer_{"\r\n"};        // so that the first delimiter looks like the others
   std::set<std::string> names_;  // that may not come again
   uint64_t parts_ = 0, content_ = 0, text_ = 0;
-  size_t memory_left_;  // for files
+  uint64_t in_memory_ = 0;  // of the parts before
+  size_t memory_left_;      // for files
 };
 
 }  // namespace
@@ -254,7 +259,7 @@ Result<void, BodyError> read_form(Request& request, const FormFields& wanted, co
     return bad_form("Multipart boundary is not found");
   const auto& limits = wanted.limits;
   auto reader = TRY(BodyReader::open(request, limits.all_parts + (limits.parts + 1) * longest_part_head));
-  return FormReader(std::move(reader), wanted, *boundary).read(take);
+  return FormReader(request.source.get(), std::move(reader), wanted, *boundary).read(take);
 }
 
 Result<std::string> FormPart::read() const {

@@ -248,6 +248,47 @@ TEST(HttpForm, TakesLittleMemoryHoweverLargeTheFormIs) {
   EXPECT_EQ(open_temporary_files(), 1);
 }
 
+TEST(HttpForm, APartThatNobodyWantsEndsSomewhere) {
+  auto request = form_of("");
+  request.source = std::make_shared<Generated>(part_of("skipped", ""), UINT64_MAX, "");
+  auto read = http::read_form(request, {.fields = {{"file", true}}, .limits = {.all_parts = 5'000'000, .parts = 1}},
+                              [](const http::FormPart&) { return Result<void, http::BodyError>(); });
+  EXPECT_EQ(read.error().status(), 413);
+}
+
+// What its other requests hold counts, wherever they are.
+TEST(HttpForm, AnAddressWithTooMuchUnderWayIsToldSoWhileOthersAreRead) {
+  auto status_for = [](std::string address, size_t size) {
+    runtime::task_values().caller = {std::move(address)};
+    auto request = form_of("");
+    request.source = std::make_shared<Generated>("--bo undary\r\n" + std::string(image), size, "\r\n--bo undary--\r\n");
+    auto parts = request.read_form();
+    runtime::task_values() = {};
+    return parts ? 200 : http::is_refused(request) ? 429 : parts.error().status();
+  };
+  constexpr size_t in_memory = 1000, on_disk = 5'000'000;
+  const auto free = std::filesystem::space(temporary_folder()).available;
+
+  runtime::task_values().caller = {"greedy"};
+  http::HeldMemory memory;
+  memory.set(1);
+  runtime::Tally::Entry files(bytes_in_temporary_files());
+  runtime::task_values() = {};
+  const std::tuple<uint64_t, uint64_t, int, int> cases[] = {
+      {0, 0, 200, 200},
+      {400 << 20, 2 * free, 200, 200},
+      {600 << 20, 0, 429, 429},
+      {0, 4 * free + (2ull << 30), 200, 429},
+  };
+  for (auto [bytes, bytes_on_disk, when_small, when_large] : cases) {
+    memory.set(bytes);
+    files.set(bytes_on_disk);
+    EXPECT_EQ(status_for("greedy", in_memory), when_small) << bytes << " " << bytes_on_disk;
+    EXPECT_EQ(status_for("greedy", on_disk), when_large) << bytes << " " << bytes_on_disk;
+    EXPECT_EQ(status_for("other", on_disk), 200);
+  }
+}
+
 TEST(HttpForm, AFullDiskIsAnError) {
   auto was = signal(SIGXFSZ, SIG_IGN);
   rlimit before;

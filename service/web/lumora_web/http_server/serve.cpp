@@ -11,6 +11,7 @@
 http::Handler http_application(ServerState& state) {
   std::vector<http::Middleware> outermost_first{
       trace_id(),
+      limit_addresses(),
       hide_secret_query(),
       http::compression(),
       http::access_log(R"([%{HOSTNAME}e] IP=[%{X-Forwarded-For}i] %{CF-Ray}i %{trace_id}xi "%r" %s %b "%{Referer}i" )"

@@ -5,6 +5,10 @@
 // Every request gets an id of its own, which its log lines and alerts carry.
 http::Middleware trace_id();
 
+// An address with too many requests under way, or too much of them in memory or on the disk, gets 429 before any more is
+// begun or read.
+http::Middleware limit_addresses();
+
 // A query with a "secret" is taken out of the request's target, which is what logs show. Handlers still get it.
 http::Middleware hide_secret_query();
 

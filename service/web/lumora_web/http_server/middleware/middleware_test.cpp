@@ -48,6 +48,34 @@ TEST(TraceId, BeginsTheWorkOfTheAddressBehindTheProxy) {
   EXPECT_EQ(runtime::task_values().caller.user, "");
 }
 
+TEST(LimitAddresses, TurnsAwayWhoHasAThousandRequestsUnderWay) {
+  struct Asked {
+    std::string address, path = "/v1/login";
+  };
+  std::vector<Asked> last = {
+      {"office"}, {"home"}, {"office", "/v1/webhooks/fal"}, {"office", "/v1/stripe/webhook"}, {"office"}};
+  std::vector<int> statuses;
+  int under_way = 0;
+  auto limit = limit_addresses();
+  std::function<int(const Asked&)> ask = [&](const Asked& asked) {
+    runtime::task_values().caller = {asked.address};
+    http::Request request;
+    request.path = asked.path;
+    return limit(request,
+                 [&](http::Request&) {
+                   if (under_way == 1000) return http::Response{};
+                   if (++under_way < 1000) return http::Response{.status = ask({"office"})};
+                   for (const auto& one : last) statuses.push_back(ask(one));
+                   return http::Response{};
+                 })
+        .status;
+  };
+  EXPECT_EQ(ask({"office"}), 200);
+  EXPECT_EQ(statuses, (std::vector{429, 200, 200, 200, 429}));
+  EXPECT_EQ(ask({"office"}), 200) << "they have ended";
+  runtime::task_values() = {};
+}
+
 class ErrorAlerting : public testing::Test {
  protected:
   // The alerts that these answers lead to, one after the other.

@@ -39,6 +39,7 @@ Result<void, MediaFileUploadError> make_film(const std::filesystem::path& archiv
   if (!frames) return refuse_archive(to_str(frames.error()));
   static runtime::Places places(2);
   auto place = places.take();
+  if (!place) return upload_server_error("No turn to make a film", place.error());
   auto folder = ScopedTempDirCreator(film.parent_path()).new_tempdir("frames");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
   auto unpacked = unpack_zip_archive(archive, [&](size_t number) {
