@@ -23,6 +23,8 @@ uint64_t longest_text(std::string_view route, std::string_view key) {
       {"/v1/image_studio/update_job_status", "images", any},
       // Our workers tell all that they know of a failure.
       {"/v1/internal/", "_reason", any},
+      // Ten thousand characters of any script. Fifty are shown at once, and as HTML, which may be four times as long.
+      {"", "comment_markdown", 32 << 10},
       // Pages send again what is stored, which may have 64 KiB beside its quotes and line ends.
       {"", "description_markdown", 128 << 10},
       {"", "profile_markdown", 128 << 10},

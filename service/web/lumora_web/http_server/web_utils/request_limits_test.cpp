@@ -23,7 +23,7 @@ class RequestLimitsTest : public testing::Test {
 };
 
 TEST_F(RequestLimitsTest, TextsCountAsJsonWritesThem) {
-  constexpr size_t name = 4096, usual = 65'536, edited = 131'072, prompt = 262'144, any = 1'000'000;
+  constexpr size_t name = 4096, comment = 32'768, usual = 65'536, edited = 131'072, prompt = 262'144, any = 1'000'000;
   const struct {
     std::string path, fields, key;
     size_t longest;
@@ -34,7 +34,7 @@ TEST_F(RequestLimitsTest, TextsCountAsJsonWritesThem) {
       {"weights/weight/weight_1", R"("title":"...")", "title", name},
       {"weights/weight/weight_1", R"("description_markdown":"...")", "description_markdown", edited},
       {"comments/new", R"("entity_type":"user","entity_token":"U:1","comment_markdown":"...")", "comment_markdown",
-       usual},
+       comment},
       {"prompts/create", R"("positive_prompt":"...")", "positive_prompt", usual},
       {"animation/rerender/create", R"("prompt":"...")", "prompt", usual},
       {"workflow/comfy/create", R"("maybe_json_modifications":{"a":"..."})", "maybe_json_modifications",
