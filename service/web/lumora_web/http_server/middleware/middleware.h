@@ -5,7 +5,7 @@
 // Every request gets an id of its own, which its log lines and alerts carry.
 http::Middleware trace_id();
 
-// An address with too many requests under way, or too much of them in memory or on the disk, gets 429 before any more is
+// An address with too many requests under way, or too much of them in memory or on the disk, gets 429 before more is
 // begun or read.
 http::Middleware limit_addresses();
 
