@@ -2,7 +2,7 @@
 
 #include "lib/decoders/within_bounds.h"
 #include "lib/log/log.h"
-#include "lib/runtime/places.h"
+#include "lib/runtime/client.h"
 
 namespace decoders {
 
@@ -57,6 +57,7 @@ Result<void> within_bounds(Kind kind, const Bounds& bounds, const std::function<
   std::optional place = TRY(rank->places.take());
   bool must_wait;
   auto may_go_on = [&](const process::Usage& usage) {
+    if (!runtime::check_client_is_there()) return false;
     if (exceeds(usage, bounds)) {
       log_warn("A decoder is ended: {} MiB, {} ms", usage.memory >> 20, usage.cpu_time.count());
       return false;
@@ -72,6 +73,7 @@ Result<void> within_bounds(Kind kind, const Bounds& bounds, const std::function<
   for (;;) {
     must_wait = false;
     attempt(may_go_on);
+    TRY(runtime::check_client_had_his_turns());
     if (!must_wait) return {};
     place.reset();
     place = TRY(rank->places.take());

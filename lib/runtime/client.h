@@ -24,6 +24,8 @@ struct Ties {
 };
 Ties& task_ties();
 
+// Fails when the client has left: what is under way for him needn't be finished.
+Result<void> check_client_is_there();
 // Fails when some of the work was left out, for its client had left: nobody wants what would be stored or paid now.
 Result<void> check_client_had_his_turns();
 

@@ -45,10 +45,8 @@ void Places::give_to(User& user) {
 
 Result<Places::Place> Places::take() {
   begin_long_wait();
-  Client* client = task_ties().client;
-  auto place = wait(never, client);
-  if (client) client->has_lost_his_turn |= !place || client->has_left();
-  TRY(check_client_had_his_turns());
+  auto place = wait(never, task_ties().client);
+  TRY(check_client_is_there());
   return *std::move(place);
 }
 

@@ -64,6 +64,12 @@ Ties& task_ties() {
   return task ? task->ties : of_thread;
 }
 
+Result<void> check_client_is_there() {
+  Client* client = task_ties().client;
+  if (client && client->has_left()) client->has_lost_his_turn = true;
+  return check_client_had_his_turns();
+}
+
 Result<void> check_client_had_his_turns() {
   Client* client = task_ties().client;
   if (client && client->has_lost_his_turn) return fail("the client has left");
