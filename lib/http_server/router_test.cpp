@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "lib/http_server/http_server.h"
+#include "lib/http_server/access_log.h"
+#include "lib/log/log.h"
 
 using http::OtherMethods;
 
@@ -79,4 +80,20 @@ TEST(HttpRouter, MiddlewaresWrapTheHandlerFromTheOutside) {
       http::wrap({mark("a"), mark("b")}, [](http::Request& r) { return http::Response{.body = r.query + "|"}; });
   http::Request request;
   EXPECT_EQ(handler(request).body, "ab|ba");
+}
+
+TEST(HttpRouter, LeavesRoomInTheLogForWhatCameOfARequest) {
+  http::Router router;
+  router.add({"GET", "/flood", [](http::Request&) {
+                for (int i = 0; i < 5000; ++i) log_info("{}", i);
+                return http::Response{};
+              }});
+  http::Request request;
+  request.method = "GET";
+  request.path = "/flood";
+  testing::internal::CaptureStderr();
+  http::wrap({http::access_log("%s came of it", {})}, router)(request);
+  auto log = testing::internal::GetCapturedStderr();
+  EXPECT_TRUE(log.ends_with("200 came of it\n"));
+  EXPECT_LT(std::ranges::count(log, '\n'), 1010);
 }

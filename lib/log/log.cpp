@@ -3,8 +3,10 @@
 #include <unistd.h>
 
 #include <shared_mutex>
+#include <unordered_map>
 
 #include "lib/log/line_format.h"
+#include "lib/log/piece_of_work.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/text.h"
 #include "lib/time/time.h"
@@ -151,17 +153,60 @@ static std::string on_one_line(std::string_view message) {
   }
 }
 
-void write(LogLevel level, std::string_view target, std::string_view message) {
-  constexpr size_t longest = 16 << 10;  // or a stranger's long texts fill the disk
-  auto shown = truncate_bytes(message, longest);
-  auto text = on_one_line(shown);
-  if (shown.size() < message.size()) text += fmt::format("\u2026 and {} bytes more", message.size() - shown.size());
+static size_t write_line(LogLevel level, std::string_view target, std::string_view text) {
   LineFormat own = own_line_format;
   auto line = own ? own(level_names[int(level)], text) : usual_line(level, target, text);
   [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.data(), line.size());  // one call, so lines stay whole
+  return line.size();
+}
+
+// What has been logged for one piece of work, by all of its tasks.
+class Allowance {
+ public:
+  struct Tally {
+    std::atomic<size_t> lines = 0, bytes = 0;
+    std::atomic<bool> is_used_up = false;
+
+    bool has_room() {
+      constexpr size_t most_lines = 1000, most_bytes = 1 << 20;
+      return lines++ < most_lines && bytes < most_bytes;
+    }
+  };
+  Tally& of(LogLevel level) { return level == LogLevel::Error ? errors_ : others_; }
+
+ private:
+  Tally errors_, others_;
+};
+
+PieceOfWork::PieceOfWork()
+    : around_(std::exchange(runtime::task_values().log_allowance, std::make_shared<Allowance>())) {}
+
+PieceOfWork::~PieceOfWork() { runtime::task_values().log_allowance = std::move(around_); }
+
+// Null: without a limit.
+static Allowance::Tally* tally_of_this_work(LogLevel level) {
+  const auto& allowance = runtime::task_values().log_allowance;
+  return allowance ? &allowance->of(level) : nullptr;
+}
+
+void write(LogLevel level, std::string_view target, std::string_view message) {
+  constexpr size_t longest = 16 << 10;
+  auto* tally = tally_of_this_work(level);
+  if (tally && !tally->has_room()) {
+    if (!tally->is_used_up.exchange(true))
+      write_line(level, target, "More is left out: this work has logged too much.");
+    return;
+  }
+  auto shown = truncate_bytes(message, longest);
+  auto text = on_one_line(shown);
+  if (shown.size() < message.size()) text += fmt::format("\u2026 and {} bytes more", message.size() - shown.size());
+  auto written = write_line(level, target, text);
+  if (tally) tally->bytes += written;
 }
 
 void write_formatted(LogLevel level, const char* file, fmt::string_view format, fmt::format_args arguments) {
+  auto* tally = tally_of_this_work(level);
+  if (tally && tally->is_used_up) return;
   auto target = target_of(file);
   if (is_enabled(level, target)) write(level, target, fmt::vformat(format, arguments));
 }

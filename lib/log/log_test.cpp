@@ -3,11 +3,20 @@
 #include <gmock/gmock.h>
 
 #include "lib/log/line_format.h"
+#include "lib/log/piece_of_work.h"
+#include "lib/runtime/runtime.h"
+#include "tests/testing/support.h"
+
+using testing::ContainsRegex;
+
+static std::string logged_by(const std::function<void()>& work) {
+  testing::internal::CaptureStderr();
+  work();
+  return testing::internal::GetCapturedStderr();
+}
 
 static std::string written(std::string_view message) {
-  testing::internal::CaptureStderr();
-  logging::write(LogLevel::Error, "wallets", message);
-  return testing::internal::GetCapturedStderr();
+  return logged_by([&] { logging::write(LogLevel::Error, "wallets", message); });
 }
 
 TEST(Log, ALongRecordIsCutAndSaysSo) {
@@ -35,4 +44,34 @@ TEST(Log, ARecordIsOneLineWhateverItsMessageHolds) {
   logging::set_line_format([](auto level, auto message) { return fmt::format("{}: {}\n", level, message); });
   EXPECT_EQ(written("a\nERROR: b"), "ERROR: a\\nERROR: b\n");
   logging::set_line_format(nullptr);
+}
+
+TEST(Log, APieceOfWorkEndsItsFloodWithALineThatSaysSo) {
+  auto flood = [](size_t lines, size_t size) {
+    for (size_t i = 0; i < lines; ++i) log_info("{}", std::string(size, 'x'));
+  };
+  const std::pair<std::string_view, std::function<void()>> floods[] = {
+      {"many lines", [&] { flood(5000, 1); }},
+      {"long lines", [&] { flood(900, 60'000); }},
+      {"lines from several tasks",
+       [&] {
+         runtime::Parker done;
+         runtime::spawn([&] { flood(600, 1), done.unpark(); });
+         done.park();
+         runtime::offload([&] { flood(600, 1); });
+       }},
+  };
+  on_loop_and_thread([&] {
+    for (const auto& [name, work] : floods) {
+      auto log = logged_by([&] {
+        logging::PieceOfWork piece;
+        work();
+        log_error("what came of it");
+      });
+      EXPECT_THAT(log, ContainsRegex("More is left out[^\n]*\n[^\n]*what came of it\n$")) << name;
+      EXPECT_LE(std::ranges::count(log, '\n'), 1002) << name;
+      EXPECT_LE(log.size(), 1'200'000) << name;
+    }
+    EXPECT_EQ(std::ranges::count(logged_by([&] { flood(5000, 1); }), '\n'), 5000) << "is nobody's in particular";
+  });
 }

@@ -9,6 +9,10 @@
 #include <optional>
 #include <string>
 
+namespace logging {
+class Allowance;
+}
+
 namespace runtime {
 
 using Clock = std::chrono::steady_clock;
@@ -64,6 +68,7 @@ struct Caller {
 struct TaskValues {
   std::string trace_id;
   Caller caller;
+  std::shared_ptr<logging::Allowance> log_allowance = {};  // see lib/log/piece_of_work.h
 };
 TaskValues& task_values();
 

@@ -1,6 +1,7 @@
 #include "service/job/provider_poller/poller.h"
 
 #include "lib/log/log.h"
+#include "lib/log/piece_of_work.h"
 #include "lib/shared_env_var_config/shared_env_var_config.h"
 
 namespace {
@@ -43,6 +44,7 @@ Result<void> run_poll_iteration(const JobDependencies& with, const Poller& polle
       break;
     }
     if (!TRY(turn.is_ours())) break;
+    logging::PieceOfWork work;
     auto outcome = poller.poll_one_job(with, job);
     ++questions;
     if (outcome != PollOutcome::NotAnswered) ++answers;

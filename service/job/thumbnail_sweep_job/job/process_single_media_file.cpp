@@ -4,6 +4,7 @@
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/log/log.h"
+#include "lib/log/piece_of_work.h"
 #include "lib/time/format_utc.h"
 #include "service/job/worker/alert_on_error.h"
 
@@ -102,6 +103,7 @@ static bool has_pictures(const fs::path& file) {
 }
 
 Result<Previews> process_single_media_file(const JobDependencies& job, const ThumbnailTiming& timing, Attempt attempt) {
+  logging::PieceOfWork work;
   const auto& file = timing.media_file;
   auto described = fmt::format("{} (id: {}, created at: {})", debug(file.token), file.id, format_utc(file.created_at));
   log_info("Processing media file {}", described);

@@ -3,6 +3,7 @@
 #include "lib/files/filesys/filesys.h"
 #include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
+#include "lib/log/piece_of_work.h"
 #include "schema/buckets/bucket_paths/bucket_path_unifier.h"
 #include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
 #include "service/job/deprecated/speech_synth_job/job_steps/synthesize.h"
@@ -84,6 +85,7 @@ static void announce(const JobArgs& args, const AvailableSpeechSynthJob& job, co
 
 JobResult<void> process_single_job(JobArgs& args, const AvailableSpeechSynthJob& job,
                                    TtsModelForInferenceRecord model) {
+  logging::PieceOfWork work;
   if (!TRY(claim(args, job))) return {};
   // The client has chosen it, and it names the result: it must not lead to other objects of the bucket.
   if (job.uuid_idempotency_token.contains('/')) return fail("the idempotency token can't be part of a file's name");

@@ -1,6 +1,7 @@
 #include "service/job/deprecated/mail_dispatch_job/job/job_loop/process_single_job.h"
 
 #include "lib/log/log.h"
+#include "lib/log/piece_of_work.h"
 #include "lib/text/text.h"
 #include "lib/time/stopwatch.h"
 #include "service/job/deprecated/mail_dispatch_job/job/email_types/password_reset_email_sender.h"
@@ -56,6 +57,7 @@ static Result<ProcessSingleJobSuccessCase, ProcessSingleJobError> send_and_mark_
 
 Result<ProcessSingleJobSuccessCase, ProcessSingleJobError> process_single_job(const JobDependencies& dependencies,
                                                                               const AvailableMailDispatchJob& job) {
+  logging::PieceOfWork work;
   const auto& container = dependencies.worker.container;
   if (!is_for_this_host(job, container.hostname)) return ProcessSingleJobSuccessCase::JobSkippedForRoutingTagMismatch;
 

@@ -1,0 +1,28 @@
+#pragma once
+#include <memory>
+
+namespace logging {
+
+class Allowance;
+
+// What is done for one request, one job or one file may log so much, together with all that it spawns and offloads.
+// Then one line says that more is left out, so that nothing that somebody sends can fill the disk. Errors are counted
+// apart: no flood of other lines hides them. Handlers have one from the router; a worker begins one for each item:
+//
+//   for (const auto& job : jobs) {
+//     logging::PieceOfWork work;
+//     process(job);
+//   }
+//
+// What is nobody's work in particular, such as a tool or a thread of the server itself, has no limit.
+class PieceOfWork {
+ public:
+  PieceOfWork();
+  ~PieceOfWork();  // on the same task; what is logged then belongs to the work around it
+  PieceOfWork(const PieceOfWork&) = delete;
+
+ private:
+  std::shared_ptr<Allowance> around_;
+};
+
+}  // namespace logging
