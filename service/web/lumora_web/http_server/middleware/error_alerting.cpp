@@ -1,5 +1,6 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
+#include "lib/pager/alert_limit.h"
 #include "lib/time/format_utc.h"
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
 #include "service/web/lumora_web/http_server/requests/requested_host.h"
@@ -22,26 +23,37 @@ static void add_request(NotificationDetails& alert, const ServerState& state, co
   }
 }
 
-static NotificationDetails alert_for(const CommonWebError& error, const http::Request& request) {
+namespace {
+
+// What has failed, and where.
+struct Failure {
+  std::string kind;
+  std::string place;  // the route, for a path is whatever the client likes
+  NotificationDetails alert;
+};
+
+Failure failure_with(const CommonWebError& error, std::string place) {
   Error cause = error.cause() ? *error.cause() : Error(error.display());
   auto name = try_error_name(error.cause() ? *error.cause_as_debug_text() : cause).value_or("UncaughtServerError");
-  NotificationDetails alert{.title = fmt::format("{} on {} {}", name, request.method, request.path), .error = cause};
+  NotificationDetails alert{.title = fmt::format("{} on {}", name, place), .error = cause};
   if (!error.message().empty()) alert.extra_message = error.message();
-  return alert;
+  return {std::move(name), std::move(place), std::move(alert)};
 }
 
-// For answers without an error, or with one of the endpoint's own.
-static NotificationDetails alert_for_status(const http::Request& request) {
-  NotificationDetails alert{.title = fmt::format("[Legacy] HTTP 500: {} {}", request.method, request.path)};
+// Of answers without an error, or with one of the endpoint's own.
+Failure failure_without_type(const http::Request& request, std::string place) {
+  NotificationDetails alert{.title = fmt::format("[Legacy] HTTP 500: {}", place)};
   alert.description =
       fmt::format("An untyped HTTP 500 response was returned (no typed error matched).\n\nEndpoint: {} {}\nTime: {}",
                   request.method, request.path, format_utc(alert.created_at));
-  return alert;
+  return {"HTTP 500", std::move(place), std::move(alert)};
 }
+
+}  // namespace
 
 http::Middleware error_alerting(const ServerState& state) {
   bool is_on = state.paging.is_paging_enabled && state.paging.is_paging_for_500s_enabled;
-  return [&state, is_on](http::Request& request, const http::Handler& next) {
+  return [&state, is_on, limit = std::make_shared<AlertLimit>()](http::Request& request, const http::Handler& next) {
     auto response = next(request);
     if (response.status != 500) return response;
     auto* error = std::any_cast<CommonWebError>(&response.error);
@@ -49,9 +61,11 @@ http::Middleware error_alerting(const ServerState& state) {
     if (auto* cause = std::any_cast<Error>(&response.error))
       log_error("{} {} failed: {}", request.method, request.path, cause->message());
     if (!is_on) return response;
-    auto alert = error ? alert_for(*error, request) : alert_for_status(request);
-    add_request(alert, state, request);
-    state.pager.enqueue_page(std::move(alert));
+    auto place = fmt::format("{} {}", request.method, request.route.empty() ? "unmatched" : request.route);
+    auto failure = error ? failure_with(*error, std::move(place)) : failure_without_type(request, std::move(place));
+    if (!limit->allows(failure.kind, failure.place)) return response;
+    add_request(failure.alert, state, request);
+    state.pager.enqueue_page(std::move(failure.alert));
     return response;
   };
 }

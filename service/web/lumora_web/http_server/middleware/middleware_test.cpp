@@ -91,11 +91,19 @@ class ErrorAlerting : public testing::Test {
       answers.erase(answers.begin());
       return answer;
     });
-    while (!answers.empty()) handler(request);
+    while (!answers.empty()) {
+      request.path = fmt::format("/v1/things/{}", answers.size());
+      handler(request);
+    }
     server.state->pager.enqueue_page({.title = "last"});
     server.state->pager.run_worker();
     alerts.pop_back();
     return alerts;
+  }
+
+  void SetUp() override {
+    request.method = "GET";
+    request.route = "/v1/things/{thing}";
   }
 
   TestServer server;
@@ -103,8 +111,6 @@ class ErrorAlerting : public testing::Test {
 };
 
 TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
-  request.method = "GET";
-  request.path = "/v1/things";
   request.headers = server.session_cookie(UserSessionToken("session_1"));
   request.headers.add("Origin", "https://example.com");
   DatabaseError cause{.kind = DatabaseError::Kind::Connection, .message = "Lost connection"};
@@ -112,7 +118,6 @@ TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
       CommonWebError::bad_input("title is too long").error_response(),
       CommonWebError(CommonWebError::NotAuthorized).error_response(),
       CommonWebError(cause).error_response(),
-      CommonWebError::from_error_with_message("while listing", cause).error_response(),
       {.status = 500},
       {.status = 503},
   };
@@ -120,22 +125,33 @@ TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
 
   server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
   auto alerts = alerts_for(answers);
-  ASSERT_EQ(alerts.size(), 3u);
-  EXPECT_EQ(alerts[0].title, "DatabaseError on GET /v1/things");
+  ASSERT_EQ(alerts.size(), 2u);
+  EXPECT_EQ(alerts[0].title, "DatabaseError on GET /v1/things/{thing}");
   EXPECT_EQ(alerts[0].extra_message, std::nullopt);
-  EXPECT_EQ(alerts[1].extra_message, "while listing");
-  EXPECT_EQ(alerts[2].title, "[Legacy] HTTP 500: GET /v1/things");
-  EXPECT_THAT(*alerts[2].description, HasSubstr("Endpoint: GET /v1/things\nTime: " + format_utc(alerts[2].created_at)));
+  EXPECT_EQ(alerts[1].title, "[Legacy] HTTP 500: GET /v1/things/{thing}");
+  EXPECT_THAT(*alerts[1].description,
+              HasSubstr("Endpoint: GET /v1/things/2\nTime: " + format_utc(alerts[1].created_at)));
   for (const auto& alert : alerts) {
     EXPECT_EQ(alert.http_status_code, 500);
     EXPECT_EQ(alert.session_token, "session_1");
     EXPECT_EQ(alert.http_origin, "https://example.com");
   }
+  auto listing = CommonWebError::from_error_with_message("while listing", cause).error_response();
+  EXPECT_EQ(alerts_for({listing}).at(0).extra_message, "while listing");
+}
+
+TEST_F(ErrorAlerting, IsNotFloodedByRequestsMadeToFail) {
+  server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
+  std::vector<http::Response> answers(300, server.ask("GET", "/v1/user/ann/profile", {{"session", "forged"}}));
+  answers.insert(answers.begin() + 10, CommonWebError(Error("no room")).error_response());
+  std::vector<std::string> titles;
+  for (auto& alert : alerts_for(answers)) titles.push_back(alert.title);
+  EXPECT_EQ(titles, (std::vector<std::string>{"SessionPayload on GET /v1/things/{thing}",
+                                              "UncaughtServerError on GET /v1/things/{thing}"}));
 }
 
 TEST_F(ErrorAlerting, NamesAnAlertAfterTheTypeOfItsCause) {
-  request.method = "GET";
-  request.path = "/x";
+  request.route = "/x";
   server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
   const http::Headers forger{{"Cookie", "session=forged"}};
   const DatabaseError lost{.kind = DatabaseError::Kind::Connection, .message = "Lost connection"};
