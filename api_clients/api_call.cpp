@@ -28,7 +28,7 @@ Result<http::ClientResponse, ApiFailure> call_api(http::ClientRequest request) {
 
 ApiFailure unreadable_answer(const http::ClientResponse& answer, const json::ReadError& error, ApiFailure::Kind kind) {
   return {kind, answer.status, answer.body, error.display(),
-          fmt::format("({}, {})", quoted_text(error.display()), quoted_text(answer.body))};
+          fmt::format("({}, {})", quoted_text(error.display()), quoted_in_full(answer.body))};
 }
 
 std::optional<std::string> extract_error_message(std::string_view body) {

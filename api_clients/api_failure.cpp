@@ -34,11 +34,12 @@ ApiFailure ApiFailure::showing(Fields fields) && {
 }
 
 ApiFailure ApiFailure::of_text(Kind kind, std::string message) {
-  return {.kind = kind, .message = message, .shown = fmt::format("({})", quoted_text(message))};
+  return {.kind = kind, .message = message, .shown = fmt::format("({})", quoted_in_full(message))};
 }
 
 ApiFailure ApiFailure::of_answer(Kind kind, int status, std::string body) {
-  return ApiFailure{kind, status, body}.showing({{"status_code", std::to_string(status)}, {"body", quoted_text(body)}});
+  return ApiFailure{kind, status, body}.showing(
+      {{"status_code", std::to_string(status)}, {"body", quoted_in_full(body)}});
 }
 
 ApiFailure ApiFailure::uncategorized(int status, std::string body) {

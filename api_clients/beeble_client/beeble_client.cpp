@@ -42,13 +42,13 @@ ApiFailure handle_error_response(int status, const std::string& body, const std:
   if (status == 400 && body.contains("INVALID_CALLBACK_URL")) {
     auto message = extract_error_message(body).value_or("callback_url must be a valid, publicly-reachable HTTPS URL");
     return ApiFailure{BadWebhookUrl, status, body, message}.showing(
-        {{"message", debug(message)}, {"webhook_url", debug(without_signature(callback_url))}});
+        {{"message", quoted_in_full(message)}, {"webhook_url", debug(without_signature(callback_url))}});
   }
   if (status == 400 && body.contains("VIDEO_TOO_MANY_FRAMES")) {
     auto message = extract_error_message(body).value_or("Video has too many frames");
     auto [detected, most] = extract_frame_counts(message);
     return ApiFailure{VideoHasTooManyFrames, status, body, message}.showing(
-        {{"max_frames", debug(most)}, {"detected_frames", debug(detected)}, {"message", debug(message)}});
+        {{"max_frames", debug(most)}, {"detected_frames", debug(detected)}, {"message", quoted_in_full(message)}});
   }
   switch (status) {
     case 401: return {Unauthorized, status, body};

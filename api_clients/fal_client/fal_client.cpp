@@ -50,13 +50,13 @@ Result<std::string, FalError> queue_address(const ProviderSettings& fal, const F
 }  // namespace
 
 std::string FalError::debug() const {
-  auto text = fmt::format("{}({})", kind, quoted_text(message));
+  auto text = fmt::format("{}({})", kind, quoted_in_full(message));
   return names_its_cause() ? text : fmt::format("FalError({})", text);
 }
 
 std::string FalError::display() const {
   if (names_its_cause()) return fmt::format("FalErrorPlus::{}: {}", kind, message);
-  return fmt::format("FalErrorPlus::FalError: {}({})", kind, quoted_text(message));
+  return fmt::format("FalErrorPlus::FalError: {}({})", kind, quoted_in_full(message));
 }
 
 Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const FalInput& input) {

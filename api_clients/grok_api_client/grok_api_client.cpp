@@ -14,11 +14,12 @@ bool body_indicates_moderation(std::string_view body) {
 
 std::optional<GrokError> classify_grok_http_error(int status, const std::string& body) {
   if (status >= 200 && status < 300) return std::nullopt;
-  auto raw_body = debug(std::optional(body));
+  auto raw_body = debug_in_full(std::optional(body));
   auto with_body = [&](auto kind) { return ApiFailure{kind, status, body}.showing({{"raw_http_body", raw_body}}); };
   auto with_reason = [&](auto kind) {
     auto reason = extract_error_message(body).value_or(body);
-    return ApiFailure{kind, status, body, reason}.showing({{"reason", debug(reason)}, {"raw_http_body", raw_body}});
+    return ApiFailure{kind, status, body, reason}.showing(
+        {{"reason", quoted_in_full(reason)}, {"raw_http_body", raw_body}});
   };
   if ((status == 400 || status == 403) && body_indicates_moderation(body)) return with_reason(PromptModerated);
   switch (status) {

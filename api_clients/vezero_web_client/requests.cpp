@@ -91,7 +91,7 @@ Result<Payload, ApiFailure> payload_of(const http::ClientResponse& answer) {
   if (!items.empty()) return std::move(items.front().result.data.json);
   constexpr auto explanation = "Empty batch response array";
   return fail(ApiFailure{UnexpectedResponseShape, answer.status, answer.body, explanation}.showing(
-      {{"explanation", quoted_text(explanation)}, {"raw_body", quoted_text(answer.body)}}));
+      {{"explanation", quoted_text(explanation)}, {"raw_body", quoted_in_full(answer.body)}}));
 }
 
 std::string generate_material_path(std::string_view extension) {

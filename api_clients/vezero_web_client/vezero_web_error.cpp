@@ -15,10 +15,10 @@ VezeroWebError categorize_vezero_web_error(int status, const std::string& body) 
 }
 
 VezeroWebError refused_by_vezero(ApiFailure::Kind kind, int status, const std::string& body) {
-  return ApiFailure{kind, status, body}.showing({{"raw_body", quoted_text(body)}});
+  return ApiFailure{kind, status, body}.showing({{"raw_body", quoted_in_full(body)}});
 }
 
 std::unexpected<VezeroWebError> invalid_field(std::string_view field, std::string_view raw_value, std::string reason) {
   return std::unexpected<VezeroWebError>(ApiFailure{.kind = InvalidRequestField, .message = reason}.showing(
-      {{"field", quoted_text(field)}, {"raw_value", quoted_text(raw_value)}, {"reason", quoted_text(reason)}}));
+      {{"field", quoted_text(field)}, {"raw_value", quoted_in_full(raw_value)}, {"reason", quoted_text(reason)}}));
 }

@@ -74,7 +74,7 @@ std::optional<WorldLabsError> filter_world_labs_http_error(int status, const std
   if (status == 402) return ApiFailure{InsufficientCredits, status, body};
   auto lower = to_lower(body);
   if (status == 403 && (lower.contains("nsfw") || lower.contains("sexuality")))
-    return ApiFailure{NsfwContentPolicyRejected, status, body, body}.showing({{"message", debug(body)}});
+    return ApiFailure{NsfwContentPolicyRejected, status, body, body}.showing({{"message", quoted_in_full(body)}});
   return ApiFailure::uncategorized(status, body);
 }
 

@@ -88,6 +88,20 @@ TEST(Json, SaysWhatIsWrongAndWhere) {
   }
 }
 
+TEST(Json, RepeatsOnlyTheBeginningOfALongText) {
+  const std::string controls = [] {
+    std::string text;
+    for (int i = 0; i < 100'000; ++i) text += "\\u0001";
+    return text;
+  }();
+  for (auto field : {"references", "count", "duration", "frame"}) {
+    auto read = json::read<MakeVideoRequest>(fmt::format(R"({{"{}":"{}"}})", field, controls));
+    ASSERT_FALSE(read);
+    EXPECT_LT(read.error().message.size(), 13'000u) << field;
+    EXPECT_TRUE(read.error().message.contains("\u2026")) << field;
+  }
+}
+
 TEST(Json, TakesTinyNumbersForZeroAndRefusesHugeOnes) {
   EXPECT_EQ(json::read<double>("1e-400").value_or(1), 0);
   EXPECT_EQ(json::read<double>("1e308").value_or(1), 1e308);

@@ -4,6 +4,7 @@
 #include "lib/json/json.h"
 #include "lib/json/plain_run.h"
 #include "lib/reflect/numbers.h"
+#include "lib/text/text.h"
 #include "lib/text/utf8.h"
 #include "lib/time/time.h"
 
@@ -83,7 +84,7 @@ bool Reader::unexpected(std::string_view expected) {
     case '{': return wrong("type", "map", expected);
     case '"': {
       std::string_view found;
-      return string(found) && wrong("type", "string " + quoted_text(found), expected);
+      return string(found) && wrong("type", "string " + quoted_text(repeated_text(found)), expected);
     }
     default: {
       if (c != '-' && !is_digit(c)) return at_next("expected value");
@@ -329,7 +330,8 @@ bool Reader::text(const Type& type, void* into) {
 }
 
 bool Reader::unknown_variant(std::string_view found, std::span<const std::string_view> accepted) {
-  return placed(fail(fmt::format("unknown variant `{}`, expected {}", found, reflect::one_of(accepted))));
+  return placed(
+      fail(fmt::format("unknown variant `{}`, expected {}", repeated_text(found), reflect::one_of(accepted))));
 }
 
 bool Reader::known_word(const Type& type, void* into) {

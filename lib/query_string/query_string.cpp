@@ -4,6 +4,7 @@
 
 #include "lib/http/headers.h"
 #include "lib/reflect/numbers.h"
+#include "lib/text/text.h"
 #include "lib/time/time.h"
 
 namespace query_string {
@@ -38,7 +39,8 @@ static Result<void, ReadError> read_real(std::string_view text, const Type& type
 static Result<void, ReadError> read_word(std::string_view text, const Type& type, void* value) {
   for (size_t i = 0; i < type.json_words.size(); ++i)
     if (type.json_words[i] == text) return reflect::write_integer(type, value, i), Result<void, ReadError>();
-  return refuse(fmt::format("unknown variant `{}`, expected {}", text, reflect::one_of(type.json_words)));
+  return refuse(
+      fmt::format("unknown variant `{}`, expected {}", repeated_text(text), reflect::one_of(type.json_words)));
 }
 
 Result<void, ReadError> read_value(std::string_view text, const Type& type, void* value) {
@@ -64,7 +66,7 @@ Result<void, ReadError> read_value(std::string_view text, const Type& type, void
     case Kind::Choice:
     case Kind::Custom: break;
   }
-  return refuse("invalid type: string " + quoted_text(text));
+  return refuse("invalid type: string " + quoted_text(repeated_text(text)));
 }
 
 // The list that a repeated key adds to, or null.

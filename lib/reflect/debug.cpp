@@ -1,24 +1,6 @@
 #include "lib/reflect/type.h"
+#include "lib/text/text.h"
 #include "lib/time/time.h"
-
-std::string quoted_text(std::string_view text) {
-  std::string out = "\"";
-  for (char c : text) {
-    switch (c) {
-      case '"': out += "\\\""; break;
-      case '\\': out += "\\\\"; break;
-      case '\n': out += "\\n"; break;
-      case '\r': out += "\\r"; break;
-      case '\t': out += "\\t"; break;
-      case '\0': out += "\\0"; break;
-      default:
-        if (static_cast<unsigned char>(c) < 0x20 || c == 0x7f)
-          out += fmt::format("\\u{{{:x}}}", static_cast<unsigned>(c));
-        else out += c;
-    }
-  }
-  return out + '"';
-}
 
 namespace reflect {
 
@@ -88,72 +70,151 @@ std::vector<Field> detail::with_groups_flattened(std::span<const Field> fields) 
   return flat;
 }
 
-static std::string debug_record(const Type& type, const void* value) {
-  std::string out(type.name);
-  const char* start = " { ";
-  for (const Field& field : type.fields) {
-    out += start;
-    out += field.name;
-    out += ": ";
-    out += debug(field.type(), static_cast<const char*>(value) + field.offset);
-    start = ", ";
+namespace {
+
+// Prints until there is no more room, and "…" for what is left out.
+class Printer {
+ public:
+  explicit Printer(size_t room) : room_(room) {}
+
+  std::string take() { return std::move(out_); }
+
+  void text(std::string_view text) {
+    auto shown = truncate_bytes(text, room_ - std::min(room_, out_.size()));
+    out_ += '"';
+    size_t i = 0;
+    for (; i < shown.size() && !(is_full() && begins_character(shown[i])); ++i) character(shown[i]);
+    out_ += i < text.size() ? "…\"" : "\"";
   }
-  return type.fields.empty() ? out : out + " }";
+
+  void value(const Type& type, const void* value) {
+    switch (type.kind) {
+      case Kind::Boolean: out_ += *static_cast<const bool*>(value) ? "true" : "false"; return;
+      case Kind::Integer:
+        out_ += type.is_signed ? std::to_string(read_signed(type, value)) : std::to_string(read_unsigned(type, value));
+        return;
+      case Kind::Real: out_ += real(type, value); return;
+      case Kind::Text: return wrapped(type.name, [&] { text(*static_cast<const std::string*>(value)); });
+      case Kind::Word: out_ += type.names[read_unsigned(type, value)]; return;
+      case Kind::DateTime: out_ += format_rfc3339(*static_cast<const ::DateTime*>(value)); return;
+      case Kind::Date: out_ += format_date(*static_cast<const ::Date*>(value)); return;
+      case Kind::Optional:
+        if (const void* element = type.get(value)) wrapped("Some", [&] { this->value(type.element(), element); });
+        else out_ += "None";
+        return;
+      case Kind::List: return list(type, value);
+      case Kind::Map: return map(type, value);
+      case Kind::Record: return record(type, value);
+      case Kind::Choice: return choice(type, value);
+      case Kind::Custom: out_ += type.name; return;
+    }
+  }
+
+ private:
+  static bool begins_character(char c) { return (c & 0xC0) != 0x80; }
+  bool is_full() const { return out_.size() >= room_; }
+
+  void character(char c) {
+    switch (c) {
+      case '"': out_ += "\\\""; return;
+      case '\\': out_ += "\\\\"; return;
+      case '\n': out_ += "\\n"; return;
+      case '\r': out_ += "\\r"; return;
+      case '\t': out_ += "\\t"; return;
+      case '\0': out_ += "\\0"; return;
+      default: break;
+    }
+    if (static_cast<unsigned char>(c) >= 0x20 && c != 0x7f) out_ += c;
+    else fmt::format_to(std::back_inserter(out_), "\\u{{{:x}}}", static_cast<unsigned>(c));
+  }
+
+  static std::string real(const Type& type, const void* value) {
+    if (type.size == 4) return fmt::format("{}", *static_cast<const float*>(value));
+    auto text = fmt::format("{}", *static_cast<const double*>(value));
+    return text.find_first_of(".einf") == text.npos ? text + ".0" : text;
+  }
+
+  void wrapped(std::string_view name, auto&& content) {
+    if (name.empty()) return content();
+    out_.append(name).append("(");
+    content();
+    out_ += ')';
+  }
+
+  // Goes before the next of several things. False: there is no room for it, nor for any other.
+  bool next(std::string_view separator) {
+    out_ += separator;
+    if (is_full()) out_ += "…";
+    return !is_full();
+  }
+
+  void list(const Type& type, const void* value) {
+    out_ += '[';
+    for (size_t i = 0, count = type.count(value); i < count && next(i ? ", " : ""); ++i)
+      this->value(type.element(), type.at(value, i));
+    out_ += ']';
+  }
+
+  void map(const Type& type, const void* value) {
+    struct Context {
+      Printer& printer;
+      const Type& element;
+      std::string_view separator = "";
+      bool has_room = true;
+    } context{*this, type.element()};
+    out_ += '{';
+    type.each(value, &context, [](void* p, std::string_view key, const void* element) {
+      auto& [printer, type, separator, has_room] = *static_cast<Context*>(p);
+      if (!has_room || !(has_room = printer.next(std::exchange(separator, ", ")))) return;
+      printer.text(key);
+      printer.out_ += ": ";
+      printer.value(type, element);
+    });
+    out_ += '}';
+  }
+
+  void record(const Type& type, const void* value) {
+    out_ += type.name;
+    if (type.fields.empty()) return;
+    std::string_view separator = " { ";
+    for (const Field& field : type.fields) {
+      if (!next(std::exchange(separator, ", "))) break;
+      out_.append(field.name).append(": ");
+      this->value(field.type(), static_cast<const char*>(value) + field.offset);
+    }
+    out_ += " }";
+  }
+
+  void choice(const Type& type, const void* value) {
+    size_t chosen = type.chosen(value);
+    if (!type.alternatives[chosen]) out_ += type.words[chosen];
+    else wrapped(type.words[chosen], [&] { this->value(type.alternatives[chosen](), type.content(value)); });
+  }
+
+  size_t room_;
+  std::string out_;
+};
+
+std::string printed(const Type& type, const void* value, size_t room) {
+  Printer printer(room);
+  printer.value(type, value);
+  return printer.take();
 }
 
-static std::string debug_real(double number) {
-  auto text = fmt::format("{}", number);
-  return text.find_first_of(".einf") == text.npos ? text + ".0" : text;
+std::string quoted(std::string_view text, size_t room) {
+  Printer printer(room);
+  printer.text(text);
+  return printer.take();
 }
 
-std::string debug(const Type& type, const void* value) {
-  switch (type.kind) {
-    case Kind::Boolean: return *static_cast<const bool*>(value) ? "true" : "false";
-    case Kind::Integer:
-      return type.is_signed ? std::to_string(read_signed(type, value)) : std::to_string(read_unsigned(type, value));
-    case Kind::Real:
-      return type.size == 4 ? fmt::format("{}", *static_cast<const float*>(value))
-                            : debug_real(*static_cast<const double*>(value));
-    case Kind::Text: {
-      auto text = quoted_text(*static_cast<const std::string*>(value));
-      return type.name.empty() ? text : fmt::format("{}({})", type.name, text);
-    }
-    case Kind::Word: return std::string(type.names[read_unsigned(type, value)]);
-    case Kind::DateTime: return format_rfc3339(*static_cast<const ::DateTime*>(value));
-    case Kind::Date: return format_date(*static_cast<const ::Date*>(value));
-    case Kind::Optional: {
-      const void* element = type.get(value);
-      return element ? fmt::format("Some({})", debug(type.element(), element)) : "None";
-    }
-    case Kind::List: {
-      std::string out = "[";
-      for (size_t i = 0, count = type.count(value); i < count; ++i)
-        out += (i ? ", " : "") + debug(type.element(), type.at(value, i));
-      return out + "]";
-    }
-    case Kind::Map: {
-      struct Context {
-        const Type& element;
-        std::string out;
-      } context{type.element(), "{"};
-      type.each(value, &context, [](void* p, std::string_view key, const void* element) {
-        auto& context = *static_cast<Context*>(p);
-        if (context.out.size() > 1) context.out += ", ";
-        context.out += quoted_text(key) + ": " + debug(context.element, element);
-      });
-      return context.out + "}";
-    }
-    case Kind::Record: return debug_record(type, value);
-    case Kind::Choice: {
-      size_t chosen = type.chosen(value);
-      std::string tag(type.words[chosen]);
-      return type.alternatives[chosen]
-                 ? fmt::format("{}({})", tag, debug(type.alternatives[chosen](), type.content(value)))
-                 : tag;
-    }
-    case Kind::Custom: return std::string(type.name);
-  }
-  return {};
-}
+constexpr size_t longest_shown = 16'000;  // a line of the log holds little more
+
+}  // namespace
+
+std::string debug(const Type& type, const void* value) { return printed(type, value, longest_shown); }
+std::string debug_in_full(const Type& type, const void* value) { return printed(type, value, SIZE_MAX); }
 
 }  // namespace reflect
+
+std::string quoted_text(std::string_view text) { return reflect::quoted(text, reflect::longest_shown); }
+std::string quoted_in_full(std::string_view text) { return reflect::quoted(text, SIZE_MAX); }

@@ -345,14 +345,20 @@ const Type& type_of() {
 }
 
 std::string debug(const Type& type, const void* value);
+std::string debug_in_full(const Type& type, const void* value);
 // "one of `a`, `b`, `c`", "`a` or `b`", "`a`": what a reader expected.
 std::string one_of(std::span<const std::string_view> words);
 
 }  // namespace reflect
 
-// What debug() prints of anything: "text", Some(3), MediaFileToken("m_..."), Name { field: value }.
+// What debug() prints of anything: "text", Some(3), MediaFileToken("m_..."), Name { field: value }. As quoted_text(),
+// it ends where a line of the log would.
 template <class T>
 std::string debug(const T& value) {
   if constexpr (std::is_convertible_v<const T&, std::string_view>) return quoted_text(value);
   else return reflect::debug(reflect::type_of<T>(), &value);
+}
+template <class T>
+std::string debug_in_full(const T& value) {
+  return reflect::debug_in_full(reflect::type_of<T>(), &value);
 }

@@ -106,8 +106,11 @@ std::span<const std::string_view> names() {
 
 }  // namespace reflect
 
-// A text as debug() prints it: in double quotes, with quotes, backslashes and control characters escaped.
+// A text as debug() prints it: in double quotes, with quotes, backslashes and control characters escaped. It ends where
+// a line of the log would, and so costs little however long the text is.
 std::string quoted_text(std::string_view text);
+// For what is kept elsewhere than in the log.
+std::string quoted_in_full(std::string_view text);
 
 // An enumeration text that is none of its words.
 struct EnumError {

@@ -74,6 +74,11 @@ std::string_view truncate_bytes(std::string_view text, size_t bytes) {
   return text.substr(0, bytes);
 }
 
+std::string repeated_text(std::string_view text) {
+  auto beginning = truncate_bytes(text, 2000);
+  return fmt::format("{}{}", beginning, beginning.size() < text.size() ? "…" : "");
+}
+
 std::optional<std::string> trim_or_empty(const std::optional<std::string>& text) {
   auto trimmed = text ? trim(*text) : std::string_view();
   return trimmed.empty() ? std::nullopt : std::optional<std::string>(trimmed);

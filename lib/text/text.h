@@ -16,6 +16,9 @@ std::string to_lower(std::string_view text);  // all of Unicode
 std::string truncate_str(std::string_view text, size_t characters);
 std::string_view truncate_bytes(std::string_view text, size_t bytes);  // never inside a character
 
+// What a refusal repeats of a text that somebody has sent: all of it, or its beginning and "…".
+std::string repeated_text(std::string_view text);
+
 // The trimmed text; none when nothing is left.
 std::optional<std::string> trim_or_empty(const std::optional<std::string>& text);
 

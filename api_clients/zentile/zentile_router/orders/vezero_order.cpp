@@ -93,7 +93,7 @@ class VezeroOrder : public Order {
     if (inputs_ == VezeroInputs{}) media_.emplace();
   }
 
-  std::string debug() const override { return fmt::format("{}, {}", description_, ::debug(inputs_)); }
+  std::string debug() const override { return fmt::format("{}, {}", description_, debug_in_full(inputs_)); }
 
   RouterResult<void> check(const DraftContext& context) const override {
     TRY(resolve_character_tokens(inputs_.characters, context));

@@ -33,7 +33,7 @@ GenerationRequest vezero_request(std::string description, VezeroCostAmount cost,
 template <class Task, class Complete>
 GenerationRequest vezero_task(Task task, VezeroCostAmount cost, VezeroInputs inputs, Complete complete,
                               std::optional<std::string> second_time_refusal = {}, CheckForVezero check = {}) {
-  return vezero_request(debug(task), cost, std::move(inputs), std::bind_front(complete, task),
+  return vezero_request(debug_in_full(task), cost, std::move(inputs), std::bind_front(complete, task),
                         std::move(second_time_refusal), std::move(check));
 }
 

@@ -96,7 +96,7 @@ class GrokOrder : public Order {
  public:
   explicit GrokOrder(grok::VideoGenerationRequest request) : request_(std::move(request)) {}
 
-  std::string debug() const override { return ::debug(request_); }
+  std::string debug() const override { return debug_in_full(request_); }
 
   RouterResult<GenerationResponse> send(const RouterClient& client) const override {
     const auto& account = *TRY(require_account(client.grok_api, RouterProvider::GrokApi));

@@ -51,7 +51,7 @@ CommonWebError::CommonWebError(Error cause, std::string debug_text) : CommonWebE
 }
 
 std::string CommonWebError::debug_text_of(std::string_view type_name, std::string_view display_text) {
-  return fmt::format("{}({})", type_name, quoted_text(display_text));
+  return fmt::format("{}({})", type_name, quoted_in_full(display_text));
 }
 
 CommonWebError::CommonWebError(const HttpUserSessionPayloadError& error) : CommonWebError(from_error(error)) {
@@ -78,7 +78,7 @@ CommonWebError CommonWebError::content_policy_rejected(std::string message) {
 }
 
 CommonWebError CommonWebError::server_error_with_message(std::string_view message) {
-  return CommonWebError(Error("ServerErrorWithMessage: " + quoted_text(message)));
+  return CommonWebError(Error("ServerErrorWithMessage: " + quoted_in_full(message)));
 }
 
 int CommonWebError::status_code() const { return kinds[kind_].status; }
@@ -116,7 +116,7 @@ std::string CommonWebError::debug() const {
   if (kind_ == BadInputTailoredResponse) return text + "(" + message_ + ")";
   if (!kinds[kind_].has_message && !cause_) return text;
   text += '(';
-  if (kinds[kind_].has_message) text += quoted_text(message_);
+  if (kinds[kind_].has_message) text += quoted_in_full(message_);
   if (kinds[kind_].has_message && cause_) text += ", ";
   if (cause_) text += cause_as_debug_text_->debug();
   return text + ')';

@@ -56,7 +56,7 @@ std::string to_report(const VideoInfo& finding) {
   auto out =
       fmt::format("{}(\n    {} {{\n", variant_name(static_cast<VideoProvenanceKind>(finding.index())), record.name);
   for (const auto& [name, is_optional, type, value] : record.members) {
-    auto text = value ? reflect::debug(type, value) : "None";
+    auto text = value ? reflect::debug_in_full(type, value) : "None";
     if (value && is_optional) text = fmt::format("Some(\n            {},\n        )", text);
     out += fmt::format("        {}: {},\n", name, text);
   }

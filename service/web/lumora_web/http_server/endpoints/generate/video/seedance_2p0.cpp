@@ -115,7 +115,7 @@ static Result<TaskResponseJson, CommonWebError> upload_and_generate(const Genera
   const auto& server = generation.call.server;
   auto client = server.vezero.client(account);
   auto task = TRY(upload_media(generation, client));
-  generation.debug_log->write(server.mysql, DebugLogType::VezeroRequest, debug(task));
+  generation.debug_log->write(server.mysql, DebugLogType::VezeroRequest, debug_in_full(task));
   auto ordered = generate_video(client, task);
   if (ordered) return *std::move(ordered);
   log_warn("Error calling vezero_web generate_video: {}", ordered.error().debug());
