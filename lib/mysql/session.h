@@ -76,7 +76,7 @@ class Session {
   bool in_transaction_ = false;
   std::optional<DatabaseError> deadlock_;
   std::list<Statement> statements_;  // the last used first
-  std::unordered_map<std::string_view, std::list<Statement>::iterator> by_sql_;
+  std::map<std::string_view, std::list<Statement>::iterator> by_sql_;
 };
 
 // Reads the rows of an executed and stored statement into records.

@@ -17,7 +17,7 @@ bool is_alphanumeric(UChar32 c) {
 // "e" for é, "ss" for ß, "zhong" for 中; the character itself where there is nothing like it.
 icu::UnicodeString transliterate(UChar32 c) {
   static std::mutex mutex;
-  static std::unordered_map<UChar32, icu::UnicodeString> known;
+  static std::map<UChar32, icu::UnicodeString> known;
   static const std::unique_ptr<icu::Transliterator> to_ascii = [] {
     auto status = U_ZERO_ERROR;
     return std::unique_ptr<icu::Transliterator>(icu::Transliterator::createInstance(

@@ -45,10 +45,6 @@ concept AnyToken = requires(const T& token) {
 };
 
 template <AnyToken T>
-struct std::hash<T> {
-  size_t operator()(const T& token) const { return std::hash<std::string>()(token.text); }
-};
-template <AnyToken T>
 struct fmt::formatter<T> : fmt::formatter<std::string_view> {
   auto format(const T& token, auto& context) const {
     return fmt::formatter<std::string_view>::format(token.text, context);

@@ -8,7 +8,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <variant>
 #include <vector>
 
@@ -166,8 +165,6 @@ template <class T>
 struct IsMap : std::false_type {};
 template <class V>
 struct IsMap<std::map<std::string, V>> : std::true_type {};
-template <class V>
-struct IsMap<std::unordered_map<std::string, V>> : std::true_type {};
 template <class T>
 struct IsDefaulted : std::false_type {};
 template <class T>

@@ -1,13 +1,13 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <set>
 #include <shared_mutex>
 #include <string>
-#include <unordered_set>
 
 #include "lib/http_server/http_server.h"
 
-using IpSet = std::unordered_set<std::string>;
+using IpSet = std::set<std::string>;
 
 // Named sets of banned addresses, each replaced as a whole by whoever keeps it. Copies share the sets.
 class IpBanList {

@@ -4,14 +4,12 @@
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 
-#include <unordered_set>
-
 #include "lib/runtime/runtime.h"
 #include "lib/text/ascii.h"
 #include "lib/text/text.h"
 
 // Words that people also use harmlessly don't belong here.
-static const std::unordered_set<std::string_view> banned = {
+static const std::set<std::string_view> banned = {
     "beaner",    "beaners",    "chink",      "chinks",  "darkie",   "darkies",  "fag",        "fags",        "faggot",
     "faggots",   "faggy",      "gook",       "gooks",   "jigaboo",  "jigaboos", "kike",       "kikes",       "nigga",
     "niggas",    "nigger",     "niggers",    "niglet",  "niglets",  "paki",     "pakis",      "raghead",     "ragheads",

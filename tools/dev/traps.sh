@@ -1,10 +1,13 @@
-# A fault that builds without a warning. ./dev test and ./dev lint look for it first.
+# Faults that build without a warning. ./dev test and ./dev lint look for them first.
 
 refuse_traps() {
   local found
   found=$(files_with_try_in_braces) || true
   [[ -z $found ]] || die "A TRY stands behind another value in braces or in a lambda's captures. When it returns, that value leaks.
 Write 'auto name = TRY(...);' on a line before, and use the name, in:
+$found"
+  found=$(files_with_texts_as_hashed_keys) || true
+  [[ -z $found ]] || die "An unordered container has other keys than numbers. Take std::map or std::set, in:
 $found"
 }
 
@@ -13,4 +16,9 @@ files_with_try_in_braces() {
   local braces='(?:[\w>(]|= |, |return )\{(?:[^{};]|\{[^{};]*\})*,[^{};]*\bTRY\('
   local captures='\[[^][{};]*,[^][{};]* = TRY\('
   sources | xargs -0 grep -sPzl "$braces|$captures"
+}
+
+# std::hash has no secret: anybody can work out many texts with the same hash, and one look-up then takes seconds.
+files_with_texts_as_hashed_keys() {
+  sources | xargs -0 grep -sPzl 'unordered_\w+<\s*(?!(?:const char\*|u?int\d+_t|char32_t|size_t)\s*[,>])'
 }

@@ -23,4 +23,4 @@ struct MediaListRef : std::variant<std::vector<MediaFileToken>, std::vector<std:
 inline size_t count_of(const std::optional<MediaListRef>& list) { return list ? list->size() : 0; }
 
 // Where stored files can be fetched.
-using MediaUrls = std::unordered_map<MediaFileToken, std::string>;
+using MediaUrls = std::map<MediaFileToken, std::string>;

@@ -34,8 +34,8 @@ struct GenerationResponse {
 // What is needed to copy a draft's media to its provider.
 struct DraftContext {
   MediaUrls media_urls;
-  std::unordered_map<CharacterToken, std::string> vezero_character_ids;
-  std::unordered_map<std::string, std::filesystem::path> predownloaded_files;  // by URL
+  std::map<CharacterToken, std::string> vezero_character_ids;
+  std::map<std::string, std::filesystem::path> predownloaded_files;  // by URL
 };
 
 namespace zentile_router {

@@ -3,7 +3,7 @@
 //
 //   fetch_in<TagRow>(db, "SELECT … FROM tags WHERE creator_user_token = ? AND token IN ({})", {owner}, tokens)
 #include <bit>
-#include <unordered_map>
+#include <map>
 
 #include "lib/mysql/mysql.h"
 
@@ -37,7 +37,7 @@ Result<std::vector<Row>, DatabaseError> fetch_in(Transactor db, std::string_view
 // Puts rows, which the server gives in any order, into that of the list that was asked for.
 template <class Row, class T, class Key = std::identity>
 void sort_like(const std::vector<T>& list, std::vector<Row>& rows, Key key = {}) {
-  std::unordered_map<T, size_t> positions;
+  std::map<T, size_t> positions;
   for (const T& value : list) positions.emplace(value, positions.size());
   std::ranges::sort(rows, {}, [&](const Row& row) { return positions[std::invoke(key, row)]; });
 }

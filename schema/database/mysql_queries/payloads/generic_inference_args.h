@@ -2,7 +2,7 @@
 // The arguments that a job's row keeps as JSON, for its worker and for readers of its status. Stored rows and workers
 // outside this system rely on the keys, on their order and on what is left out; fields are named by their keys. Those
 // without a comment are the worker's business and only passed on.
-#include <unordered_map>
+#include <map>
 
 #include "lib/reflect/type.h"
 #include "schema/public/enums/accounts.h"
@@ -119,7 +119,7 @@ struct WorkflowArgs {
   OmitEmpty<WorkflowType> w;
   OmitEmpty<MediaFileToken> lora;
   OmitEmpty<MediaFileToken> workflow_config;
-  OmitEmpty<std::unordered_map<std::string, NewValue>> json_modifications;
+  OmitEmpty<std::map<std::string, NewValue>> json_modifications;
   OmitEmpty<MediaFileToken> in;  // the input, and its depth, normals and outlines
   OmitEmpty<MediaFileToken> df;
   OmitEmpty<MediaFileToken> nf;

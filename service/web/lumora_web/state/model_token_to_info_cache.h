@@ -1,11 +1,11 @@
 #pragma once
 // What kind of model each token stands for, without asking the database. A task beside the requests keeps it up to
 // date.
+#include <map>
 #include <memory>
 #include <mutex>
 #include <shared_mutex>
 #include <string>
-#include <unordered_map>
 #include <variant>
 
 #include "schema/public/enums/model_weights.h"
@@ -14,7 +14,7 @@ using ModelInfo = std::variant<WeightsType, VoiceConversionModelType>;
 
 class ModelTokenToInfoCache {
  public:
-  void add(std::unordered_map<std::string, ModelInfo> models) const {  // beside those that are there
+  void add(std::map<std::string, ModelInfo> models) const {  // beside those that are there
     std::unique_lock lock(shared_->mutex);
     models.merge(shared_->models);
     shared_->models = std::move(models);
@@ -28,7 +28,7 @@ class ModelTokenToInfoCache {
  private:
   struct Shared {
     std::shared_mutex mutex;
-    std::unordered_map<std::string, ModelInfo> models;
+    std::map<std::string, ModelInfo> models;
   };
   std::shared_ptr<Shared> shared_ = std::make_shared<Shared>();
 };

@@ -14,7 +14,7 @@ static bool take_over(const ServerState& state, std::string_view kind, Result<st
     log_error("Error polling {} token info: {}", kind, models.error().display());
     return false;
   }
-  std::unordered_map<std::string, ModelInfo> by_token;
+  std::map<std::string, ModelInfo> by_token;
   for (auto& model : *models) by_token.emplace(std::move(model.token.text), model.*type);
   state.model_token_to_info.add(std::move(by_token));
   return true;

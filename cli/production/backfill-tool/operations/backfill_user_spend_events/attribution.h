@@ -30,7 +30,7 @@ class Attribution {
 
   const mysql::Pool& read_pool_;
   const stripe::StripeApi& stripe_;
-  std::unordered_map<std::string, mysql_queries::LedgerPaymentRef> ledger_payments_;
-  std::unordered_map<std::string, UserToken> customer_links_;
-  std::unordered_map<std::string, std::optional<UserToken>> customer_cache_;
+  std::map<std::string, mysql_queries::LedgerPaymentRef> ledger_payments_;
+  std::map<std::string, UserToken> customer_links_;
+  std::map<std::string, std::optional<UserToken>> customer_cache_;
 };

@@ -1,7 +1,7 @@
 #pragma once
 // The older voices. One whose creator is gone can't be found. Changes of a voice that doesn't exist do nothing.
+#include <map>
 #include <set>
-#include <unordered_map>
 
 #include "schema/database/mysql_queries/queries/model_weights/model_weights.h"
 
@@ -145,7 +145,7 @@ struct TrendingModel {
 Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Transactor db);
 
 // The categories of every voice that has any and is neither deleted nor locked from use.
-using TtsModelCategoryMap = std::unordered_map<std::string, std::set<std::string>>;
+using TtsModelCategoryMap = std::map<std::string, std::set<std::string>>;
 Result<TtsModelCategoryMap, DatabaseError> fetch_and_build_tts_model_category_map(Transactor db);
 
 }  // namespace mysql_queries

@@ -3,13 +3,13 @@
 #include <filesystem>
 #include <map>
 #include <memory>
+#include <set>
 #include <shared_mutex>
 #include <string>
-#include <unordered_set>
 
 #include "lib/result/result.h"
 
-using TrollUserSet = std::unordered_set<std::string>;
+using TrollUserSet = std::set<std::string>;
 
 Result<TrollUserSet> load_user_token_set_from_file(const std::filesystem::path& path);
 

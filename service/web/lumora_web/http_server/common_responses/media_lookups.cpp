@@ -1,7 +1,5 @@
 #include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 
-#include <unordered_set>
-
 #include "lib/log/log.h"
 #include "lib/url_utils/url.h"
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
@@ -19,8 +17,8 @@ template <class File>
 static std::string difference(const std::vector<File>& files, const MediaFileTokens& tokens) {
   MediaFileTokens found, missing;
   for (const auto& file : files) found.push_back(file.token);
-  for (const auto& token : tokens)
-    if (std::ranges::count(found, token) == 0) missing.push_back(token);
+  std::set<MediaFileToken> known(found.begin(), found.end());
+  std::ranges::copy_if(tokens, std::back_inserter(missing), [&](const auto& token) { return !known.contains(token); });
   return fmt::format(", in original: [{}], req {{{}}}, ret {{{}}}", shown(missing), shown(tokens), shown(found));
 }
 
@@ -33,7 +31,7 @@ static Result<std::vector<File>, CommonWebError> require_all(Result<std::vector<
     return fail(files.error());
   }
   // The database also finds a file by its token with blanks after it; whoever looks for it under that would miss it.
-  std::unordered_set<MediaFileToken> wanted(tokens.begin(), tokens.end());
+  std::set<MediaFileToken> wanted(tokens.begin(), tokens.end());
   std::erase_if(*files, [&](const File& file) { return !wanted.contains(file.token); });
   if (files->size() == tokens.size()) return *std::move(files);
   log_warn("Wrong number of media files returned for tokens: {} found for {} {}", files->size(), tokens.size(), what);
@@ -88,14 +86,14 @@ Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_
   return MediaFileUrlsInOrder{in_order(urls, tokens), std::move(urls)};
 }
 
-std::unordered_map<MediaFileToken, VideoThumbnailInfo> lookup_video_thumbnail_info_by_tokens(
-    Transactor db, const MediaFileTokens& tokens) {
+std::map<MediaFileToken, VideoThumbnailInfo> lookup_video_thumbnail_info_by_tokens(Transactor db,
+                                                                                   const MediaFileTokens& tokens) {
   auto files = mysql_queries::batch_get_media_file_thumbnails_by_tokens(db, tokens);
   if (!files) {
     log_warn("Error looking up video thumbnail info; falling back to NULL versions: {}", debug(files.error()));
     return {};
   }
-  std::unordered_map<MediaFileToken, VideoThumbnailInfo> infos;
+  std::map<MediaFileToken, VideoThumbnailInfo> infos;
   for (auto& file : *files) infos[std::move(file.token)] = {file.created_at, file.location.maybe_thumbnail_version};
   return infos;
 }

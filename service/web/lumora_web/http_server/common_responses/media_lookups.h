@@ -1,14 +1,14 @@
 #pragma once
 // The media files that a request names. Every token must name a live file, and only where it says so may one stand
 // there twice; otherwise the caller gets a 400 that tells which are missing.
-#include <unordered_map>
+#include <map>
 
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/common_responses/media_links.h"
 
 using MediaFileTokens = std::vector<MediaFileToken>;
-using MediaFileUrls = std::unordered_map<MediaFileToken, std::string>;
+using MediaFileUrls = std::map<MediaFileToken, std::string>;
 
 // In no particular order.
 Result<std::vector<mysql_queries::MediaFileListItem>, CommonWebError> fetch_all_required_media_files(
@@ -33,5 +33,5 @@ Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_
 std::string apply_media_cdn_override(const MediaLinks& links, std::optional<std::string> cdn_override);
 
 // For previews in lists, which do without: what can't be found or read is left out.
-std::unordered_map<MediaFileToken, VideoThumbnailInfo> lookup_video_thumbnail_info_by_tokens(
-    Transactor db, const MediaFileTokens& tokens);
+std::map<MediaFileToken, VideoThumbnailInfo> lookup_video_thumbnail_info_by_tokens(Transactor db,
+                                                                                   const MediaFileTokens& tokens);

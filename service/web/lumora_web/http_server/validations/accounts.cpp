@@ -2,8 +2,6 @@
 
 #include <re2/re2.h>
 
-#include <unordered_set>
-
 #include "lib/files/list_file.h"
 #include "lib/text/text.h"
 
@@ -35,7 +33,7 @@ Result<void, InvalidInput> validate_username(std::string_view username) {
 bool is_reserved_username(std::string_view username) {
   static const auto reserved = [] {
     auto names = list_entries(reserved_usernames);
-    return std::unordered_set<std::string_view>(names.begin(), names.end());
+    return std::set<std::string_view>(names.begin(), names.end());
   }();
   auto name = to_lower(username);
   if (reserved.contains(name)) return true;

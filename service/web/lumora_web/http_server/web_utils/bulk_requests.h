@@ -1,6 +1,6 @@
 #pragma once
 // Requests that name many things at once.
-#include <unordered_set>
+#include <set>
 
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
@@ -12,7 +12,7 @@ inline Result<void, CommonWebError> refuse_too_many(size_t count, std::string_vi
 // In the order in which they come first.
 template <class T>
 std::vector<T> each_once(std::vector<T> list) {
-  std::unordered_set<T> seen;
+  std::set<T> seen;
   std::erase_if(list, [&](const T& one) { return !seen.insert(one).second; });
   return list;
 }

@@ -11,7 +11,7 @@ using mysql_queries::log_failure, mysql_queries::TrendingModel, mysql_queries::T
     mysql_queries::TtsModelRecordForList;
 
 // The parent, if any, of each category that the public sees.
-using CategoryIndex = std::unordered_map<std::string, std::optional<std::string>>;
+using CategoryIndex = std::map<std::string, std::optional<std::string>>;
 using ModelsByCategory = std::map<std::string, std::set<std::string>>;
 
 namespace {
@@ -60,7 +60,7 @@ void add_trending_models(ModelsByCategory& map, const std::vector<TrendingModel>
 }
 
 ModelTokensByCategoryToken sort_models(const ModelsByCategory& map, const std::vector<TtsModelRecordForList>& models) {
-  std::unordered_map<std::string_view, std::string> titles;
+  std::map<std::string_view, std::string> titles;
   for (const auto& model : models) titles[model.model_token] = to_lower(model.title);
   auto sort_key = [&](const std::string& token) -> std::string_view {
     auto title = titles.find(token);

@@ -29,7 +29,7 @@ struct EnqueueComfyRequest {
   std::string uuid_idempotency_token;
   std::optional<MediaFileToken> maybe_lora_model;
   std::optional<std::string> maybe_prompt, maybe_negative_prompt;  // have no effect
-  std::optional<std::unordered_map<std::string, mysql_queries::NewValue>> maybe_json_modifications;
+  std::optional<std::map<std::string, mysql_queries::NewValue>> maybe_json_modifications;
   std::optional<MediaFileToken> maybe_workflow_config, maybe_input_file;
   std::optional<std::string> maybe_output_path;
   std::optional<uint32_t> maybe_trim_start_seconds, maybe_trim_end_seconds, maybe_target_fps;

@@ -34,7 +34,7 @@ std::vector<CharacterDetails> describe(const ServerState& server, const std::vec
   // Characters can be used without their images.
   auto found = log_failure(LogLevel::Warn, "Failed to look up media files for characters",
                            mysql_queries::batch_get_media_files_by_tokens(server.mysql, images, with_deleted_images));
-  std::unordered_map<MediaFileToken, MediaLinks> links;
+  std::map<MediaFileToken, MediaLinks> links;
   if (found)
     for (const auto& file : *found)
       links.emplace(file.token, media_links_of(server.media_host, file.location, file.created_at));

@@ -8,7 +8,7 @@
 using mysql_queries::FolderRow;
 using mysql_queries::log_failure;
 
-using Thumbnails = std::unordered_map<MediaFileToken, FolderThumbnail>;
+using Thumbnails = std::map<MediaFileToken, FolderThumbnail>;
 
 static std::array<const std::optional<MediaFileToken>*, 4> last_media_files(const FolderRow& folder) {
   return {&folder.maybe_last_media_file_token_1, &folder.maybe_last_media_file_token_2,

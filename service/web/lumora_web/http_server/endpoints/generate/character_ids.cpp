@@ -3,9 +3,9 @@
 #include "lib/log/log.h"
 #include "schema/database/mysql_queries/queries/characters/characters.h"
 
-Result<std::unordered_map<CharacterToken, std::string>, CommonWebError> resolve_vezero_character_ids(
+Result<std::map<CharacterToken, std::string>, CommonWebError> resolve_vezero_character_ids(
     Transactor db, const std::optional<std::vector<CharacterToken>>& tokens) {
-  std::unordered_map<CharacterToken, std::string> ids;
+  std::map<CharacterToken, std::string> ids;
   if (!tokens || tokens->empty()) return ids;
   auto characters = TRY(mysql_queries::batch_lookup_characters_by_token_for_prompting(db, *tokens));
   if (characters.size() != tokens->size())

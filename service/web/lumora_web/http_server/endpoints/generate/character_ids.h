@@ -1,10 +1,10 @@
 #pragma once
-#include <unordered_map>
+#include <map>
 
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
 // As the partner site knows these characters. Those that are unknown, or not ready yet, are left out.
-Result<std::unordered_map<CharacterToken, std::string>, CommonWebError> resolve_vezero_character_ids(
+Result<std::map<CharacterToken, std::string>, CommonWebError> resolve_vezero_character_ids(
     Transactor db, const std::optional<std::vector<CharacterToken>>& tokens);

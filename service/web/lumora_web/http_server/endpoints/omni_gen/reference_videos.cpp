@@ -71,7 +71,7 @@ static std::optional<uint64_t> fetch_and_measure(const MediaFileToken& token, co
 FetchedVideos measure_missing(const mysql::Pool& mysql, const MediaFileUrls& urls, ReferenceVideos& videos) {
   FetchedVideos fetched;
   uint64_t left_to_keep = most_kept_bytes;
-  std::unordered_map<MediaFileToken, std::optional<uint64_t>> measured;
+  std::map<MediaFileToken, std::optional<uint64_t>> measured;
   for (auto& video : videos) {
     if (video.maybe_measured_millis) continue;
     auto [entry, is_new] = measured.try_emplace(video.token);

@@ -23,7 +23,7 @@ uint16_t billed_seconds(const ReferenceVideos& videos, uint16_t unless_measured 
 // Copies that are there as long as this record, so that an upload needn't fetch them again.
 struct FetchedVideos {
   std::vector<TemporaryFile> files;
-  std::unordered_map<std::string, std::filesystem::path> paths_by_url;
+  std::map<std::string, std::filesystem::path> paths_by_url;
 };
 // Takes its time: hold no database connection meanwhile.
 FetchedVideos measure_missing(const mysql::Pool& mysql, const MediaFileUrls& urls, ReferenceVideos& videos);

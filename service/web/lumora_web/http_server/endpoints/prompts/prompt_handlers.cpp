@@ -173,7 +173,7 @@ Result<BatchGetPromptsResponse, CommonWebError> batch_get_prompts(Call& call, Qu
                                  mysql_queries::batch_get_prompts(server.mysql, tokens)));
   auto items = TRY(log_failure(LogLevel::Warn, "Batch list prompt context items query error",
                                mysql_queries::batch_list_prompt_context_items(server.mysql, tokens)));
-  std::unordered_map<PromptToken, ContextImages> images;
+  std::map<PromptToken, ContextImages> images;
   for (const auto& item : items)
     if (is_shown_in_batch(item.context_semantic_type)) add(images[item.prompt_token], server, caller, item);
 

@@ -81,7 +81,7 @@ Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_media_fil
                                mysql_queries::bulk_list_tags_for_media_files(call.server.mysql, visible)));
   std::ranges::stable_sort(pairs, {}, &mysql_queries::MediaFileTagPairRow::tag_value_lowercase);
 
-  std::unordered_map<MediaFileToken, std::vector<TagDetails>> tags;
+  std::map<MediaFileToken, std::vector<TagDetails>> tags;
   for (const auto& pair : pairs) tags[pair.media_file_token].push_back(tag_row_to_details(pair));
   BulkListMediaFileTagsSuccessResponse response;
   for (size_t i = 0; i < files.size(); ++i) response.media_files.push_back({asked_for[i], tags[files[i]]});

@@ -1,7 +1,5 @@
 #include "service/web/lumora_web/http_server/endpoints/tags/tag_input.h"
 
-#include <unordered_set>
-
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
 
@@ -29,7 +27,7 @@ static Result<std::vector<std::string_view>, CommonWebError> entries(const TagIn
 
 Result<std::vector<NewTagValue>, CommonWebError> parse_tag_input(const TagInput& input) {
   std::vector<NewTagValue> values;
-  std::unordered_set<std::string> seen;
+  std::set<std::string> seen;
   for (auto entry : TRY(entries(input))) {
     auto value = TRY(parse_tag_value(entry));
     if (!value.tag_value.empty() && seen.insert(value.tag_value_lowercase).second) values.push_back(std::move(value));
