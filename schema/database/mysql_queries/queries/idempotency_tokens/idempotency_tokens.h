@@ -1,5 +1,5 @@
 #pragma once
-// Values that clients have used for a request. One that was used stays used, whatever became of the request.
+// Values that clients have used for a request.
 #include <string_view>
 
 #include "lib/mysql/mysql.h"
@@ -8,5 +8,7 @@ namespace mysql_queries {
 
 // Success means that the value was never used. Call it outside the request's transaction.
 Result<void> insert_idempotency_token(Transactor db, std::string_view idempotency_value);
+// For a request of which nothing was done: its value can be used once more.
+Result<void, DatabaseError> delete_idempotency_token(Transactor db, std::string_view idempotency_value);
 
 }  // namespace mysql_queries

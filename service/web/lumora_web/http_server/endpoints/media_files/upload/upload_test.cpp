@@ -1,8 +1,10 @@
 // Files of every kind, through the endpoints into bucket and database.
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/hashing/hashing.h"
+#include "lib/runtime/client.h"
 #include "schema/database/mysql_queries/stored_credential.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
+#include "service/web/lumora_web/http_server/middleware/middleware.h"
 #include "tests/testing/media.h"
 
 using testing::HasSubstr;
@@ -275,6 +277,25 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   auto tasks = thumbnails.wait_for_requests(4);
   ASSERT_EQ(tasks.size(), 4);
   EXPECT_THAT(tasks[2].body, HasSubstr("\"type\":\"video/mp4\""));
+}
+
+TEST_F(Uploads, AreTakenAgainFromWhoHasLeftBeforeHisTurn) {
+  struct : runtime::Client {
+    bool has_left() override { return true; }
+  } leaver;
+  const Fields fields{{"uuid_idempotency_token", generate_random_uuid()}, {"maybe_trim_end_millis", "500"}};
+  const File film{"a", make_video("mp4")};
+  auto answer = http::wrap({free_idempotency_tokens(*server.state)},
+                           [&](http::Request&) { return upload("/new_video", fields, film, server.signed_in(ann)); });
+  std::vector<int> statuses;
+  for (runtime::Client* client : std::initializer_list<runtime::Client*>{&leaver, nullptr, &leaver}) {
+    http::Request request;
+    runtime::task_values().trace_id = generate_random_uuid();
+    runtime::task_ties().client = client;
+    statuses.push_back(answer(request).status);
+  }
+  runtime::task_ties().client = nullptr;
+  EXPECT_THAT(statuses, testing::ElementsAre(500, 200, 400));
 }
 
 TEST_F(Uploads, KnowTheirSender) {
