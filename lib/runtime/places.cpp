@@ -101,11 +101,15 @@ std::optional<Places::Place> Places::wait(Deadline deadline, Client* client) {
 
 void Places::serve_next() {
   while (!waiting_.empty()) {
-    User& user = *waiting_.begin()->second->waiting.begin()->second;
-    if (!may_have_one(user)) return;
-    Waiting* next = user.queue.front();
-    user.queue.pop_front();
-    give_to(user);
+    User* user = waiting_.begin()->second->waiting.begin()->second;
+    auto ours = addresses_.find("");
+    // What is kept from whoever comes next may still be for us.
+    if (!may_have_one(*user) && ours != addresses_.end() && !ours->second.waiting.empty())
+      user = ours->second.waiting.begin()->second;
+    if (!may_have_one(*user)) return;
+    Waiting* next = user->queue.front();
+    user->queue.pop_front();
+    give_to(*user);
     next->has_come = true;
     next->parker.unpark();
   }

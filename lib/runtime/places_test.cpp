@@ -120,6 +120,26 @@ TEST(Places, WhoHasLeftGetsNoTurnAndDoesNotWait) {
   EXPECT_TRUE(has_ended && has_come);
 }
 
+TEST(Places, WhatIsKeptFromOthersIsForUsWhoeverComesNext) {
+  runtime::Places places(4, 1);
+  auto held = take_for({{"a", "1"}, {}, {}, {}}, places);
+  runtime::Loop loop;
+  loop.spawn([&] {
+    runtime::task_values().caller = {"a", "1"};
+    EXPECT_TRUE(places.take());
+  });
+  loop.spawn([&] {
+    EXPECT_TRUE(places.borrow(runtime::after(std::chrono::seconds(5))));
+    held.clear();
+  });
+  loop.spawn([&] {
+    runtime::sleep_for(std::chrono::milliseconds(50));
+    held[3].reset();
+  });
+  loop.stop();
+  loop.run();
+}
+
 TEST(Places, WhoHoldsTheFewestComesNext) {
   runtime::Places places(4);
   auto held = take_for({{"a", "1"}, {"a", "1"}, {"a", "2"}, {"b", "1"}}, places);
