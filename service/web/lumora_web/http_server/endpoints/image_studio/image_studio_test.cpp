@@ -1,5 +1,6 @@
 #include "lib/encoding/base64.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
+#include "tests/testing/client_who_has_left.h"
 #include "tests/testing/media.h"
 
 namespace {
@@ -43,6 +44,14 @@ TEST_F(ImageStudio, AJobTakesImagesUntilItHasSucceeded) {
     EXPECT_EQ(report("jinf_1", "complete_success", {base64_encode(make_picture(".webp"))}), 200);
   EXPECT_EQ(progress(), "complete_success 2");
   EXPECT_EQ(newest("media_type, maybe_public_bucket_extension"), R"(["png", ".webp"])");
+}
+
+TEST_F(ImageStudio, AReportIsTakenWholeWhoeverLeaves) {
+  server.db.insert("generic_inference_jobs",
+                   {{"token", "jinf_1"}, {"status", "pending"}, {"inference_category", "image_generation"}});
+  ClientWhoHasLeft client;
+  EXPECT_EQ(report("jinf_1", "complete_success", {base64_encode(make_picture(".webp"))}), 200);
+  EXPECT_EQ(progress(), "complete_success 1");
 }
 
 // Lossless, and 32 bytes whatever its size.

@@ -4,6 +4,7 @@
 
 #include "lib/encoding/base64.h"
 #include "lib/files/images/image_info.h"
+#include "lib/runtime/client.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
@@ -98,6 +99,7 @@ Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptIm
                              mysql_queries::get_inference_job_status(call.server.mysql, token)));
   if (!job) return fail(CommonWebError::NotFound);
   if (job->status == JobStatusPlus::CompleteSuccess) return simple_json_success();
+  runtime::task_ties().client = nullptr;  // the images are paid, and taken even if nobody waits for the answer
 
   auto stored = store_images(call.server, *job, std::move(request.images).value_or(std::vector<std::string>{}));
   if (!stored) {
