@@ -1,6 +1,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
 #include "lib/pager/alert_limit.h"
+#include "lib/runtime/client.h"
 #include "lib/time/format_utc.h"
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
 #include "service/web/lumora_web/http_server/requests/requested_host.h"
@@ -55,7 +56,8 @@ http::Middleware error_alerting(const ServerState& state) {
   bool is_on = state.paging.is_paging_enabled && state.paging.is_paging_for_500s_enabled;
   return [&state, is_on, limit = std::make_shared<AlertLimit>()](http::Request& request, const http::Handler& next) {
     auto response = next(request);
-    if (response.status != 500) return response;
+    bool has_failed = response.status == 500 && runtime::check_client_had_his_turns();  // or he has left
+    if (!has_failed) return response;
     auto* error = std::any_cast<CommonWebError>(&response.error);
     if (error) log_error("{} {} failed: {}", request.method, request.path, error->debug());
     if (auto* cause = std::any_cast<Error>(&response.error))

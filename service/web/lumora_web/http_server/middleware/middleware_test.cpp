@@ -4,6 +4,7 @@
 
 #include "lib/time/format_utc.h"
 #include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/client_who_has_left.h"
 
 using testing::HasSubstr;
 
@@ -138,6 +139,14 @@ TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
   }
   auto listing = CommonWebError::from_error_with_message("while listing", cause).error_response();
   EXPECT_EQ(alerts_for({listing}).at(0).extra_message, "while listing");
+}
+
+TEST_F(ErrorAlerting, WakesNobodyForAClientWhoHasLeft) {
+  server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
+  ClientWhoHasLeft client;
+  EXPECT_EQ(alerts_for({{.status = 500}}).size(), 1) << "he had all that he asked for";
+  EXPECT_FALSE(runtime::check_client_is_there());
+  EXPECT_EQ(alerts_for({{.status = 500}}).size(), 0);
 }
 
 TEST_F(ErrorAlerting, IsNotFloodedByRequestsMadeToFail) {
