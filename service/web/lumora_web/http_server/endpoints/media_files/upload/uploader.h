@@ -36,6 +36,6 @@ Result<Uploader, MediaFileUploadError> uploader_if_admitted(const Call& call,
                                                             const Result<SessionUserRecord, CommonWebError>& user);
 
 Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Uploader& uploader);
-// The token stays spent whatever becomes of the upload.
+// The token stays spent even if the upload fails.
 Result<void, MediaFileUploadError> spend_idempotency_token(
     const Call& call, std::string_view token, std::string_view when_repeated = "invalid idempotency token");
