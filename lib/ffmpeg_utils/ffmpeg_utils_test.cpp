@@ -8,6 +8,7 @@
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_trim_and_resample.h"
 #include "lib/ffmpeg_utils/ffmpeg/run_ffmpeg.h"
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
+#include "lib/ffmpeg_utils/ffprobe/measure_film.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/files/temporary_file.h"
@@ -284,6 +285,18 @@ TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
     ffmpeg(cut);
     ASSERT_TRUE(encode({.start = 9300ms, .end = 11100ms, .input_path = source, .frame_rate = film.new_rate}));
     EXPECT_EQ(checksums(at("output.mp4")), checksums(expected)) << film.what;
+  }
+}
+
+TEST_F(VideoFiles, LastAsLongAsTheyAreShown) {
+  // An edit list shows 1200 of 4000 milliseconds, as phones trim a film, and leaves out up to the next key frame.
+  for (auto [frames_between_key_frames, millis] : {std::pair("25", 1200), std::pair("250", 4000)}) {
+    auto film = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=25:duration=4", "-g",
+                            frames_between_key_frames, "-keyint_min", frames_between_key_frames},
+                           "mp4");
+    EXPECT_EQ(measure_film(put("whole.mp4", film))->millis, 4000);
+    film.replace(film.find("elst") + 12, 4, std::string("\0\0\x04\xb0", 4));
+    EXPECT_EQ(measure_film(put("trimmed.mp4", film))->millis, millis);
   }
 }
 

@@ -14,6 +14,7 @@ constexpr size_t most_frames = 10'000;
 
 struct Packet {
   std::optional<std::string> pts_time, dts_time, duration_time;
+  std::string flags;  // with a D when an edit list leaves it out
 };
 struct Document {
   std::vector<Packet> packets;
@@ -27,13 +28,19 @@ std::optional<double> seconds_of(const std::optional<std::string>& text) {
   return seconds;
 }
 
+// Who trims a film on a phone leaves what is behind its end up to the next key frame. More than that is hidden there,
+// and others may show it.
 std::optional<uint64_t> shown_millis(const std::vector<Packet>& packets) {
-  double first = std::numeric_limits<double>::max(), last = 0;
+  constexpr double longest_remainder = 2;
+  double first = std::numeric_limits<double>::max(), last = 0, last_shown = 0;
   for (const auto& packet : packets) {
     auto begins = seconds_of(packet.pts_time).or_else([&] { return seconds_of(packet.dts_time); }).value_or(last);
     first = std::min(first, begins);
-    last = std::max(last, begins + seconds_of(packet.duration_time).value_or(0));
+    double ends = begins + seconds_of(packet.duration_time).value_or(0);
+    last = std::max(last, ends);
+    if (!packet.flags.contains('D')) last_shown = std::max(last_shown, ends);
   }
+  if (last - last_shown <= longest_remainder) last = last_shown;
   double begins = std::max(first, 0.0);  // earlier frames only help to decode the others
   auto millis = saturated<uint64_t>(std::round((last - begins) * 1000));
   return millis > 0 ? std::optional(millis) : std::nullopt;
@@ -42,10 +49,11 @@ std::optional<uint64_t> shown_millis(const std::vector<Packet>& packets) {
 }  // namespace
 
 Result<MeasuredFilm> measure_film(const std::filesystem::path& file) {
-  auto ended = TRY(run_ffprobe(
-      {"-v", "quiet", "-select_streams", "V", "-read_intervals", fmt::format("%+#{}", most_frames), "-show_entries",
-       "packet=pts_time,dts_time,duration_time", "-show_format", "-show_streams", "-print_format", "json=compact=1"},
-      {file, video_containers}));
+  auto ended =
+      TRY(run_ffprobe({"-v", "quiet", "-select_streams", "V", "-read_intervals", fmt::format("%+#{}", most_frames),
+                       "-show_entries", "packet=pts_time,dts_time,duration_time,flags", "-show_format", "-show_streams",
+                       "-print_format", "json=compact=1"},
+                      {file, video_containers}));
   return runtime::offload([&]() -> Result<MeasuredFilm> {
     auto document = TRY(json::read<Document>(ended.output));
     MeasuredFilm film{info_from_probe({std::move(document.streams), std::move(document.format)}),
