@@ -245,7 +245,10 @@ void Loop::Inner::run() {
     now_ready.swap(ready);
     for (Task* task : now_ready) resume(task);
     now_ready.clear();
-    if (abandoned) return;
+    if (abandoned) {
+      while (busy_threads > 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      return;
+    }
     if (tasks > 0 || !stopping) continue;
     std::lock_guard lock(mutex);
     if (posted.empty()) return;
@@ -316,10 +319,12 @@ void Loop::interrupt_waits() {
 void Loop::spawn(std::function<void()> task) {
   inner_->post([inner = inner_.get(), task = std::move(task), values = task_values()]() mutable {
     ++inner->tasks;
+    ++inner->busy_threads;
     std::thread([inner, task = std::move(task), values = std::move(values)] {
       loop_of_thread = inner;
       task_values() = values;
       task();
+      --inner->busy_threads;
       inner->post([inner] { --inner->tasks; });
     }).detach();
   });

@@ -48,7 +48,9 @@ struct Loop::Inner {
   std::mutex mutex;
   std::vector<std::function<void()>> posted;
   bool stopping = false;
-  std::atomic<bool> abandoned = false;  // read by the tasks, which are threads under the sanitizers
+  // Read and counted by the tasks, which are threads under the sanitizers.
+  std::atomic<bool> abandoned = false;
+  std::atomic<int> busy_threads = 0;  // that don't wait for anything
 
   static uint64_t next_number();
   void post(std::function<void()> work);

@@ -19,10 +19,20 @@ static int milliseconds_until(Deadline deadline) {
   return static_cast<int>(std::clamp<int64_t>(left, 0, 1 << 30));
 }
 
-// The tasks of an abandoned loop never go on after a wait, also where they are threads.
-static void stay_if_abandoned() {
-  while (loop_of_thread && loop_of_thread->abandoned) pause();
-}
+// A wait of a thread. The tasks of an abandoned loop never go on after one, also where they are threads.
+class ThreadWait {
+ public:
+  ThreadWait() {
+    if (loop_of_thread) --loop_of_thread->busy_threads;
+  }
+  ~ThreadWait() {
+    if (!loop_of_thread) return;
+    ++loop_of_thread->busy_threads;
+    if (!loop_of_thread->abandoned) return;
+    --loop_of_thread->busy_threads;
+    for (;;) pause();
+  }
+};
 
 bool wait_for(int descriptor, Event event, Deadline deadline) {
   if (this_task()) return this_loop->wait_for(descriptor, event, deadline);
@@ -35,15 +45,14 @@ bool wait_for(int descriptor, Event event, Deadline deadline) {
 #else
   constexpr bool may_return_early = false;
 #endif
-  bool is_ready = poll(&wanted, 1, milliseconds_until(deadline)) != 0;
-  stay_if_abandoned();
-  return is_ready || may_return_early;
+  ThreadWait wait;
+  return poll(&wanted, 1, milliseconds_until(deadline)) != 0 || may_return_early;
 }
 
 void sleep_until(Deadline deadline) {
   if (this_task()) return void(this_loop->suspend(deadline));
+  ThreadWait wait;
   std::this_thread::sleep_until(deadline);
-  stay_if_abandoned();
 }
 
 void yield() {
@@ -88,6 +97,7 @@ struct Parker::State {
 Parker::Parker() : state_(std::make_shared<State>()) {}
 
 bool Parker::park(Deadline deadline) {
+  ThreadWait wait;
   State& state = *state_;
   std::unique_lock lock(state.mutex);
   if (Task* task = this_task()) {
@@ -106,10 +116,7 @@ bool Parker::park(Deadline deadline) {
   } else {
     state.condition.wait_until(lock, deadline, [&] { return state.notified; });
   }
-  bool was_notified = std::exchange(state.notified, false);
-  lock.unlock();
-  stay_if_abandoned();
-  return was_notified;
+  return std::exchange(state.notified, false);
 }
 
 void Parker::unpark() {
