@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <mutex>
+#include <thread>
 
 static std::string migrated_url() {
   const char* url = std::getenv("MYSQL_URL");
@@ -18,13 +19,16 @@ class Names {
     std::lock_guard lock(names.mutex_);
     return names.all_.emplace_back(fmt::format("test_{}_{}", getpid(), names.all_.size()));
   }
-  ~Names() {
+  // This thread's values, which a query looks at, are gone before the statics are.
+  ~Names() { std::thread([this] { drop_all(); }).join(); }
+
+ private:
+  explicit Names(std::string url) : url_(std::move(url)) {}
+  void drop_all() const {
     mysql::Pool server({.url = url_});
     for (const auto& name : all_) (void)Transactor(server).execute(fmt::format("DROP DATABASE IF EXISTS {}", name));
   }
 
- private:
-  explicit Names(std::string url) : url_(std::move(url)) {}
   std::string url_;
   std::mutex mutex_;
   std::vector<std::string> all_;
