@@ -20,7 +20,9 @@ class Names {
     return names.all_.emplace_back(fmt::format("test_{}_{}", getpid(), names.all_.size()));
   }
   // This thread's values, which a query looks at, are gone before the statics are.
-  ~Names() { std::thread([this] { drop_all(); }).join(); }
+  ~Names() {
+    std::thread([this] { drop_all(); }).join();
+  }
 
  private:
   explicit Names(std::string url) : url_(std::move(url)) {}
