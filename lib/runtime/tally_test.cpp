@@ -15,9 +15,10 @@ static Tally::Entry entry_of(Tally& tally, std::string address) {
 
 TEST(Tally, KnowsWhatEachAddressHoldsUntilItEnds) {
   Tally tally;
-  auto first = entry_of(tally, "office"), other = entry_of(tally, "home"), ours = entry_of(tally, "");
+  auto first = entry_of(tally, "office"), ours = entry_of(tally, "");
+  std::optional other = entry_of(tally, "home");
   EXPECT_EQ(first.set(5), 5);
-  EXPECT_EQ(other.set(100), 100);
+  EXPECT_EQ(other->set(100), 100);
   EXPECT_EQ(ours.set(1000), 0);
   {
     auto second = entry_of(tally, "office");
@@ -26,8 +27,8 @@ TEST(Tally, KnowsWhatEachAddressHoldsUntilItEnds) {
     std::thread([ends_here = std::move(second)] {}).join();
   }
   EXPECT_EQ(tally.held_by("office"), 5);
-  first = std::move(other);
+  first = std::move(*other);
   EXPECT_EQ(first.of_address(), 100);
-  { auto ended = std::move(other); }
+  other.reset();
   EXPECT_EQ(tally.held_by("office"), 0);
 }

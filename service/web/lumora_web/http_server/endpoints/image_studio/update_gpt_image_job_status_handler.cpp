@@ -30,7 +30,7 @@ struct UpdateGptImageJobStatusRequest {
 // The texts of the images. Hundreds of reports may wait for the decoder, and are not to fill the memory.
 class TextsOnDisk {
  public:
-  static Result<TextsOnDisk> write(const std::vector<std::string>& texts) {
+  static Result<TextsOnDisk> write(std::vector<std::string> texts) {
     return runtime::offload([&]() -> Result<TextsOnDisk> {
       TextsOnDisk written(TRY(TemporaryFile::create()));
       for (const auto& text : texts) TRY(written.file_.append(text));

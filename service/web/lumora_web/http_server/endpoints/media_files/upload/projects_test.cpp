@@ -73,7 +73,7 @@ TEST_F(ProjectUploads, AreMeasuredWhenTheyAreFilms) {
   make_media_file(server.db, {{"maybe_creator_user_token", "user_ann"}, {"maybe_measured_millis", 1}},
                   MediaFileToken("m_film"));
   auto film = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2"}, "mp4");
-  for (auto [bytes, millis] : {std::pair(film, "[2000]"), {"{}", "[null]"}}) {
+  for (const auto& [bytes, millis] : {std::pair(film, "[2000]"), {"{}", "[null]"}}) {
     EXPECT_EQ(upload("/saved_scene/m_film", {}, File{"a", bytes}, headers).status, 200);
     EXPECT_EQ(newest("maybe_measured_millis"), millis);
   }
