@@ -39,7 +39,13 @@ class PublishedKeys {
   struct Fetching {
     std::vector<runtime::Parker> waiting = {};
     std::optional<Result<Keys, E>> outcome = {};
+    std::exception_ptr exception = {};
     Clock::time_point ended_at = {};
+
+    Result<Keys, E> result() const {
+      if (exception) std::rethrow_exception(exception);
+      return *outcome;
+    }
   };
   struct Shared {
     std::function<Result<Keys, E>()> fetch;
@@ -50,7 +56,7 @@ class PublishedKeys {
     std::shared_ptr<Fetching> last = {};
   };
 
-  // Without the lock while it waits.
+  // Without the lock while it waits. What a fetch throws reaches all who wait for it, and the next one begins anew.
   Result<Keys, E> fetch(std::unique_lock<std::mutex>& lock) const {
     auto last = shared_->last;
     if (last && !last->outcome) return wait(lock, *last);
@@ -58,16 +64,21 @@ class PublishedKeys {
 
     auto own = shared_->last = std::make_shared<Fetching>();
     lock.unlock();
-    auto outcome = shared_->fetch();
+    std::optional<Result<Keys, E>> outcome;
+    try {
+      outcome = shared_->fetch();
+    } catch (...) { own->exception = std::current_exception(); }
     lock.lock();
     own->outcome = outcome;
     own->ended_at = Clock::now();
-    if (outcome) {
-      shared_->keys = *outcome;
+    if (!outcome) {
+      shared_->last = nullptr;
+    } else if (*outcome) {
+      shared_->keys = **outcome;
       shared_->fetched_at = own->ended_at;
     }
     for (auto& parker : own->waiting) parker.unpark();
-    return outcome;
+    return own->result();
   }
 
   static Result<Keys, E> wait(std::unique_lock<std::mutex>& lock, Fetching& fetching) {
@@ -75,7 +86,7 @@ class PublishedKeys {
     lock.unlock();
     parker.park();
     lock.lock();
-    return *fetching.outcome;
+    return fetching.result();
   }
 
   std::shared_ptr<Shared> shared_;

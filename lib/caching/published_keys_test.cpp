@@ -36,3 +36,29 @@ TEST(PublishedKeys, AreFetchedOnceForAllWhoAskMeanwhile) {
     EXPECT_EQ(keys.get().value(), 3);
   });
 }
+
+TEST(PublishedKeys, AFetchThatThrowsEndsForAllWhoWait) {
+  on_loop_and_thread([] {
+    constexpr int all = 10;
+    std::atomic<int> fetched = 0, asking = 0, thrown = 0, ended = 0;
+    PublishedKeys<int> keys(
+        [&]() -> Result<int> {
+          if (++fetched > 1) return fetched.load();
+          eventually([&] { return asking == all; });
+          runtime::sleep_for(100ms);
+          throw std::runtime_error("no memory");
+        },
+        24h);
+    for (int i = 0; i < all; ++i)
+      runtime::spawn([&] {
+        ++asking;
+        try {
+          (void)keys.get();
+        } catch (const std::runtime_error&) { ++thrown; }
+        ++ended;
+      });
+    EXPECT_TRUE(eventually([&] { return ended == all; }));
+    EXPECT_GT(thrown, 1);
+    EXPECT_EQ(keys.get().value(), 2);
+  });
+}
