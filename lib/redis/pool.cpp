@@ -5,6 +5,8 @@
 
 namespace redis {
 
+static constexpr auto rest = std::chrono::seconds(1);
+
 static bool is_lost(const Result<std::vector<Reply>, RedisError>& replies) {
   return !replies && replies.error().kind == RedisError::Kind::Connection;
 }
@@ -15,6 +17,7 @@ struct Pool::Shared {
   Lender<Session> sessions;  // of threads
   std::mutex mutex;
   std::unordered_map<uint64_t, std::shared_ptr<Line>> lines;  // of event loops
+  std::atomic<runtime::Deadline> rests_until = {};            // the epoch while it answers
 
   explicit Shared(Settings from)
       : settings(std::move(from)), url(parse_redis_url(settings.url)), sessions(settings.max_connections, 0) {}
@@ -32,7 +35,22 @@ struct Pool::Shared {
     if (lines[loop] == line) lines[loop] = nullptr;
   }
 
+  // False for all but one each second while the server keeps people waiting in vain.
+  bool may_ask() {
+    auto now = runtime::Clock::now(), until = rests_until.load();
+    return until == runtime::Deadline() || (now >= until && rests_until.compare_exchange_strong(until, now + rest));
+  }
+
   Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count) {
+    if (!may_ask()) return fail(RedisError{RedisError::Kind::Connection, "no Redis connection: it doesn't answer"});
+    auto start = runtime::Clock::now();
+    auto replies = ask(commands, count);
+    if (replies || replies.error().kind == RedisError::Kind::Refused) rests_until = runtime::Deadline();
+    else if (runtime::Clock::now() - start >= settings.command_timeout) rests_until = runtime::after(rest);
+    return replies;
+  }
+
+  Result<std::vector<Reply>, RedisError> ask(std::string_view commands, size_t count) {
     if (!url) return fail(RedisError{RedisError::Kind::Connection, url.error().message()});
     if (auto loop = runtime::loop_number()) {
       auto line = line_of(loop);

@@ -34,6 +34,7 @@ struct Settings {
 };
 
 // A shared handle; copies use the same connections. No task may send a command that waits (BLPOP): others follow it.
+// After a time-out commands fail at once, until one that is tried each second is answered.
 class Pool {
  public:
   explicit Pool(Settings settings);  // connects when first needed

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "lib/runtime/runtime.h"
+#include "tests/testing/eventually.h"
 #include "tests/testing/support.h"
 #include "tests/testing/test_redis.h"
 #include "tests/testing/test_service.h"
@@ -75,7 +76,26 @@ TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
     runtime::sleep_for(10ms);
     (void)redis.command("PING");  // a thread waits for the only connection's turn, a task is lost with the other
     done.park();
-    EXPECT_TRUE(redis.command("PING"));
+    EXPECT_TRUE(eventually([&] { return redis.command("PING").has_value(); }));
+  });
+}
+
+TEST(Redis, ASilentServerKeepsFewWaiting) {
+  TestService service("redis");
+  on_loop_and_thread([&] {
+    redis::Pool redis({.url = service.url(), .command_timeout = 300ms});
+    ASSERT_TRUE(redis.command("CLIENT", "PAUSE", "2000"));
+    int waited = 0, asked = 0;
+    EXPECT_TRUE(eventually([&] {
+      auto start = runtime::Clock::now();
+      bool is_answered = redis.command("PING").has_value();
+      waited += runtime::Clock::now() - start >= 300ms;
+      ++asked;
+      return is_answered;
+    }));
+    EXPECT_LE(waited, 2);
+    EXPECT_GT(asked, 20);
+    EXPECT_TRUE(redis.command("PING")) << "it is back for all";
   });
 }
 
