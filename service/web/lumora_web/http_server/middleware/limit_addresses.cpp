@@ -7,11 +7,14 @@ static bool is_delivery(std::string_view path) {
   return path.starts_with("/v1/webhooks/") || path == "/v1/stripe/webhook" || path == "/v1/stripe_zentile/webhook";
 }
 
-http::Middleware limit_addresses() {
-  return [under_way = std::make_shared<runtime::Tally>()](http::Request& request, const http::Handler& next) {
+http::Middleware limit_addresses(size_t most_connections) {
+  return [=, under_way = std::make_shared<runtime::Tally>()](http::Request& request, const http::Handler& next) {
     constexpr uint64_t most_under_way = 1000;  // a school of sixty whose pages ask for ten things at once, and room
-    runtime::Tally::Entry entry(*under_way);
-    bool has_too_much = entry.set(1) > most_under_way || http::HeldMemory::is_exhausted();
+    auto held = under_way;                     // by each request, so that its uses tell how many there are
+    runtime::Tally::Entry entry(*held);
+    auto own = entry.set(1);
+    bool leaves_enough = 4 * own + held.use_count() <= most_connections;  // has a quarter of those still free at most
+    bool has_too_much = own > most_under_way || !leaves_enough || http::HeldMemory::is_exhausted();
     if (!has_too_much || is_delivery(request.path)) {
       auto response = next(request);
       if (!http::is_refused(request)) return response;

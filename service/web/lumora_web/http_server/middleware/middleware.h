@@ -6,8 +6,8 @@
 http::Middleware trace_id();
 
 // An address with too many requests under way, or too much of them in memory or on the disk, gets 429 before more is
-// begun or read.
-http::Middleware limit_addresses();
+// begun or read. However many addresses there are, each leaves most of the connections that it finds free.
+http::Middleware limit_addresses(size_t most_connections = http::ServerSettings().most_connections);
 
 // A query with a "secret" is taken out of the request's target, which is what logs show. Handlers still get it.
 http::Middleware hide_secret_query();
