@@ -96,6 +96,22 @@ TEST(LimitAddresses, LeavesRoomForOthers) {
   runtime::task_values() = {};
 }
 
+TEST(RequestMetrics, CountInventedMethodsAsOne) {
+  std::vector<std::string> counted;
+  MetricsCollector metrics([&](const std::vector<RequestSample>& samples) -> Result<void> {
+    for (const auto& sample : samples) counted.push_back(sample.method);
+    return {};
+  });
+  for (auto method : {"GET", "QXZABC", "get", "PATCH"}) {
+    http::Request request;
+    request.method = method;
+    http::wrap({request_metrics(metrics)}, [](http::Request&) { return http::Response{}; })(request);
+  }
+  metrics.drain();
+  metrics.run_worker();
+  EXPECT_THAT(counted, testing::ElementsAre("GET", "unknown", "unknown", "PATCH"));
+}
+
 class ErrorAlerting : public testing::Test {
  protected:
   // The alerts that these answers lead to, one after the other.
