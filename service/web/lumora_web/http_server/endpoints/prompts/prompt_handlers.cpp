@@ -7,6 +7,7 @@
 #include "service/web/lumora_web/http_server/common_responses/media_file_links.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/web_utils/idempotency.h"
+#include "service/web/lumora_web/http_server/web_utils/limit_storing.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::log_failure;
@@ -211,6 +212,7 @@ std::optional<std::string> trimmed(const std::optional<std::string>& text) {
 
 Result<CreatePromptResponse, CommonWebError> create_prompt(Call& call, CreatePromptRequest request) {
   auto creator = TRY(find_user_session(call));
+  TRY(limit_storing(call, creator));
   if (!spend_idempotency_token(call.server.mysql, request.uuid_idempotency_token))
     return fail(CommonWebError::bad_input("invalid idempotency token"));
   mysql_queries::InsertPromptArgs prompt{

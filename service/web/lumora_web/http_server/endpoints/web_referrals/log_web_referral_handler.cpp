@@ -3,7 +3,7 @@
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/web_referrals/web_referrals.h"
-#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/web_utils/limit_storing.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 namespace {
@@ -42,6 +42,7 @@ Result<http::Response, CommonWebError> log_web_referral(Call& call, LogWebReferr
   auto response = simple_json_success();
   auto text = referral_url(call, request);
   if (!text) return response;
+  TRY(limit_storing(call, find_user_session(call).value_or(std::nullopt)));  // a broken cookie is no obstacle
   auto referral = referral_from(*text);
   referral.ip_address = get_request_ip(call.request);
 
