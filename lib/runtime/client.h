@@ -1,5 +1,5 @@
 #pragma once
-// What ties the work under way to others: who waits for its answer, and what it has borrowed.
+// What ties the work under way to others: who waits for its answer, what it has borrowed, and whether it may ask them.
 #include "lib/runtime/places.h"
 
 namespace runtime {
@@ -19,10 +19,14 @@ void unpark_at_end(int descriptor, const Parker& parker);
 
 // They go with the work into offload(), but not into a new task.
 struct Ties {
-  Client* client = nullptr;  // none: the work is our own, and goes on whoever leaves
-  int borrowed = 0;          // things that others need, too: see long_wait.h
+  Client* client = nullptr;                 // none: the work is our own, and goes on whoever leaves
+  int borrowed = 0;                         // things that others need, too: see long_wait.h
+  std::optional<bool> may_ask_others = {};  // the answer for a stranger, once it was asked: see strangers.h
 };
 Ties& task_ties();
+
+// For work that is accepted, paid or about to be stored: from now on nothing of it is left out, whoever leaves.
+inline void finish_whoever_leaves() { task_ties().client = nullptr; }
 
 // Fails when the client has left: what is under way for him needn't be finished.
 Result<void> check_client_is_there();

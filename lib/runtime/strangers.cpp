@@ -1,6 +1,6 @@
 #include "lib/runtime/strangers.h"
 
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/client.h"
 
 namespace runtime {
 
@@ -11,7 +11,10 @@ void limit_strangers(std::function<bool()> may_ask_others) { rule = std::move(ma
 bool may_ask_others() {
   const Caller& caller = task_values().caller;
   bool is_stranger = !caller.address.empty() && caller.user.empty();
-  return !is_stranger || !rule || rule();
+  if (!is_stranger || !rule) return true;
+  auto& answer = task_ties().may_ask_others;
+  if (!answer) answer = rule();
+  return *answer;
 }
 
 }  // namespace runtime

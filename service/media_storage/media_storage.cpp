@@ -67,6 +67,7 @@ static void store_companion(const LegacyBucketClient& bucket, const MediaFileBuc
 }
 
 Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& bucket, const MediaFileToStore& file) {
+  runtime::finish_whoever_leaves();  // a film of unknown length would be billed by a guess
   auto row = file.row;
   if (auto hashed = weigh_and_hash(file.file, row); !hashed)
     return failure(Step::Hash, fmt::format("hash {} bytes", file.called), hashed.error());
@@ -76,9 +77,6 @@ Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& b
   if (file.measures == Measures::Image)
     if (auto measured = measure_image(file.file, row); !measured)
       return failure(Step::Measure, "decode image info", measured.error());
-
-  if (auto whole = runtime::check_client_had_his_turns(); !whole)
-    return failure(Step::Measure, fmt::format("measure {}", file.called), whole.error());
 
   auto extension = file.extension.empty() ? std::nullopt : std::optional(file.extension);
   auto path = MediaFileBucketPath::generate_new(file.prefix, extension);
@@ -112,7 +110,6 @@ Result<MediaFileToken, MediaStorageError> store_media_file(const mysql::Pool& my
           : mysql_queries::insert_media_file_generic(mysql, object.path, object.row, file.numbered_as);
   if (!inserted)
     return failure(Step::Insert, fmt::format("insert {} media file record", file.called), inserted.error());
-  runtime::task_ties().client = nullptr;  // whatever belongs to it is done, too, whoever leaves
   if (file.with_thumbnails) request_thumbnails(bucket, object, inserted->token);
   return std::move(inserted->token);
 }

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "lib/http_client/http_client.h"
+#include "lib/random/random.h"
 #include "service/web/lumora_web/testing/stripe_stand_in.h"
 #include "tests/roads/running_server.h"
 #include "tests/testing/token_signer.h"
@@ -65,6 +66,24 @@ TEST_F(Strangers, HaveOthersAskedOnlySoOften) {
   EXPECT_THAT(post_five_times("stripe_zentile/checkout/credits_pack", R"({"credits_pack":"zentile_1000"})", address,
                               server.signed_in(ann)),
               Each(200));
+}
+
+TEST_F(Strangers, MaySendAgainWhatWasTurnedAway) {
+  StandIn fal;
+  fal.answer("POST", "/queue", [](auto&) {
+    return http::Response{.body = fmt::format(R"({{"request_id":"{}"}})", generate_random_uuid())};
+  });
+  server.state->fal.base_url = fal.url() + "/queue?model=";
+  auto order = [&](const std::string& token, std::string address) {
+    return post("generate/object/multi_function/hunyuan3d_v3",
+                fmt::format(R"({{"uuid_idempotency_token":"{}","prompt":"a fox"}})", token), std::move(address));
+  };
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(order(generate_random_uuid(), "10.0.0.1"), 200);
+  auto token = generate_random_uuid();
+  EXPECT_EQ(order(token, "10.0.0.1"), 429);
+  EXPECT_EQ(order(token, "10.0.0.2"), 200) << "as if his time had come";
+  EXPECT_EQ(order(token, "10.0.0.2"), 400);
+  EXPECT_THAT(fal.requests(), SizeIs(4));
 }
 
 TEST_F(Strangers, OfASchoolSignInWithGoogleAllAtOnce) {

@@ -26,7 +26,6 @@ http::Handler http_application(ServerState& state) {
       cors(build_cors_config(state.server_environment)),
       request_metrics(state.metrics),
       limit_of_strangers(state),
-      free_idempotency_tokens(state),
   };
   return http::wrap(std::move(outermost_first), endpoint_router(state));
 }

@@ -19,9 +19,6 @@ http::Middleware pushback_filter(const StaticFeatureFlags& flags);
 // it ends with 429. Whoever has signed in is no stranger, nor is a provider whose signature fits.
 http::Middleware limit_of_strangers(const ServerState& state);
 
-// A client who left before his turn came may send his request again, with the idempotency token that it had.
-http::Middleware free_idempotency_tokens(const ServerState& state);
-
 // Logs why a request ended with a server error and pages people where that is switched on.
 http::Middleware error_alerting(const ServerState& state);
 

@@ -56,7 +56,6 @@ static CommonWebError web_error_of(const WalletSpendError& error) {
 
 Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web_error(
     const ServerState& server, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost) {
-  TRY(runtime::check_client_had_his_turns());
   auto charge = try_wallet_deduction(server, owner, maybe_entity_ref, cost);
   if (!charge) return fail(web_error_of(charge.error()));
   return *std::move(charge);

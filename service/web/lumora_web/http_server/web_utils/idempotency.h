@@ -5,8 +5,5 @@
 #include "lib/mysql/mysql.h"
 
 // False when the token was used before, or when nobody can tell. It counts as used from then on, whatever becomes of
-// the request, unless its client has left.
+// the request, which is taken to its end though its client leaves: he may not send it again.
 bool spend_idempotency_token(const mysql::Pool& mysql, std::string_view token);
-// After a request has failed. When that was because its client had left before his turn came, nothing was stored or
-// paid, and he may send it again with the same token.
-void free_idempotency_token_if_client_has_left(const mysql::Pool& mysql);

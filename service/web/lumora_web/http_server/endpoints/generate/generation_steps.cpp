@@ -2,6 +2,7 @@
 
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/json/json.h"
+#include "lib/runtime/strangers.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
@@ -62,6 +63,7 @@ Result<void, CommonWebError> check_token_format(Generation& generation) {
 }
 
 static Result<void, CommonWebError> use_token(Generation& generation, std::string message) {
+  if (!runtime::may_ask_others()) return fail(CommonWebError(CommonWebError::TooManyRequests));
   if (spend_idempotency_token(generation.call.server.mysql, generation.request.uuid_idempotency_token)) return {};
   return fail(CommonWebError::bad_input(std::move(message)));
 }

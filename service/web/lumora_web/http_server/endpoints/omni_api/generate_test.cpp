@@ -1,10 +1,11 @@
 #include "lib/http_client/download.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
+#include "tests/testing/client_who_has_left.h"
 #include "tests/testing/media.h"
 
 namespace {
 
-using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs, testing::StartsWith;
+using testing::Each, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs, testing::StartsWith;
 
 class GenerateWithApiKey : public UnifiedApiTest {
  protected:
@@ -70,6 +71,21 @@ TEST_F(GenerateWithApiKey, GivesTheChargeBackAndChargesNoRequestTwice) {
   }
   EXPECT_THAT(fal.requests(), SizeIs(2));
   EXPECT_EQ(charged(), "0");
+}
+
+// A program soon gives up, and repeats its order with the same token.
+TEST_F(GenerateWithApiKey, CarriesOutAnOrderWhoeverLeaves) {
+  web.answer("GET", "/film", {.body = make_media({"-f", "lavfi", "-i", "color=size=32x16:rate=10:duration=2"}, "mp4")});
+  const std::pair<std::string, std::string> orders[] = {
+      {"image", R"("model":"gpt_image_1","prompt":"p","image_urls":["WEB/fox"])"},
+      {"video", R"("model":"seedance_2p0","prompt":"p","reference_video_urls":["WEB/film","WEB/film"])"},
+  };
+  for (const auto& [kind, fields] : orders)
+    on_loop_and_thread([&] {
+      ClientWhoHasLeft client;
+      EXPECT_EQ(order(kind, fields), "ordered") << fields;
+    });
+  EXPECT_THAT(rows("maybe_measured_millis", "media_files WHERE maybe_public_bucket_prefix = 'video_'"), Each("2000"));
 }
 
 TEST_F(GenerateWithApiKey, RefusesInputsThatAreOfNoUse) {

@@ -91,7 +91,7 @@ bool has_prompt(const std::optional<std::string>& prompt);  // more than white s
 // ---- the steps
 
 Result<GenerationCaller, CommonWebError> identify_caller(const Call& call);
-// From then on a request with that token is refused, unless this one fails since its client has left.
+// From then on a request with that token is refused, and this one is taken to its end, whoever leaves.
 Result<void, CommonWebError> use_idempotency_token(const Call& call, const std::optional<std::string>& token);
 Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, const OrderRules& rules,
                                                            const GenerationCaller& caller,

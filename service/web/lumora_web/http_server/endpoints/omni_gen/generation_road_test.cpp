@@ -4,6 +4,7 @@
 #include "service/web/lumora_web/configs/omni_gen/offered_models.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/media_kinds.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
+#include "tests/testing/client_who_has_left.h"
 #include "tests/testing/media.h"
 #include "tests/testing/support.h"
 
@@ -462,6 +463,14 @@ TEST_F(UnifiedGenerationTest, FetchesNoFilmForWhoCannotPay) {
   auto order = R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":["m_film"])";
   EXPECT_EQ(post("omni_gen/generate/video", order, as_ben), "402");
   EXPECT_THAT(cdn.requests(), IsEmpty());
+}
+
+TEST_F(UnifiedGenerationTest, MeasuresTheFilmsOfAnOrderWhoeverLeaves) {
+  add_film("film", "2.1");
+  ClientWhoHasLeft client;
+  EXPECT_EQ(generate("video", R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":["m_film"])"),
+            "ordered");
+  EXPECT_THAT(rows("token", "media_files WHERE maybe_measured_millis = 2100"), ElementsAre("m_film"));
 }
 
 TEST_F(UnifiedGenerationTest, KeepsNoLengthOfAFilmThatIsReplacedMeanwhile) {

@@ -8,7 +8,7 @@
 Result<WebhookDelivery, http::Response> WebhookDelivery::read(const Call& call, const WebhookSender& sender) {
   constexpr size_t largest_body = 262'144;
   // Providers soon hang up, and deliver again until we have stored the result.
-  runtime::task_ties().client = nullptr;
+  runtime::finish_whoever_leaves();
   auto body = call.request.read_body(largest_body);
   if (!body) return fail(http::Response{.status = body.error().status(), .body = body.error().message});
   return WebhookDelivery(call, sender, *std::move(body));

@@ -51,7 +51,9 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(Call& 
   TRY(validate_form(*form));
   auto uploader = TRY(read_uploader(call));
   TRY(rate_limit_upload(call, uploader));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  bool makes_film = is_to_be_processed(*form);
+  TRY(makes_film ? look_at_idempotency_token(call, form->uuid_idempotency_token)
+                 : spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
   auto mime_type = TRY(permitted_mime_type(file, VIDEO_MIME_TYPES));
   if (mime_type == "video/quicktime" && !uploader.features.can_use_quicktime())
@@ -61,10 +63,11 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(Call& 
   auto folder = call.server.temp_dirs.new_tempdir("ffmpeg");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
   std::optional<CompanionFile> original;
-  if (is_to_be_processed(*form)) {
+  if (makes_film) {
     original = {file, "_original" + extension_of_mime_type(mime_type), mime_type};
     file = folder->path() / "output.mp4";
     TRY(trim_and_resample(*form, original->file, file));
+    TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
     mime_type = "video/mp4";
   }
 

@@ -57,12 +57,13 @@ Result<void, MediaFileUploadError> make_film(const std::filesystem::path& archiv
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_shot(Call& call,
                                                                             Form<UploadStudioShotFileForm> form) {
   auto uploader = TRY(uploader_if_admitted(call, require_user_session_extended(call)));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(look_at_idempotency_token(call, form->uuid_idempotency_token));
   auto archive = TRY(path_of_archive(form.file, "unsupported file extension. Must be zip."));
   auto folder = call.server.temp_dirs.new_tempdir("studio_shot");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
   auto film = folder->path() / "output.mp4";
   TRY(make_film(archive, form->maybe_frame_rate_fps.value_or(12), film));
+  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
 
   auto row = upload_row(uploader, form->maybe_visibility.value_or(Visibility::Public), std::nullopt);
   row.media_class = MediaFileClass::Video;

@@ -1,10 +1,10 @@
 // Files of every kind, through the endpoints into bucket and database.
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/hashing/hashing.h"
-#include "lib/runtime/client.h"
 #include "schema/database/mysql_queries/stored_credential.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
-#include "service/web/lumora_web/http_server/middleware/middleware.h"
+#include "tests/testing/archives.h"
+#include "tests/testing/client_who_has_left.h"
 #include "tests/testing/media.h"
 
 using testing::HasSubstr;
@@ -279,23 +279,29 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   EXPECT_THAT(tasks[2].body, HasSubstr("\"type\":\"video/mp4\""));
 }
 
-TEST_F(Uploads, AreTakenAgainFromWhoHasLeftBeforeHisTurn) {
-  struct : runtime::Client {
-    bool has_left() override { return true; }
-  } leaver;
-  const Fields fields{{"uuid_idempotency_token", generate_random_uuid()}, {"maybe_trim_end_millis", "500"}};
+TEST_F(Uploads, AreStoredWholeWhoeverLeaves) {
   const File film{"a", make_video("mp4")};
-  auto answer = http::wrap({free_idempotency_tokens(*server.state)},
-                           [&](http::Request&) { return upload("/new_video", fields, film, server.signed_in(ann)); });
-  std::vector<int> statuses;
-  for (runtime::Client* client : std::initializer_list<runtime::Client*>{&leaver, nullptr, &leaver}) {
-    http::Request request;
-    runtime::task_values().trace_id = generate_random_uuid();
-    runtime::task_ties().client = client;
-    statuses.push_back(answer(request).status);
+  for (auto endpoint : {"", "/audio", "/new_video", "/project/scene_3d/new"}) {
+    ClientWhoHasLeft client;
+    EXPECT_EQ(upload(endpoint, {}, film, server.signed_in(ann)).status, 200) << endpoint;
+    EXPECT_EQ(newest("maybe_measured_millis"), "[2000]") << endpoint;
   }
-  runtime::task_ties().client = nullptr;
-  EXPECT_THAT(statuses, testing::ElementsAre(500, 200, 400));
+}
+
+TEST_F(Uploads, MakeFilmsOnlyForWhoWaitsAndMayTryAgain) {
+  const std::tuple<std::string_view, Fields, File> cases[] = {
+      {"/new_video", {{"maybe_trim_end_millis", "500"}}, {"a", make_video("mp4")}},
+      {"/studio_shot", {}, {"a.zip", make_zip({{"1.png", make_picture("png")}})}}};
+  for (auto [endpoint, fields, file] : cases) {
+    fields.emplace_back("uuid_idempotency_token", generate_random_uuid());
+    auto send = [&] { return upload(endpoint, fields, file, server.signed_in(ann)); };
+    {
+      ClientWhoHasLeft client;
+      EXPECT_EQ(send().status, 500) << endpoint;
+    }
+    EXPECT_EQ(send().status, 200) << endpoint;
+    EXPECT_EQ(send().body, R"({"BadInput":"invalid idempotency token"})") << endpoint;
+  }
 }
 
 TEST_F(Uploads, KnowTheirSender) {

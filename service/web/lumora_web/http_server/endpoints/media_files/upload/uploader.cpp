@@ -2,6 +2,8 @@
 
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
 #include "service/web/lumora_web/http_server/web_utils/idempotency.h"
@@ -78,4 +80,12 @@ Result<void, MediaFileUploadError> spend_idempotency_token(const Call& call, std
   TRY(validate_idempotency_token_format(token));
   if (spend_idempotency_token(call.server.mysql, token)) return {};
   return refuse_upload(std::string(when_repeated));
+}
+
+Result<void, MediaFileUploadError> look_at_idempotency_token(const Call& call, std::string_view token) {
+  TRY(validate_idempotency_token_format(token));
+  auto is_used = mysql_queries::log_failure(LogLevel::Error, "Error looking up idempotency token",
+                                            mysql_queries::is_idempotency_token_used(call.server.mysql, token));
+  if (is_used.value_or(true)) return refuse_upload("invalid idempotency token");
+  return {};
 }

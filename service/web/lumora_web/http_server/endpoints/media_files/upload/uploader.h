@@ -1,5 +1,5 @@
 #pragma once
-// Who sends a file, and how every upload begins:
+// Who sends a file, and how most uploads begin:
 //
 //   auto uploader = TRY(read_upload_session(call));
 //   TRY(rate_limit_upload(call, uploader));
@@ -36,6 +36,9 @@ Result<Uploader, MediaFileUploadError> uploader_if_admitted(const Call& call,
                                                             const Result<SessionUserRecord, CommonWebError>& user);
 
 Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Uploader& uploader);
-// The token stays spent even if the upload fails.
+// From then on the upload is taken to its end, even if its client leaves, and the token stays spent, even if it fails.
 Result<void, MediaFileUploadError> spend_idempotency_token(
     const Call& call, std::string_view token, std::string_view when_repeated = "invalid idempotency token");
+// Refuses a spent one. For uploads that first make a film, and only for who waits for it: they spend the token just
+// before they store the film, so that whoever has left may try again.
+Result<void, MediaFileUploadError> look_at_idempotency_token(const Call& call, std::string_view token);
