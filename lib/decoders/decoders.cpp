@@ -24,13 +24,15 @@ std::atomic<bool> has_places = true;
 
 // All places together, each filled to its bounds, must leave the machine room for the rest.
 std::span<Rank> ranks_of(Kind kind) {
-  static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places(3)}, Rank{{64 << 20, any_time}, Places(2)},
-                                       Rank{{any_memory, any_time}, Places(1)}};
+  static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places({.for_all = 3})},
+                                       Rank{{64 << 20, any_time}, Places({.for_all = 2})},
+                                       Rank{{any_memory, any_time}, Places({.for_all = 1})}};
   // Films in 4K fit into the second rank, also those with ten bits a colour. One of 8K takes more than all others
   // together.
-  static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, Places(2)}, Rank{{850 << 20, any_time}, Places(2)},
-                                           Rank{{any_memory, any_time}, Places(1)}};
-  static auto& unlimited = *new std::array{Rank{{any_memory, any_time}, Places(UINT32_MAX)}};
+  static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, Places({.for_all = 2})},
+                                           Rank{{850 << 20, any_time}, Places({.for_all = 2})},
+                                           Rank{{any_memory, any_time}, Places({.for_all = 1})}};
+  static auto& unlimited = *new std::array{Rank{{any_memory, any_time}, Places({.for_all = UINT32_MAX})}};
   if (!has_places) return unlimited;
   if (kind == Kind::Look) return looks;
   return encodings;

@@ -173,7 +173,7 @@ class BodyReader::Received : public Request::Source {
 
   // A few are decoded at once, for each may then hold megabytes. Small ones don't wait for large ones.
   Result<runtime::Places::Place, BodyError> wait_for_place() const {
-    static runtime::Places for_small(8), for_large(8);
+    static runtime::Places for_small({.for_all = 8}), for_large({.for_all = 8});
     auto place = (file_ ? for_large : for_small).take();
     if (!place) return fail(BodyError{BodyError::Kind::BrokenOff, place.error().message()});
     return *std::move(place);

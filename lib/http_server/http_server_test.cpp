@@ -260,7 +260,7 @@ TEST(HttpServer, SlowOrVanishedClientsCostNothingForLong) {
 
 #ifndef __SANITIZE_ADDRESS__  // where the tasks are threads, which no event wakes
 TEST(HttpServer, ARequestWaitsForItsTurnAsLongAsItsClientIsThere) {
-  runtime::Places places(1);
+  runtime::Places places({.for_all = 1});
   std::atomic<int> waiting = 0, given_up = 0;
   RunningServer server([&](http::Request& request) {
     ++waiting;

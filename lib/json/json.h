@@ -17,7 +17,9 @@ struct ReadError {
   std::string display() const { return fmt::format("{} at line {} column {}", message, line, column); }
 };
 
-Result<void, ReadError> read_into(std::string_view text, const reflect::Type& type, void* value);
+// It stops at more items than these, of all lists and maps together: each costs more than it takes in the text.
+Result<void, ReadError> read_into(std::string_view text, const reflect::Type& type, void* value,
+                                  size_t most_items = SIZE_MAX);
 void write_to(std::string& out, const reflect::Type& type, const void* value);
 
 template <class T>
@@ -63,7 +65,7 @@ class Writer {
 
 class Reader {
  public:
-  explicit Reader(std::string_view text) : text_(text) {}
+  explicit Reader(std::string_view text, size_t most_items = SIZE_MAX) : text_(text), items_left_(most_items) {}
 
   template <class T>
   bool value(T& into) {
@@ -116,11 +118,12 @@ class Reader {
   bool colon();
   bool next_key(bool& first, bool& found, std::string_view& key);
   bool next_element(bool& first, bool& found);
+  bool next_item();
   bool end_object(bool success);
   bool end_array(bool success);
 
   std::string_view text_;
-  size_t cursor_ = 0;
+  size_t cursor_ = 0, items_left_;
   int depth_ = 0;
   std::string unescaped_;
   std::string error_;

@@ -102,6 +102,16 @@ TEST(Json, RepeatsOnlyTheBeginningOfALongText) {
   }
 }
 
+TEST(Json, CountsTheItemsOfAllListsAndMaps) {
+  using Lists = std::map<std::string, std::vector<int>>;
+  constexpr auto text = R"({"a":[1,2],"b":[],"c":[3]})";
+  Lists lists;
+  EXPECT_TRUE(json::read_into(text, reflect::type_of<Lists>(), &lists, 6));
+  auto read = json::read_into(text, reflect::type_of<Lists>(), &lists, 5);
+  ASSERT_FALSE(read);
+  EXPECT_EQ(read.error().display(), "too many items at line 1 column 24");
+}
+
 TEST(Json, TakesTinyNumbersForZeroAndRefusesHugeOnes) {
   EXPECT_EQ(json::read<double>("1e-400").value_or(1), 0);
   EXPECT_EQ(json::read<double>("1e308").value_or(1), 1e308);

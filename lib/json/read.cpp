@@ -33,8 +33,8 @@ struct Reader::Found {
   }
 };
 
-Result<void, ReadError> read_into(std::string_view text, const Type& type, void* value) {
-  Reader reader(text);
+Result<void, ReadError> read_into(std::string_view text, const Type& type, void* value, size_t most_items) {
+  Reader reader(text, most_items);
   if (reader.value(type, value) && reader.end()) return {};
   return std::unexpected(reader.take_error());
 }
@@ -427,6 +427,8 @@ bool Reader::next_key(bool& first, bool& found, std::string_view& key) {
   return c == '"' ? string(key) : at_next("key must be a string");
 }
 
+bool Reader::next_item() { return items_left_-- > 0 || at_next("too many items"); }
+
 // Closes a list. After a failure inside it only moves on to where that failure is reported.
 bool Reader::end_array(bool success) {
   char c = peek();
@@ -450,7 +452,8 @@ bool Reader::list(const Type& type, void* into) {
   ++cursor_;
   type.clear(into);
   bool first = true, found = true, success = true;
-  while (success && (success = next_element(first, found)) && found) success = value(type.element(), type.append(into));
+  while (success && (success = next_element(first, found)) && found)
+    success = next_item() && value(type.element(), type.append(into));
   --depth_;
   return end_array(success);
 }
@@ -464,7 +467,7 @@ bool Reader::map(const Type& type, void* into) {
   std::string_view key;
   while (success && (success = next_key(first, found, key)) && found) {
     void* place = type.insert(into, key);
-    success = colon() && value(type.element(), place);
+    success = next_item() && colon() && value(type.element(), place);
   }
   --depth_;
   return end_object(success);

@@ -48,6 +48,7 @@ TEST(Markdown, WhatWouldCostTooMuchStaysPlainText) {
       long_reference + times(50'000, "![a]"),
       "[a]: /b (" + times(1'000'000, "x") + ")\n\n" + times(50'000, "[a]"),
       "[a]: /" + times(5000, "\u00e9") + "\n\n" + times(20, "[a]"),  // three times as long in an address
+      reference + times(3'900, "[") + times(3'900, "]"),
       reference + times(50'000, "[") + times(50'000, "]"),
       reference + times(20'000, "[`]`") + times(20'000, "`[`]"),
       reference + times(20'000, "[\\]") + times(20'000, "\\[]"),
@@ -82,4 +83,6 @@ TEST(Markdown, LongTextsAreRenderedLikeShortOnes) {
   EXPECT_TRUE(render(times(count, sentence)) == "<p>" + times(count, html) + "</p>\n");
   EXPECT_TRUE(render(times(count, "- " + sentence + "\n")) ==
               "<ul>\n" + times(count, "<li>" + html + "</li>\n") + "</ul>\n");
+  EXPECT_TRUE(simple_markdown_to_html(times(2000, "[![a](/thumbnail)](/picture)")) ==
+              "<p>" + times(2000, R"(<a href="/picture"><img src="/thumbnail" alt="a" /></a>)") + "</p>\n");
 }

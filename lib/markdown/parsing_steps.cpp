@@ -5,12 +5,13 @@
 namespace {
 
 // The parser keeps several records for each bracket, entity and level of a list: this bounds its memory too.
-constexpr uint64_t steps_of_a_mark = 1000;
-constexpr uint64_t steps_of_a_label_byte = 10;
+constexpr uint64_t steps_of_a_mark = 200;
 
 // What the parser has in hand until a paragraph ends. It looks for a link's line among all of the paragraph's, reads
-// all that stands between two brackets as a label, and may go back from each closing tilde to the very first.
+// all that stands between two brackets as a label where a text has references, and may go back from each closing tilde
+// to the very first.
 struct Paragraph {
+  uint64_t steps_of_a_label_byte = 0;
   uint64_t lines = 0;
   uint64_t since_first_bracket = 0;
   uint64_t since_open_bracket = 0;  // 0 unless the next "]" surely closes that one
@@ -27,7 +28,7 @@ struct Paragraph {
     if (since_open_bracket) ++since_open_bracket;
     uint64_t label = since_open_bracket ? since_open_bracket : since_first_bracket;
     if (c == '[' || c == ']' || c == '`') since_open_bracket = c == '[' && before != '\\';
-    return c == ']' ? lines + label * steps_of_a_label_byte : 0;
+    return c == ']' ? 2 * lines + label * steps_of_a_label_byte : 0;
   }
 };
 
@@ -49,10 +50,11 @@ bool surely_ends_paragraph(std::string_view line) {
 
 uint64_t parsing_steps(std::string_view markdown) {
   uint64_t steps = 0, deepest_list = 0;  // every line is held against each list that is open
-  Paragraph paragraph;
+  const Paragraph fresh{.steps_of_a_label_byte = markdown.contains("]:") ? 10u : 0u};
+  auto paragraph = fresh;
   while (!markdown.empty()) {
     auto line = take_line(markdown);
-    if (surely_ends_paragraph(line)) paragraph = {};
+    if (surely_ends_paragraph(line)) paragraph = fresh;
     ++paragraph.lines;
     deepest_list =
         std::max<uint64_t>(deepest_list, std::min(line.find_first_not_of(" \t-*+.)0123456789"), line.size()));

@@ -9,7 +9,8 @@
 template <class Connection>
 class Lender {
  public:
-  Lender(size_t most, size_t always_kept) : places_(most, most / 4), always_kept_(always_kept) {}
+  Lender(size_t most, size_t always_kept)
+      : places_({.for_all = most - most / 4, .beside = most / 4, .for_us = most}), always_kept_(always_kept) {}
 
   // The right to have a connection, and one that is open already, if there is any. Nothing: the deadline passed.
   std::optional<runtime::Places::Place> take(std::unique_ptr<Connection>& connection, runtime::Deadline deadline) {

@@ -16,9 +16,9 @@ Places::User& Places::find(const Caller& caller) {
 
 bool Places::may_have_one(const User& user) const {
   bool is_ours = user.address->name->empty();
-  if (user.address->rank.held == 0) return taken_ < for_all_ + beside_;
-  if (is_ours) return taken_ < for_us_;
-  return taken_ < for_all_ && user.rank.held < std::max<size_t>(for_all_ - 1, 1);
+  if (user.address->rank.held == 0) return taken_ < numbers_.for_all + numbers_.beside;
+  if (is_ours) return taken_ < numbers_.for_us;
+  return taken_ < numbers_.for_all && user.rank.held < std::max<size_t>(numbers_.for_all - 1, 1);
 }
 
 // Whatever changes what a user holds or waits for is done in here, so that the order of those who wait stays right. The

@@ -21,9 +21,12 @@ class Places {
   struct User;
 
  public:
-  explicit Places(size_t number) : for_all_(number), beside_(number > 1), for_us_(number) {}
-  // Some of the number are kept for addresses that hold none, and for ourselves, in place of one beside them.
-  Places(size_t number, size_t kept) : for_all_(number - kept), beside_(kept), for_us_(number) {}
+  struct Numbers {
+    size_t for_all;
+    size_t beside = for_all > 1;  // more, for addresses that hold none
+    size_t for_us = for_all;
+  };
+  explicit Places(Numbers numbers) : numbers_(numbers) {}
 
   // Given back at its end, on whatever thread that is; but a borrowed one by its borrower.
   class Place {
@@ -92,7 +95,7 @@ class Places {
   void serve_next();
   void give_back(const Place& place);
 
-  const size_t for_all_, beside_, for_us_;
+  const Numbers numbers_;
   std::mutex mutex_;
   size_t taken_ = 0;
   uint64_t turns_ = 0;                        // counted for Rank::since

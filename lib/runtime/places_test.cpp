@@ -5,7 +5,7 @@
 #include "tests/testing/eventually.h"
 
 TEST(Places, LetOnlySoManyWorkAtOnceAndEverybodyInTheEnd) {
-  runtime::Places places(2);
+  runtime::Places places({.for_all = 2});
   std::atomic<int> begun = 0, working = 0, done = 0;  // under the sanitizers each task is a thread
   runtime::Loop loop;
   for (int i = 0; i < 7; ++i)
@@ -56,7 +56,7 @@ TEST(Places, NeitherAnAddressNorAUserThereCanTakeAll) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(fmt::format("{} places, {} taken, {} {}", c.number, c.holders.size(), c.next.address, c.next.user));
-    runtime::Places places(c.number);
+    runtime::Places places({.for_all = c.number});
     auto held = take_for(c.holders, places);
     EXPECT_TRUE(std::ranges::all_of(held, [](const auto& place) { return place.has_value(); }));
     EXPECT_EQ(take_for({c.next}, places)[0].has_value(), c.may_have_one);
@@ -90,7 +90,7 @@ TEST(Places, WhoHasLeftGetsNoTurnAndDoesNotWait) {
     bool has_left() override { return is_gone; }
     std::atomic<bool> is_gone = false;
   } leaving, staying;
-  runtime::Places places(1);
+  runtime::Places places({.for_all = 1});
   auto held = take_for({{"a", "1"}}, places);
   std::atomic<bool> has_ended = false, has_come = false;
   runtime::Loop loop;
@@ -121,7 +121,7 @@ TEST(Places, WhoHasLeftGetsNoTurnAndDoesNotWait) {
 }
 
 TEST(Places, WhatIsKeptFromOthersIsForUsWhoeverComesNext) {
-  runtime::Places places(4, 1);
+  runtime::Places places({.for_all = 3, .beside = 1, .for_us = 4});
   auto held = take_for({{"a", "1"}, {}, {}, {}}, places);
   runtime::Loop loop;
   loop.spawn([&] {
@@ -141,13 +141,13 @@ TEST(Places, WhatIsKeptFromOthersIsForUsWhoeverComesNext) {
 }
 
 TEST(Places, WhoHoldsTheFewestComesNext) {
-  runtime::Places places(4);
+  runtime::Places places({.for_all = 4});
   auto held = take_for({{"a", "1"}, {"a", "1"}, {"a", "2"}, {"b", "1"}}, places);
   EXPECT_EQ(order_of({{"a", "1"}, {"a", "3"}, {"b", "1"}}, places, held[3]), "b1 a3 a1 ");
 }
 
 TEST(Places, AddressesTakeTurnsAtAnOnlyPlaceAndSoDoTheUsersOfEach) {
-  runtime::Places places(1);
+  runtime::Places places({.for_all = 1});
   auto held = take_for({{"a", "1"}}, places);
   EXPECT_EQ(order_of({{"a", "1"}, {"a", "1"}, {"a", "2"}, {"b", "1"}, {"b", "1"}}, places, held[0]), "b1 a2 b1 a1 a1 ");
 }

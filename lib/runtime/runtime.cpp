@@ -169,12 +169,11 @@ class Workers {
   std::deque<std::function<void()>> queue_;
 };
 
-// Short work has a thread for each core. The other kinds bring one more for each of their places, and for the one
-// beside them, and so take none away.
+// There is a thread for each place, and for the one beside those of each kind, so that nothing waits in the queue.
 struct Pool {
   size_t cores = std::max(4u, std::thread::hardware_concurrency());
-  Places passwords{cores / 2}, long_work{cores / 2};
-  Workers workers{cores + 2 * (cores / 2 + 1)};
+  Places short_work{{.for_all = cores}}, passwords{{.for_all = cores / 2}}, long_work{{.for_all = cores / 2}};
+  Workers workers{cores + 1 + 2 * (cores / 2 + 1)};
 };
 
 Pool& pool() {
@@ -182,23 +181,33 @@ Pool& pool() {
   return pool;
 }
 
-Places* places_for(Effort effort) {
-  if (!this_task() || effort == Effort::Short) return nullptr;
-  return effort == Effort::Password ? &pool().passwords : &pool().long_work;
+Places& places_for(Effort effort) {
+  if (effort == Effort::Short) return pool().short_work;
+  return effort == Effort::Password ? pool().passwords : pool().long_work;
+}
+
+// What this thread offloads next has its place already.
+thread_local bool has_turn = false;
+
+// Also those who hold a connection may have short work done.
+std::optional<Places::Place> take_place(Effort effort) {
+  auto& places = places_for(effort);
+  return effort == Effort::Short ? places.borrow(never) : places.take_in_any_case();
 }
 
 }  // namespace
 
 Result<std::optional<Places::Place>> take_turn(Effort effort) {
-  auto* places = places_for(effort);
-  if (!places) return std::nullopt;
-  return TRY(places->take());
+  if (!this_task()) return std::nullopt;
+  auto place = TRY(places_for(effort).take());
+  has_turn = true;
+  return place;
 }
 
 void offload_work(Effort effort, const std::function<void()>& work) {
   if (!this_task()) return work();
   std::optional<Places::Place> place;
-  if (auto* places = places_for(effort)) place = places->take_in_any_case();
+  if (!std::exchange(has_turn, false)) place = take_place(effort);
   Parker done;
   pool().workers.add([&work, done, values = task_values(), ties = task_ties()]() mutable {
     task_values() = std::move(values);

@@ -111,6 +111,29 @@ TEST(Runtime, ValuesAndExceptionsStayWithTheirTask) {
   });
 }
 
+TEST(Runtime, NobodyWaitsForTheShortWorkOfOthers) {
+  std::atomic<int> others_left = 3;
+  std::atomic<bool> others_waited = false;
+  auto deadline = runtime::after(10s);
+  runtime::Loop loop;
+  for (int i = 0; i < 300; ++i)
+    loop.spawn([&] {
+      runtime::task_values().caller = {"office", "ann"};
+      runtime::offload([&] {
+        while (others_left > 0 && runtime::Clock::now() < deadline) std::this_thread::sleep_for(1ms);
+        if (others_left > 0) others_waited = true;
+      });
+    });
+  for (const auto& other : {runtime::Caller{"office", "ben"}, runtime::Caller{"home"}, runtime::Caller{}})
+    loop.spawn([&, other] {
+      runtime::task_values().caller = other;
+      runtime::offload([&] { --others_left; });
+    });
+  loop.stop();
+  loop.run();
+  EXPECT_FALSE(others_waited);
+}
+
 #ifndef __SANITIZE_ADDRESS__
 TEST(Runtime, UnusedStackIsGivenBack) {
   constexpr size_t page = 4096, deep = 25 * page;

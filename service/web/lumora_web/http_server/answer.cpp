@@ -82,9 +82,14 @@ bool Arguments::json_body(const reflect::Type& type, void* into) {
       return refuse(413, fmt::format("JSON payload has exceeded limit ({} bytes).", call_.json_limit));
     return refuse(body.error().status(), "Error that occur during reading payload: " + body.error().message);
   }
-  auto read = json::read_into(*body, type, into);
-  if (!read) return refuse(400, "Json deserialize error: " + read.error().display());
-  return accept(call_, type, into, refusal);
+  constexpr size_t about_a_millisecond = 64 << 10, most_items = 10'000;
+  auto take = [&]() -> Result<bool> {
+    auto read = json::read_into(*body, type, into, most_items);
+    if (!read) return refuse(400, "Json deserialize error: " + read.error().display());
+    return accept(call_, type, into, refusal);
+  };
+  auto taken = body->size() <= about_a_millisecond ? take() : runtime::offload_for_client(runtime::Effort::Short, take);
+  return taken ? *taken : refuse(400, taken.error().message());
 }
 
 // In all its lists, but not within their items.

@@ -72,6 +72,8 @@ TEST(Answer, TakesTheArgumentsThatTheHandlerNames) {
        R"({"success":true,"what":"box_1 left 0 a"})"},
       {"left", "", R"({"name":"a","maybe_description":")" + std::string(65537, 'd') + "\"}", "application/json", 400,
        R"({"success":false,"error_code":400,"error_code_str":"Bad Request","message":"maybe_description is longer than 65536 bytes"})"},
+      {"left", "", R"({"name":"a","others":)" + json::write(std::vector<std::string>(10'001)) + "}", "application/json",
+       400, "Json deserialize error: too many items at line 1 column 30023"},
       {"left", "", R"({"name":""})", "application/json", 400,
        R"({"success":false,"error_code":400,"error_code_str":"Bad Request","message":"name is empty"})"},
       {"left", "", R"({"name":"lost"})", "application/json", 500,
@@ -104,6 +106,25 @@ TEST(Answer, OtherRequestsAreServedWhileALongReplyIsWritten) {
     }));
     EXPECT_TRUE(body.ends_with("0]}"));
   }
+}
+
+struct LongRequest {
+  std::string text;
+  std::vector<PatientValue> values;
+};
+
+static Result<MoveBoxResponse, CommonWebError> take_long_request(Call&, LongRequest) { return {}; }
+
+TEST(Answer, OtherRequestsAreServedWhileALongOneIsRead) {
+  int status = 0;
+  EXPECT_TRUE(others_go_on_during([&] {
+    http::Request request;
+    request.headers = {{"content-type", "application/json"}};
+    request.given_body = R"({"text":")" + std::string(65'536, 'x') + R"(","values":[0]})";
+    Call call{request, *static_cast<ServerState*>(nullptr)};
+    status = answer(call, take_long_request).status;
+  }));
+  EXPECT_EQ(status, 200);
 }
 
 struct Texts {

@@ -39,19 +39,20 @@ uint64_t longest_text(std::string_view route, std::string_view key) {
 
 static uint64_t most_items(std::string_view key) {
   constexpr uint64_t most_references_of_a_model = 30;
-  static constexpr std::string_view listed[] = {
+  static constexpr std::pair<std::string_view, uint64_t> listed[] = {
       // Pages and programs ask at once for all that they show or wait for. It stands in the URL, which isn't long.
-      "tokens",
+      {"tokens", any},
       // Whole selections are moved and tagged. The endpoints count each thing once, and say how many they take.
-      "media_file_tokens",
-      "subfolder_tokens",
-      "maybe_tags_list",
+      {"media_file_tokens", any},
+      {"subfolder_tokens", any},
+      // Five times what the endpoints take, for they count each tag once.
+      {"maybe_tags_list", 500},
       // An app reports all that has happened since it was last online.
-      "reports",
-      // Of a job's pictures as many are decoded as may be, and the others are left out.
-      "images",
+      {"reports", any},
   };
-  return std::ranges::count(listed, key) ? any : most_references_of_a_model;
+  for (const auto& [name, most] : listed)
+    if (name == key) return most;
+  return most_references_of_a_model;
 }
 
 static size_t written_size(const reflect::Type& type, const void* value) {

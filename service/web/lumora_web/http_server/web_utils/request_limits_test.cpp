@@ -66,13 +66,14 @@ TEST_F(RequestLimitsTest, ListsAreAsLongAsTheirUseAsks) {
       {"omni_api/generate/image", R"("image_urls":[...])", "image_urls", 30, 31},
       {"generate/image/multi_function/nano_banana", R"("image_media_tokens":[...])", "image_media_tokens", 30, 31},
       {"folders/media_files/folder_1/bulk_add", R"("media_file_tokens":[...])", "media_file_tokens", 5000, 0},
-      {"tags/bulk_add", R"("media_file_tokens":["m_1"],"maybe_tags_list":[...])", "maybe_tags_list", 5000, 0},
+      {"tags/bulk_add", R"("media_file_tokens":["m_1"],"maybe_tags_list":[...])", "maybe_tags_list", 500, 501},
+      {"image_studio/update_job_status", R"("job_token":"j","job_status":"started","images":[...])", "images", 30, 31},
       {"vc/report_analytics",
        R"("idempotency_token":"t","program_name":"p","program_installation_uuid":"u","reports":[...])", "reports", 5000,
        0, R"({"event_type":"a","event_level":"info","event_payload":"","event_timestamp":1})"},
   };
   for (const auto& [path, fields, key, fitting, too_many, item] : cases) {
-    auto refusal = fmt::format("too many {} in one request (max 30)", key);
+    auto refusal = fmt::format("too many {} in one request", key);
     auto items = [&](size_t count) { return repeated(item + ",", count - 1) + item; };
     EXPECT_FALSE(ask(path, fields, items(fitting)).contains(refusal)) << path;
     EXPECT_EQ(ask(path, fields, items(std::max(too_many, fitting))).contains(refusal), too_many > 0) << path;

@@ -73,12 +73,12 @@ TEST_F(ImageStudio, TheImagesOfAReportShareOneBudget) {
             R"(["png", "image/bmp", 80, ".png"])");
 }
 
-TEST_F(ImageStudio, AReportHoldsSixteenImagesAndNotHundreds) {
+TEST_F(ImageStudio, AReportHoldsSixteenImagesAndNotThirty) {
   server.db.insert("generic_inference_jobs",
                    {{"token", "jinf_1"}, {"status", "pending"}, {"inference_category", "image_generation"}});
   EXPECT_EQ(report("jinf_1", "started", std::vector(16, base64_encode(blank_webp(2048)))), 200);
   EXPECT_EQ(progress(), "pending 16");
-  EXPECT_EQ(report("jinf_1", "complete_success", std::vector(100, base64_encode(blank_webp(1)))), 500);
+  EXPECT_EQ(report("jinf_1", "complete_success", std::vector(30, base64_encode(blank_webp(1)))), 500);
   EXPECT_THAT(progress(), testing::MatchesRegex("pending 3[2-9]"));
 }
 

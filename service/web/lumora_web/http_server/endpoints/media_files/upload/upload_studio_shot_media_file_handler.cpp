@@ -37,7 +37,7 @@ Result<void, MediaFileUploadError> make_film(const std::filesystem::path& archiv
                                              const std::filesystem::path& film) {
   auto frames = list_frames(archive);
   if (!frames) return refuse_archive(to_str(frames.error()));
-  static runtime::Places places(2);
+  static runtime::Places places({.for_all = 2});
   auto place = places.take();
   if (!place) return upload_server_error("No turn to make a film", place.error());
   auto folder = ScopedTempDirCreator(film.parent_path()).new_tempdir("frames");
