@@ -4,6 +4,14 @@
 
 #include "lib/text/text.h"
 
+std::string clean_email_address(std::string_view typed) {
+  // Marks for the direction of writing and the like come along where an address is copied.
+  static const RE2 around(R"(^[\pZ\p{Cc}\p{Cf}]+|[\pZ\p{Cc}\p{Cf}]+$)");
+  std::string address(typed);
+  RE2::GlobalReplace(&address, around, "");
+  return to_lower(address);
+}
+
 Fault validate_email_address_format(std::string_view address) {
   address = trim(address);
   if (address.empty()) return "email address cannot be empty";

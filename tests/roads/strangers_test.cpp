@@ -39,7 +39,8 @@ class Strangers : public testing::Test {
 
   StripeStandIn stripe;
   StandIn mail;
-  SetEnvironment long_window{"LIMITER_LOGGED_OUT_WINDOW_SECONDS", "3600"};
+  SetEnvironment long_window{"LIMITER_LOGGED_OUT_WINDOW_SECONDS", "3600"},
+      no_limit_of_accounts{"LIMITER_PASSWORD_RESET_ENABLED", "false"};
   RunningServer server;
   UserToken ann = make_user(server.db, {.username = "ann"});
 };

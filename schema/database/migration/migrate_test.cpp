@@ -202,3 +202,35 @@ TEST(Migrate, SpendsTheTokensOfOlderJobsOnADatabaseInUse) {
   must(db.execute(split_statements(migration->sql).front()));
   EXPECT_THAT(spent(), ElementsAre("a", "b", "d"));
 }
+
+TEST(Migrate, KeepsEachAddressAsItIsLookedUp) {
+  auto url = database_before("0016_addresses_as_they_are.sql");
+  mysql::Pool pool({.url = url});
+  Transactor db(pool);
+  const struct {
+    std::string before, after;
+    bool stays_confirmed = true;
+  } cases[] = {
+      {"Ann@Example.COM", "ann@example.com"},
+      {"\u202a ben@example.com \u202c", "ben@example.com", false},
+      {"c\u200bai@exam\u00adple.com", "cai@example.com", false},
+      {" dan@example.com", " dan@example.com"},
+      {"dan@example.com", "dan@example.com"},
+      {"\teve@example.com", "eve@example.com"},
+      {" eve@example.com", " eve@example.com"},
+      {"fay@example.com  ", "fay@example.com"},
+  };
+  for (const auto& c : cases)
+    must(db.execute(R"(
+        INSERT IGNORE INTO users
+        SET token = UUID_SHORT(), username = token, email_address = ?, email_confirmed = TRUE)",
+                    c.before));
+  must(migrate(url, all_migrations()));
+  auto stored = must(db.fetch_all<std::string>("SELECT CONCAT(email_address, email_confirmed) FROM users ORDER BY id"));
+  ASSERT_EQ(stored.size(), std::size(cases));
+  for (size_t i = 0; i < stored.size(); ++i)
+    EXPECT_EQ(stored[i], fmt::format("{}{:d}", cases[i].after, cases[i].stays_confirmed));
+  auto other =
+      db.execute("INSERT IGNORE INTO users SET token = 'a', username = 'a', email_address = 'a\u200bnn@example.com'");
+  EXPECT_EQ(must(other).rows_affected, 1);
+}

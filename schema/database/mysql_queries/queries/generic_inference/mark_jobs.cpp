@@ -26,14 +26,14 @@ static constexpr std::string_view always, unless_succeeded = "AND status != 'com
 // Ends a job and gives back what it has cost, both or neither. One that doesn't meet the condition stays as it is.
 template <class... Values>
 static Result<void, WalletRefundError> end_and_refund(const mysql::Pool& mysql, const InferenceJobToken& job,
-                                                      std::string_view condition, RefundTo refund_to,
-                                                      std::string_view changes, const Values&... values) {
+                                                      std::string_view condition, std::string_view changes,
+                                                      const Values&... values) {
   auto sql = fmt::format(
       "SELECT maybe_wallet_ledger_entry_token FROM generic_inference_jobs WHERE token = ? {} FOR UPDATE", condition);
   return mysql.transaction([&](mysql::Transaction& transaction) -> Result<void, WalletRefundError> {
     auto charge = TRY(Transactor(transaction).fetch_optional<std::optional<WalletLedgerEntryToken>>(sql, job));
     if (!charge) return {};
-    if (*charge) TRY(try_to_refund_ledger_entry(transaction, **charge, refund_to));
+    if (*charge) TRY(try_to_refund_ledger_entry(transaction, **charge));
     TRY(update_job(transaction, job, always, changes, values...));
     return {};
   });
@@ -120,7 +120,7 @@ Result<void, WalletRefundError> mark_first_party_minimax_h3_job_failed(
     const mysql::Pool& mysql, const InferenceJobToken& job,
     std::optional<FrontendFailureCategory> frontend_failure_category, const std::optional<std::string>& failure_reason,
     const std::optional<std::string>& internal_debugging_failure_reason, WorkerTimings timings) {
-  return end_and_refund(mysql, job, unless_ended, RefundTo::BankedCredits, R"(
+  return end_and_refund(mysql, job, unless_ended, R"(
       status = 'complete_failure',
       frontend_failure_category = ?,
       failure_reason = ?,
@@ -140,7 +140,7 @@ static constexpr std::string_view is_unclaimed =
 
 static Result<void, WalletRefundError> cancel_if_unclaimed(const mysql::Pool& mysql, const InferenceJobToken& job,
                                                            std::string_view changes) {
-  return end_and_refund(mysql, job, fmt::format("AND {}", is_unclaimed), RefundTo::WhereItCameFrom, changes);
+  return end_and_refund(mysql, job, fmt::format("AND {}", is_unclaimed), changes);
 }
 
 Result<void, WalletRefundError> mark_generic_inference_job_cancelled_by_user(const mysql::Pool& mysql,

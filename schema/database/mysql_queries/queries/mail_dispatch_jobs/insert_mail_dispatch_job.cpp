@@ -1,4 +1,3 @@
-#include "lib/runtime/strangers.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/mail_dispatch_jobs/mail_dispatch_jobs.h"
 #include "schema/public/enums/jobs.h"
@@ -12,9 +11,6 @@ struct MailDispatchJobRow {
 };
 
 Result<MailDispatchJobToken, DatabaseError> insert_mail_dispatch_job(Transactor db, InsertMailDispatchJobArgs job) {
-  // The worker sends it later, without knowing for whom.
-  if (!runtime::may_ask_others())
-    return fail(DatabaseError{.message = "strangers at the caller's address have had too many mails sent"});
   if (job.maybe_routing_tag) job.maybe_routing_tag = truncate_bytes(trim(*job.maybe_routing_tag), 32);
   MailDispatchJobRow row{MailDispatchJobToken::generate(), JobStatusPlus::Pending, std::move(job)};
   TRY(db.insert("mail_dispatch_jobs", row));

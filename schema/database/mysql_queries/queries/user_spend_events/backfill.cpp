@@ -1,5 +1,7 @@
 #include "schema/database/mysql_queries/queries/user_spend_events/backfill.h"
 
+#include "lib/input_checks/input_checks.h"
+
 namespace mysql_queries {
 
 Result<std::vector<LedgerPaymentRef>, DatabaseError> backfill_list_zentile_ledger_payments(Transactor db,
@@ -27,7 +29,8 @@ Result<std::vector<ZentileCustomerLink>, DatabaseError> backfill_list_zentile_cu
 
 Result<std::optional<UserToken>, DatabaseError> backfill_get_user_token_by_email(Transactor db,
                                                                                  std::string_view email_address) {
-  return db.fetch_optional<UserToken>("SELECT token FROM users WHERE email_address = ? LIMIT 1", email_address);
+  return db.fetch_optional<UserToken>("SELECT token FROM users WHERE email_address = ? LIMIT 1",
+                                      clean_email_address(email_address));
 }
 
 }  // namespace mysql_queries

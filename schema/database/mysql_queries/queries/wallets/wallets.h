@@ -89,13 +89,10 @@ struct WalletRefundSummary {
   uint64_t banked_credits_before;
   uint64_t banked_credits_after;
 };
-// Banked credits last for ever. What users can bring about themselves must therefore give monthly credits back as such,
-// and none of a month that is over.
-enum class RefundTo : uint8_t { BankedCredits, WhereItCameFrom };
-// Gives a charge back, once. None when it was refunded before.
+// Gives a charge back, once; none when it was refunded before. Credits go back to where they came from, since banked
+// ones last for ever, and those of a month that is over are lost.
 Result<std::optional<WalletRefundSummary>, WalletRefundError> try_to_refund_ledger_entry(
-    mysql::Transaction& transaction, const WalletLedgerEntryToken& charge,
-    RefundTo refund_to = RefundTo::BankedCredits);
+    mysql::Transaction& transaction, const WalletLedgerEntryToken& charge);
 
 struct WalletUpdateSummary {
   WalletToken wallet_token;

@@ -33,9 +33,8 @@ class WalletsTest : public testing::Test {
     return in_transaction(
         [&](auto& transaction) { return try_to_spend_wallet_balance(transaction, wallet, cost, "job"); });
   }
-  auto refund(const WalletLedgerEntryToken& charge, RefundTo refund_to = RefundTo::BankedCredits) {
-    return in_transaction(
-        [&](auto& transaction) { return try_to_refund_ledger_entry(transaction, charge, refund_to); });
+  auto refund(const WalletLedgerEntryToken& charge) {
+    return in_transaction([&](auto& transaction) { return try_to_refund_ledger_entry(transaction, charge); });
   }
   WalletForModeration row(const WalletToken& wallet) { return *must(get_wallet_for_moderation(db, wallet)); }
   std::vector<WalletLedgerEntryForModerationResult> ledger(const WalletToken& wallet) {
@@ -103,7 +102,7 @@ TEST_F(WalletsTest, RefusedChargeChangesNothing) {
   EXPECT_THAT(ledger(wallet), IsEmpty());
 }
 
-TEST_F(WalletsTest, RefundGoesToTheBankedCreditsOnce) {
+TEST_F(WalletsTest, ChargeIsGivenBackOnce) {
   auto wallet = wallet_with(100, 20);
   auto charge = must(spend(wallet, 50)).ledger_entry_token;
 
@@ -111,11 +110,11 @@ TEST_F(WalletsTest, RefundGoesToTheBankedCreditsOnce) {
   ASSERT_TRUE(summary);
   EXPECT_EQ(summary->credits_refunded, 50);
   EXPECT_EQ(summary->banked_credits_before, 70);
-  EXPECT_EQ(summary->banked_credits_after, 120);
+  EXPECT_EQ(summary->banked_credits_after, 100);
   EXPECT_FALSE(must(refund(charge)));
 
-  EXPECT_EQ(row(wallet).banked_credits, 120);
-  EXPECT_EQ(row(wallet).monthly_credits, 0);
+  EXPECT_EQ(row(wallet).banked_credits, 100);
+  EXPECT_EQ(row(wallet).monthly_credits, 20);
   auto entries = ledger(wallet);
   ASSERT_THAT(entries, SizeIs(2));
   EXPECT_EQ(entries[0].token, summary->refund_ledger_entry_token);
@@ -129,7 +128,7 @@ TEST_F(WalletsTest, RefundGoesToTheBankedCreditsOnce) {
   EXPECT_EQ(refund(WalletLedgerEntryToken("wle_none")).error().display(), "Ledger entry not found");
 }
 
-TEST_F(WalletsTest, RefundToWhereItCameFromMakesNoMonthlyCreditLastLonger) {
+TEST_F(WalletsTest, RefundMakesNoMonthlyCreditLastLonger) {
   struct Refill {
     uint64_t credits;
     bool keeps_larger_balance;
@@ -153,8 +152,8 @@ TEST_F(WalletsTest, RefundToWhereItCameFromMakesNoMonthlyCreditLastLonger) {
         return refill_monthly_credits_balance_on_wallet(t, wallet, c.meanwhile->credits, "in_1",
                                                         c.meanwhile->keeps_larger_balance);
       }));
-    EXPECT_EQ(must(refund(charge, RefundTo::WhereItCameFrom))->credits_refunded, c.refunded);
-    EXPECT_FALSE(must(refund(charge, RefundTo::WhereItCameFrom)));
+    EXPECT_EQ(must(refund(charge))->credits_refunded, c.refunded);
+    EXPECT_FALSE(must(refund(charge)));
     EXPECT_EQ(row(wallet).banked_credits, c.banked_after);
     EXPECT_EQ(row(wallet).monthly_credits, c.monthly_after);
   }
@@ -253,8 +252,7 @@ TEST_F(WalletsTest, ConcurrentChangesAddUpToTheLedger) {
       if (!charge) {
         EXPECT_TRUE(std::holds_alternative<WalletSpendError::InsufficientBalance>(charge.error().reason));
       } else if (random() % 2) {
-        auto refund_to = random() % 2 ? RefundTo::BankedCredits : RefundTo::WhereItCameFrom;
-        EXPECT_TRUE(must(refund(charge->ledger_entry_token, refund_to)));
+        EXPECT_TRUE(must(refund(charge->ledger_entry_token)));
       }
       if (step % 5 == 0)
         must(in_transaction(

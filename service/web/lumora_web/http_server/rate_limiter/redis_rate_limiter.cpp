@@ -60,6 +60,7 @@ Result<RedisRateLimiters> configure_redis_rate_limiters(const std::string& redis
   auto file_upload_logged_out = TRY(configure(redis, "file_upload_logged_out", 4, 30));
   auto file_upload_logged_in = TRY(configure(redis, "file_upload_logged_in", 6, 30));
   auto video_info_read_only = TRY(configure(redis, "video_info_read_only", 1, 5));
+  auto password_reset = TRY(configure(redis, "password_reset", 1, 60));
   return RedisRateLimiters{logged_out,
                            logged_in,
                            api_high_priority,
@@ -67,5 +68,6 @@ Result<RedisRateLimiters> configure_redis_rate_limiters(const std::string& redis
                            model_upload,
                            file_upload_logged_out,
                            file_upload_logged_in,
-                           video_info_read_only};
+                           video_info_read_only,
+                           password_reset};
 }

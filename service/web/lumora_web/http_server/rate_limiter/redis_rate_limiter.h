@@ -29,7 +29,7 @@ class RedisRateLimiter {
 
   // Passes when Redis can't be asked. Refused requests count as well.
   Result<void, RateLimitExceeded> rate_limit_request(const http::Request& request) const;
-  // Where the request is out of reach, by what client_of_address() makes of its address.
+  // By what client_of_address() makes of an address, where the request is out of reach, or by a user.
   Result<void, RateLimitExceeded> rate_limit_client(const std::string& client) const;
   bool is_bypassed_by(const http::Request& request) const { return request.header(bypass_header_).has_value(); }
 
@@ -41,7 +41,7 @@ class RedisRateLimiter {
 
 struct RedisRateLimiters {
   RedisRateLimiter logged_out, logged_in, api_high_priority, api_ai_streamers, model_upload, file_upload_logged_out,
-      file_upload_logged_in, video_info_read_only;
+      file_upload_logged_in, video_info_read_only, password_reset;
 };
 
 // From LIMITER_<NAME>_ENABLED, LIMITER_<NAME>_MAX_REQUESTS and LIMITER_<NAME>_WINDOW_SECONDS.

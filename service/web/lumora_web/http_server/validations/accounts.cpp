@@ -43,20 +43,6 @@ bool is_reserved_username(std::string_view username) {
                              [&](auto text) { return name.contains(text) || stripped.contains(text); });
 }
 
-std::string clean_email_address(std::string_view typed) {
-  // Spaces without width, and marks for the direction of writing: they come along where an address is copied.
-  constexpr std::string_view marks[] = {"\u200b", "\u200e", "\u200f", "\u202a", "\u202c", "\u2068", "\u2069", "\ufeff"};
-  auto address = trim(typed);
-  for (auto before = address.size() + 1; address.size() < before;) {
-    before = address.size();
-    for (auto mark : marks) {
-      if (address.starts_with(mark)) address.remove_prefix(mark.size());
-      if (address.ends_with(mark)) address.remove_suffix(mark.size());
-    }
-  }
-  return to_lower(address);
-}
-
 Result<void, InvalidInput> validate_passwords(std::string_view password, std::string_view confirmation) {
   if (password.size() <= 5) return fail(InvalidInput{"password is too short"});
   if (password != confirmation) return fail(InvalidInput{"passwords do not match"});

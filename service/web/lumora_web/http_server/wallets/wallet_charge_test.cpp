@@ -44,8 +44,8 @@ TEST_F(WalletChargeTest, ARefusedJobIsPaidBackOnce) {
   must(refund_wallet_after_api_failure(state, deduction.ledger_entry_token));
   must(refund_wallet_after_api_failure(state, deduction.ledger_entry_token));
   auto balance = must(mysql_queries::get_wallet_for_moderation(db, wallet));
-  EXPECT_EQ(balance->banked_credits, 120);
-  EXPECT_EQ(balance->monthly_credits, 0);
+  EXPECT_EQ(balance->banked_credits, 100);
+  EXPECT_EQ(balance->monthly_credits, 20);
 
   auto entries = must(mysql_queries::list_wallet_ledger_entries_by_wallet(db, wallet));
   ASSERT_THAT(entries, testing::SizeIs(2));

@@ -48,10 +48,10 @@ struct UserRecordForLogin {
   std::optional<std::string> maybe_feature_flags;
 };
 // These find deleted and banned accounts too.
-// For somebody who has proved to own the address, given in lower case: no other that the database takes for the same.
+// By an address as it is stored.
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_email(Transactor db,
                                                                                         std::string_view email_address);
-// By what people type: the address when there is an @ in it, else the user name; in any letter case. It proves nothing.
+// By what people type: the address when there is an @ in it, else the user name; in any letter case.
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login(Transactor db,
                                                                                std::string_view username_or_email);
 
@@ -89,8 +89,7 @@ struct LookupUserForModerationResult {
   DateTime updated_at;
   static constexpr reflect::Spelling spellings[] = {{"user_token", "token"}};
 };
-// Addresses and names are found in any letter case and with white space around them; addresses in no other spelling,
-// for whoever writes to staff may own an address that only looks like the account's.
+// Addresses and names are found in any letter case and with white space around them.
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_email(
     Transactor db, std::string_view email_address);
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_username(

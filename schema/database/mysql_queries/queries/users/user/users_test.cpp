@@ -127,23 +127,22 @@ TEST_F(UsersTest, LoginFindsEveryAccount) {
   EXPECT_FALSE(must(lookup_user_for_login_by_email(db, "ann")));
 }
 
-// What the database takes for ann@example.com, though it may be somebody else's.
-const char* const addresses_like_anns[] = {"ann\u200b@example.com", "ann@exam\u00adple.com", "\uff41nn@example.com"};
-
-TEST_F(UsersTest, OnlyTheVeryAddressProvesWhoseAnAccountIs) {
-  auto ann = make_user(db, {.username = "ann", .columns = {{"email_confirmed", true}}});
-  for (const std::string address : addresses_like_anns) {
-    EXPECT_EQ(create_account_generic(db, {.username = "ben", .email_address = address}).error(),
-              CreateAccountError::EmailIsTaken);
-    EXPECT_FALSE(must(lookup_user_for_login_by_email(db, address)));
-    EXPECT_FALSE(must(lookup_user_for_moderation_by_email(db, address)));
-    // A password is a proof of its own.
-    EXPECT_TRUE(must(lookup_user_for_login(db, address)));
-
-    must(Transactor(db).execute("UPDATE users SET email_confirmed = TRUE"));
-    must(update_email(db, ann, address, "10.0.0.1"));
-    EXPECT_FALSE(column<bool>(ann, "email_confirmed"));
-    must(update_email(db, ann, "ann@example.com", "10.0.0.1"));
+TEST_F(UsersTest, AnAddressThatOnlyLooksLikeAnothersIsAnother) {
+  const char* const like_anns[] = {"ann\u200b@example.com", "ann@exam\u00adple.com", "\uff41nn@example.com"};
+  std::vector<UserToken> others;
+  for (const std::string address : like_anns)
+    others.push_back(make_user(db, {.email_address = address, .columns = {{"email_confirmed", true}}}));
+  auto ann = create_account_generic(db, {.username = "ann", .email_address = "ann@example.com"}).value().token;
+  for (size_t i = 0; i < others.size(); ++i) {
+    EXPECT_EQ(must(lookup_user_for_login_by_email(db, like_anns[i]))->token, others[i]);
+    EXPECT_EQ(must(lookup_user_for_login(db, like_anns[i]))->token, others[i]);
+    EXPECT_EQ(must(lookup_user_for_moderation_by_email(db, like_anns[i]))->user_token, others[i]);
+    must(update_email(db, others[i], fmt::format("{}@example.com", i), "10.0.0.1"));
+    EXPECT_FALSE(column<bool>(others[i], "email_confirmed"));
+  }
+  for (auto typed : {"ann@example.com", "Ann@Example.COM ", "\u202a ann@example.com \u202c"}) {
+    EXPECT_EQ(must(lookup_user_for_login(db, typed))->token, ann) << typed;
+    EXPECT_EQ(must(lookup_user_for_moderation_by_email(db, typed))->user_token, ann) << typed;
   }
 }
 

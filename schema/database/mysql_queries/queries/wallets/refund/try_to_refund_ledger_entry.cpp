@@ -50,16 +50,15 @@ struct Credits {
 
 static Result<Credits, DatabaseError> credits_to_give_back(mysql::Transaction& transaction,
                                                            const WalletLedgerEntryToken& charge,
-                                                           const RawLedgerEntryForUpdate& charged, RefundTo refund_to) {
+                                                           const RawLedgerEntryForUpdate& charged) {
   auto amount = static_cast<uint64_t>(std::abs(charged.credits_delta));
-  if (refund_to == RefundTo::BankedCredits) return Credits{amount, 0};
   auto monthly = charged.monthly_credits_before - charged.monthly_credits_after;
   bool have_lapsed = monthly > 0 && TRY(has_new_month_begun_since(transaction, charge));
   return Credits{amount - monthly, have_lapsed ? 0 : monthly};
 }
 
 Result<std::optional<WalletRefundSummary>, WalletRefundError> try_to_refund_ledger_entry(
-    mysql::Transaction& transaction, const WalletLedgerEntryToken& charge, RefundTo refund_to) {
+    mysql::Transaction& transaction, const WalletLedgerEntryToken& charge) {
   auto charged = select_ledger_entry_for_update(transaction, charge);
   if (!charged && charged.error().is_not_found()) return fail(WalletRefundError::LedgerEntryNotFound{});
   if (!charged) return fail(charged.error());
@@ -73,7 +72,7 @@ Result<std::optional<WalletRefundSummary>, WalletRefundError> try_to_refund_ledg
   auto wallet = internal_select_wallet_balance_for_update(transaction, charged->wallet_token);
   if (!wallet) return fail(WalletRefundError::WalletNotFound{});
 
-  auto [banked, monthly] = TRY(credits_to_give_back(transaction, charge, *charged, refund_to));
+  auto [banked, monthly] = TRY(credits_to_give_back(transaction, charge, *charged));
   auto amount = banked + monthly;
   auto refund = TRY(change_wallet_balance(transaction, *wallet,
                                           {

@@ -153,6 +153,7 @@ class PasswordResetTest : public AccountsTest {
   std::string ask_for_code(std::string_view name, http::Headers headers = {}) {
     return post("/v1/password_reset/request", fmt::format(R"({{"username_or_email":"{}"}})", name), std::move(headers));
   }
+  void wait_for_the_next_mail() { must(redis::Pool({.url = server.redis_url}).command("FLUSHDB")); }
   std::string last_code() {
     auto body = mail.requests().back().body;
     return body.substr(body.find("?token=") + 7, 32);
@@ -171,6 +172,7 @@ TEST_F(PasswordResetTest, TheMailedCodeSetsANewPasswordOnce) {
   EXPECT_THAT(mail.requests(), testing::IsEmpty());
   EXPECT_EQ(ask_for_code(" ANN "), R"(200 {"success":true})");
   auto older_code = last_code();
+  wait_for_the_next_mail();
   EXPECT_EQ(ask_for_code("Ann@Example.com"), R"(200 {"success":true})");
   auto code = last_code();
   EXPECT_EQ(rows("SELECT CONCAT_WS(' ', destination_email_address, maybe_email_args) FROM mail_dispatch_jobs").back(),
@@ -186,6 +188,17 @@ TEST_F(PasswordResetTest, TheMailedCodeSetsANewPasswordOnce) {
   EXPECT_THAT(log_in("ann", "secret"), StartsWith("401"));
   EXPECT_THAT(log_in("ann", "new secret"), signed_in);
   EXPECT_THAT(log_in("ann", " new secret"), signed_in);  // as it was typed when it was set
+}
+
+TEST_F(PasswordResetTest, AnAccountGetsOneMailAMinute) {
+  make_user(server.db, {.username = "ben"});
+  for (auto name : {"ann", "Ann@Example.com ", "ann", "ben"})
+    EXPECT_EQ(ask_for_code(name), R"(200 {"success":true})") << name;
+  EXPECT_THAT(mail.requests(), testing::SizeIs(2));
+  EXPECT_EQ(rows<int>("SELECT COUNT(*) FROM user_password_resets JOIN mail_dispatch_jobs"), std::vector{4});
+  wait_for_the_next_mail();
+  ask_for_code("ann");
+  EXPECT_THAT(mail.requests(), testing::SizeIs(3));
 }
 
 TEST_F(PasswordResetTest, ACodeCannotConfirmAnAddressThatItWasNotSentTo) {
@@ -213,6 +226,7 @@ TEST_F(PasswordResetTest, TheMailSpeaksForTheSiteOnWhichItWasAskedFor) {
   };
   for (const auto& c : cases) {
     server.state->server_environment = c.environment;
+    wait_for_the_next_mail();
     EXPECT_EQ(ask_for_code("ann", {{"Origin", std::string(c.origin)}}), R"(200 {"success":true})");
     auto sent = mail.requests().back();
     EXPECT_EQ(sent.headers.get("Authorization"), "Bearer development-only");

@@ -1,4 +1,5 @@
 #include "lib/deprecated/http_server_common/request.h"
+#include "lib/input_checks/input_checks.h"
 #include "lib/log/log.h"
 #include "lib/passwords/bcrypt.h"
 #include "lib/text/slurs.h"

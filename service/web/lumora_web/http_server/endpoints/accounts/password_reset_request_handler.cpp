@@ -40,7 +40,8 @@ Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_qu
   return {};
 }
 
-// The answer doesn't tell whether there is such an account; nor does the limit on mails, which is asked first.
+// The answer doesn't tell whether there is such an account; nor do the limits on mails: that of strangers is asked
+// first, and an account that has had its mail is answered as always.
 Result<http::Response, PasswordResetRequestedErrorResponse> request_password_reset(
     Call& call, PasswordResetRequestedRequest request) {
   const auto& server = call.server;
@@ -48,7 +49,8 @@ Result<http::Response, PasswordResetRequestedErrorResponse> request_password_res
   auto user = log_failure(LogLevel::Warn, "Password reset user lookup error",
                           mysql_queries::lookup_user_for_login(server.mysql, trim(request.username_or_email)));
   if (!user) return fail(PasswordResetRequestedRequestError::NoSuchUser);
-  if (!*user) return simple_json_success();
+  if (!*user || !server.rate_limiters.password_reset.rate_limit_client((*user)->token.text))
+    return simple_json_success();
 
   auto code = crockford_entropy_lower(32);
   TRY(grant_reset(server.mysql, **user, code, get_request_ip(call.request)));

@@ -123,7 +123,7 @@ TEST_F(MinimaxJobs, AreRefundedWhenTheyFail) {
     EXPECT_EQ(post("job/" + token + "/failure", R"({"maybe_user_failure_reason":"out\nof\u0085£\t"})").status, 200);
   EXPECT_EQ(job("jinf_1", "status, failure_reason"), R"(["complete_failure", "out of £"])");
   EXPECT_EQ(job("jinf_done", "status"), R"(["complete_success"])");
-  EXPECT_EQ(credits(), "80 0");
+  EXPECT_EQ(credits(), "70 10");
   EXPECT_EQ(post("job/jinf_none/failure", "{}").status, 404);
 }
 

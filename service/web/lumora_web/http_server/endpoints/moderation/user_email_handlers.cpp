@@ -4,7 +4,6 @@
 #include "schema/database/mysql_queries/queries/users/user_email_changes/user_email_changes.h"
 #include "service/web/lumora_web/http_server/endpoints/moderation/staff_changes.h"
 #include "service/web/lumora_web/http_server/endpoints/moderation/user_lookup.h"
-#include "service/web/lumora_web/http_server/validations/accounts.h"
 #include "service/web/lumora_web/http_server/web_utils/own_lists.h"
 #include "service/web/lumora_web/state/server_state.h"
 

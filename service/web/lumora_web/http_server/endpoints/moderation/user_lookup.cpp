@@ -1,7 +1,7 @@
 #include "service/web/lumora_web/http_server/endpoints/moderation/user_lookup.h"
 
+#include "lib/input_checks/input_checks.h"
 #include "lib/text/text.h"
-#include "service/web/lumora_web/http_server/validations/accounts.h"
 
 bool is_user_token(std::string_view text) { return text.starts_with(UserToken::prefix()) || text.starts_with("U:"); }
 

@@ -1,6 +1,6 @@
+#include "lib/input_checks/input_checks.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
-#include "schema/database/mysql_queries/queries/users/user/very_address.h"
 
 namespace mysql_queries {
 
@@ -27,12 +27,14 @@ static Result<std::optional<UserRecordForLogin>, DatabaseError> find(Transactor 
 
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_email(
     Transactor db, std::string_view email_address) {
-  return find(db, fmt::format("email_address = ? AND {}", has_very_address), email_address, email_address);
+  return find(db, "email_address = ?", email_address);
 }
 
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login(Transactor db,
                                                                                std::string_view username_or_email) {
-  return find(db, username_or_email.contains('@') ? "email_address = ?" : "username = ?", to_lower(username_or_email));
+  if (username_or_email.contains('@'))
+    return lookup_user_for_login_by_email(db, clean_email_address(username_or_email));
+  return find(db, "username = ?", to_lower(username_or_email));
 }
 
 }  // namespace mysql_queries

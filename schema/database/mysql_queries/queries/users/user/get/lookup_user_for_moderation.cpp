@@ -1,7 +1,7 @@
+#include "lib/input_checks/input_checks.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
-#include "schema/database/mysql_queries/queries/users/user/very_address.h"
 
 namespace mysql_queries {
 
@@ -35,10 +35,9 @@ static std::string select_where(std::string_view condition) {
 
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_email(
     Transactor db, std::string_view email_address) {
-  auto address = to_lower(trim(email_address));
   return log_failure(LogLevel::Warn, "lookup_user_for_moderation_by_email query error",
-                     db.fetch_optional<LookupUserForModerationResult>(
-                         select_where(fmt::format("email_address = ? AND {}", has_very_address)), address, address));
+                     db.fetch_optional<LookupUserForModerationResult>(select_where("email_address = ?"),
+                                                                      clean_email_address(email_address)));
 }
 
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_username(

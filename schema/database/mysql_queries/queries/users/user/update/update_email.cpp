@@ -1,8 +1,8 @@
 #include "lib/hashing/hashing.h"
+#include "lib/input_checks/input_checks.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/users/user/update/update_user.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
-#include "schema/database/mysql_queries/queries/users/user/very_address.h"
 
 namespace mysql_queries {
 
@@ -17,14 +17,13 @@ std::string UpdateEmailError::display() const {
 // An address that is saved again stays confirmed. That is asked before the new one is set, since assignments count from
 // left to right. The new password version ends the reset codes that went to the old address: redeeming one would
 // confirm the new.
-static const std::string new_address = fmt::format(R"(
-        email_confirmed = email_confirmed AND {0},
-        email_confirmed_by_google = email_confirmed_by_google AND {0},
+static constexpr std::string_view new_address = R"(
+        email_confirmed = email_confirmed AND email_address = ?,
+        email_confirmed_by_google = email_confirmed_by_google AND email_address = ?,
         email_address = ?,
         email_gravatar_hash = ?,
         email_is_synthetic = FALSE,
-        password_version = password_version + 1)",
-                                                   has_very_address);
+        password_version = password_version + 1)";
 
 Result<void, UpdateEmailError> update_email(Transactor db, const UserToken& user, std::string_view email_address,
                                             std::string_view ip_address) {
@@ -55,7 +54,7 @@ Result<void> maybe_update_email_from_synthetic_value(Transactor db, const UserTo
       "SELECT email_address, email_is_synthetic FROM users WHERE token = ? LIMIT 1", user));
   if (!stored) return fail(fmt::format("User not found for token: {}", user));
   if (!is_placeholder(*stored)) return {};
-  auto address = to_lower(email_address);
+  auto address = clean_email_address(email_address);
   TRY(update_user(db, user, new_address, address, address, address, email_to_gravatar_hash(address)));
   return {};
 }
