@@ -43,10 +43,11 @@ std::optional<uint64_t> shown_millis(const std::vector<Packet>& packets, uint64_
   }
   if (last - last_shown <= longest_remainder) last = last_shown;
   auto to_millis = [](double seconds) { return saturated<uint64_t>(std::round(seconds * 1000)); };
-  uint64_t millis = to_millis(last - first), most_cut_off = to_millis(std::min(last_frame, longest_cut));
+  const uint64_t whole = to_millis(last - first), most_cut_off = to_millis(std::min(last_frame, longest_cut));
+  uint64_t millis = whole;
   // A film that was trimmed to its header's length, or to whole seconds, may end within its last frame.
-  for (uint64_t trimmed : {claimed, millis / 1000 * 1000})
-    if (trimmed > 0 && trimmed < millis && millis - trimmed < most_cut_off) millis = trimmed;
+  for (uint64_t trimmed : {claimed, whole / 1000 * 1000})
+    if (trimmed > 0 && trimmed < millis && whole - trimmed < most_cut_off) millis = trimmed;
   return millis > 0 ? std::optional(millis) : std::nullopt;
 }
 

@@ -472,8 +472,8 @@ TEST_F(UnifiedGenerationTest, FetchesNoMoreThan500MegabytesToMeasureThem) {
   std::filesystem::resize_file(large.path(), 260 << 20);
   for (std::string name : {"one", "two"}) {
     add_media(name, "mp4");
-    must(http_download_url_to_bytes(cdn.url() + path_of(name, "mp4"), UrlFrom::OurselvesOrProvider));
     cdn.answer("GET", path_of(name, "mp4"), {.file = std::make_shared<const std::filesystem::path>(large.path())});
+    must(http_download_url_to_bytes(cdn.url() + path_of(name, "mp4"), UrlFrom::OurselvesOrProvider));
   }
   auto wan = [&](std::string_view videos) {
     return generate("video", fmt::format(R"("model":"wan_3p0","reference_video_media_tokens":[{}])", videos));
