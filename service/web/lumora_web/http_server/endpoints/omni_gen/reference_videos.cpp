@@ -65,7 +65,7 @@ static Result<std::optional<uint64_t>, CommonWebError> fetch_and_measure(const M
     if (!file.leaves_room()) return fail(CommonWebError(CommonWebError::TooManyRequests));
     if (answer.error().kind != DownloadFileToBytesError::Kind::TooLarge) return std::nullopt;
     return fail(CommonWebError::bad_input(
-        "the reference videos have more than 500 MB together: use smaller ones, or upload them again"));
+        "the reference videos are too large to be measured at once: try again, or upload them again"));
   }
   auto film = ffmpeg_utils::measure_film(file.path());
   if (!film || !film->millis)

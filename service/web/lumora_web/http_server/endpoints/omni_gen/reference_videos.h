@@ -27,6 +27,7 @@ struct FetchedVideos {
   std::vector<TemporaryFile> files;
   std::map<std::string, std::filesystem::path> paths_by_url;
 };
-// Takes its time: hold no database connection meanwhile. Fails for those that have more than 500 MB together.
+// Takes its time: hold no database connection meanwhile. Fetches 500 MB at most, and fails when there is more; the next
+// order finds measured what this one has.
 Result<FetchedVideos, CommonWebError> measure_missing(const mysql::Pool& mysql, const MediaFileUrls& urls,
                                                       ReferenceVideos& videos);
