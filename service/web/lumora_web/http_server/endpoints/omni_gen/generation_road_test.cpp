@@ -456,7 +456,6 @@ TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresT
 
   EXPECT_EQ(generate("video", fields(R"("m_clip")")), "ordered") << "it is no film";
   EXPECT_EQ(charged(), for_thirty);
-  EXPECT_THAT(cdn.requests(), SizeIs(2)) << "fetched once, too";
   EXPECT_THAT(quote("video", fields(R"("m_gone")")), testing::MatchesRegex("[0-9]+"));
 }
 

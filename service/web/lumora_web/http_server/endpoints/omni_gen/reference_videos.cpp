@@ -68,11 +68,13 @@ static Result<std::optional<uint64_t>, CommonWebError> fetch_and_measure(const M
         "the reference videos are too large to be measured at once: try again, or upload them again"));
   }
   auto film = ffmpeg_utils::measure_film(file.path());
-  if (!film || !film->millis)
+  if (!film || !film->millis) {
     log_error("Failed to measure reference video {}: {}", token, film ? "it has no frames" : film.error().debug());
+    return std::nullopt;
+  }
   fetched.paths_by_url[url] = file.path();
   fetched.files.push_back(std::move(file));
-  return film ? film->millis : std::nullopt;
+  return film->millis;
 }
 
 Result<FetchedVideos, CommonWebError> measure_missing(const mysql::Pool& mysql, const MediaFileUrls& urls,
