@@ -289,15 +289,36 @@ TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
 }
 
 TEST_F(VideoFiles, LastAsLongAsTheyAreShown) {
-  // An edit list shows 1200 of 4000 milliseconds, as phones trim a film, and leaves out up to the next key frame.
-  for (auto [frames_between_key_frames, millis] : {std::pair("25", 1200), std::pair("250", 4000)}) {
-    auto film = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=25:duration=4", "-g",
+  // Phones trim a film with an edit list, which leaves out up to the next key frame.
+  struct {
+    const char *rate, *seconds, *frames_between_key_frames;
+    int millis;           // of the whole film
+    uint16_t trimmed_to;  // by the edit list
+    int trimmed_millis;
+  } films[] = {
+      {"25", "4", "25", 4000, 1200, 1200},
+      {"25", "4", "250", 4000, 1200, 4000},  // the rest is long, and others may show it
+      {"25", "4.04", "250", 4040, 4020, 4020},
+      {"30000/1001", "7", "30", 7000, 5500, 5500},  // their last frames end a bit later
+      {"24000/1001", "5", "24", 5000, 4000, 4000},
+      {"2", "8", "250", 8000, 7800, 8000},  // of a long last frame, too
+  };
+  for (const auto& [rate, seconds, frames_between_key_frames, millis, trimmed_to, trimmed_millis] : films) {
+    auto film = make_media({"-f", "lavfi", "-i", fmt::format("testsrc=size=64x48:rate={}:duration={}", rate, seconds),
+                            "-f", "lavfi", "-i", fmt::format("sine=duration={}.3", seconds[0]), "-g",
                             frames_between_key_frames, "-keyint_min", frames_between_key_frames},
                            "mp4");
-    EXPECT_EQ(measure_film(put("whole.mp4", film))->millis, 4000);
-    film.replace(film.find("elst") + 12, 4, std::string("\0\0\x04\xb0", 4));
-    EXPECT_EQ(measure_film(put("trimmed.mp4", film))->millis, millis);
+    EXPECT_EQ(measure_film(put("whole.mp4", film))->millis, millis) << rate;
+    film.replace(film.find("elst") + 12, 4, {0, 0, char(trimmed_to >> 8), char(trimmed_to)});
+    EXPECT_EQ(measure_film(put("trimmed.mp4", film))->millis, trimmed_millis) << rate;
   }
+
+  auto in_fragments = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=25:duration=4", "-movflags",
+                                  "frag_keyframe+empty_moov+delay_moov"},
+                                 "mp4");
+  in_fragments.replace(in_fragments.find("elst") + 16, 4,
+                       {0, 0, char(38'400 >> 8), 0});  // which begins after 3 seconds
+  EXPECT_EQ(measure_film(put("film.mp4", in_fragments))->millis, 4000) << "players show all of it";
 }
 
 TEST_F(VideoFiles, AreNotReadFromTheBeginningForTheirEnd) {

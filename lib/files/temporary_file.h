@@ -24,6 +24,8 @@ class TemporaryFile {
   ~TemporaryFile();
 
   Result<void> append(std::string_view content);
+  // For what others write under its path: so much it is by now.
+  void count(uint64_t bytes) { bytes_.set(bytes); }
   // Whether others still find room beside all that its address has in such files.
   bool leaves_room() const;
 

@@ -24,22 +24,33 @@ static std::string quoted_bytes(std::string_view bytes) {
 }
 
 std::string DownloadFileToBytesError::display() const {
-  if (kind == Kind::HttpClientError) return "HTTP client error: " + message;
+  if (kind != Kind::BadResponseError) return "HTTP client error: " + message;
   return fmt::format("Bad response (status={}) fetching {} : {}", status_code, url, quoted_bytes(body));
 }
 
 static Result<http::ClientResponse, DownloadFileToBytesError> download(const std::string& url, UrlFrom from,
-                                                                       std::optional<std::filesystem::path> into_file,
-                                                                       uint64_t largest) {
-  auto answer = http::fetch({.url = url,
-                             .headers = {{"User-Agent", "lumora-web/1.0"}, {"Accept", "*/*"}},
-                             .timeout = download_timeout,
-                             .redirects = 10,
-                             .largest_body = largest,
-                             .kept_of_error_body = kept_of_error_body,
-                             .into_file = into_file,
-                             .public_addresses_only = from == UrlFrom::Caller});
-  if (!answer) return fail(DownloadFileToBytesError{.kind = Kind::HttpClientError, .message = answer.error().message});
+                                                                       uint64_t largest,
+                                                                       TemporaryFile* into = nullptr) {
+  http::ClientRequest request{.url = url,
+                              .headers = {{"User-Agent", "lumora-web/1.0"}, {"Accept", "*/*"}},
+                              .timeout = download_timeout,
+                              .redirects = 10,
+                              .largest_body = largest,
+                              .kept_of_error_body = kept_of_error_body,
+                              .public_addresses_only = from == UrlFrom::Caller};
+  if (into) {
+    request.into_file = into->path();
+    request.has_room_for = [=](uint64_t size) {
+      into->count(size);
+      return into->leaves_room();
+    };
+  }
+  auto answer = http::fetch(request);
+  if (!answer) {
+    bool is_too_large = answer.error().kind == http::ClientError::Kind::TooLarge;
+    return fail(DownloadFileToBytesError{.kind = is_too_large ? Kind::TooLarge : Kind::HttpClientError,
+                                         .message = answer.error().message});
+  }
   if (answer->is_success()) return *std::move(answer);
   log_warn("Error downloading URL (status={}): {}", answer->status, quoted_text(url));
   return fail(DownloadFileToBytesError{
@@ -47,13 +58,19 @@ static Result<http::ClientResponse, DownloadFileToBytesError> download(const std
 }
 
 Result<std::string, DownloadFileToBytesError> http_download_url_to_bytes(const std::string& url, UrlFrom from) {
-  return TRY(download(url, from, std::nullopt, largest_in_memory)).body;
+  return TRY(download(url, from, largest_in_memory)).body;
 }
 
 Result<TemporaryFile, DownloadFileToBytesError> http_download_url_to_file(const std::string& url, UrlFrom from,
                                                                           uint64_t largest) {
   auto file = TemporaryFile::create();
   if (!file) return fail(DownloadFileToBytesError{.kind = Kind::HttpClientError, .message = file.error().display()});
-  TRY(download(url, from, file->path(), largest));
+  TRY(http_download_url_into(*file, url, from, largest));
   return *std::move(file);
+}
+
+Result<void, DownloadFileToBytesError> http_download_url_into(TemporaryFile& file, const std::string& url, UrlFrom from,
+                                                              uint64_t largest) {
+  TRY(download(url, from, largest, &file));
+  return {};
 }

@@ -4,7 +4,7 @@
 #include "lib/http_client/http_client.h"
 
 struct DownloadFileToBytesError {
-  enum class Kind : uint8_t { HttpClientError, BadResponseError } kind;
+  enum class Kind : uint8_t { HttpClientError, TooLarge, BadResponseError } kind;
   std::string message;    // of the HTTP client
   int status_code = 0;    // and the rest: of a bad response
   std::string url, body;  // of a long body only the beginning
@@ -15,6 +15,9 @@ struct DownloadFileToBytesError {
 enum class UrlFrom : uint8_t { Caller, OurselvesOrProvider };
 
 Result<std::string, DownloadFileToBytesError> http_download_url_to_bytes(const std::string& url, UrlFrom from);
-// For what may be large.
+// For what may be large. It counts for the caller's address while it arrives, as an upload does.
 Result<TemporaryFile, DownloadFileToBytesError> http_download_url_to_file(const std::string& url, UrlFrom from,
                                                                           uint64_t largest = 10ull << 30);
+// The same with an empty file of yours, which keeps what has come before a failure.
+Result<void, DownloadFileToBytesError> http_download_url_into(TemporaryFile& file, const std::string& url, UrlFrom from,
+                                                              uint64_t largest);

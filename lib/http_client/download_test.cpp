@@ -34,3 +34,21 @@ TEST(Download, GivesTheBodyOfASuccessOnly) {
             DownloadFileToBytesError::Kind::HttpClientError);
   EXPECT_EQ(server.requests().size(), before);
 }
+
+TEST(Download, CountsForItsAddressAsAnUploadDoes) {
+  StandIn server;
+  server.answer("GET", "/video", {.body = "media"});
+  auto fetch = [&] { return http_download_url_to_file(server.url() + "/video", UrlFrom::OurselvesOrProvider); };
+  runtime::task_values().caller = {"ann's"};
+  runtime::Tally::Entry uploads(bytes_in_temporary_files());
+  EXPECT_EQ(uploads.set(1), 1);
+  {
+    auto file = fetch();
+    EXPECT_EQ(uploads.of_address(), 6);
+  }
+  EXPECT_EQ(uploads.of_address(), 1);
+  uploads.set(1ull << 60);
+  EXPECT_EQ(fetch().error().kind, DownloadFileToBytesError::Kind::TooLarge);
+  runtime::task_values() = {};
+  EXPECT_TRUE(fetch());
+}

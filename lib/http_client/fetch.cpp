@@ -285,6 +285,10 @@ size_t Fetch::take_body(std::string_view bytes) {
     refuse(Kind::TooLarge, fmt::format("the answer is larger than {} bytes", request_.largest_body));
     return 0;
   }
+  if (request_.has_room_for && !request_.has_room_for(body_size_)) {
+    refuse(Kind::TooLarge, "there is no room for the answer now");
+    return 0;
+  }
   if (request_.public_addresses_only && is_out_of_proportion()) {
     refuse(Kind::TooLarge, "the answer unpacks to far more than was sent");
     return 0;

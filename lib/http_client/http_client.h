@@ -2,6 +2,7 @@
 // Outgoing HTTP:  auto answer = TRY(http::fetch({.url = url, .headers = {{"Accept", "*/*"}}}));
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -54,6 +55,8 @@ struct ClientRequest {
   size_t kept_of_error_body = 64 << 10;
   // Where the body of a successful answer goes; that of any other comes in the response, as without a file.
   std::optional<std::filesystem::path> into_file = {};
+  // Told each size that the body grows to. Where it says that there is no room for that, the answer is TooLarge.
+  std::function<bool(uint64_t)> has_room_for = {};
   // For addresses that callers send: refuses loopback, private and link-local ones after name resolution, redirects
   // included. The setting ALLOW_PRIVATE_DOWNLOADS turns that off for development and tests. What a few compressed
   // bytes blow up to is TooLarge then, whatever the setting says.

@@ -30,19 +30,24 @@ std::optional<double> seconds_of(const std::optional<std::string>& text) {
 
 // Who trims a film on a phone leaves what is behind its end up to the next key frame. More than that is hidden there,
 // and others may show it.
-std::optional<uint64_t> shown_millis(const std::vector<Packet>& packets) {
-  constexpr double longest_remainder = 2;
-  double first = std::numeric_limits<double>::max(), last = 0, last_shown = 0;
+std::optional<uint64_t> shown_millis(const std::vector<Packet>& packets, uint64_t claimed) {
+  constexpr double longest_remainder = 2, longest_cut = 0.1;
+  double first = std::numeric_limits<double>::max(), last = 0, last_shown = 0, last_frame = 0;
   for (const auto& packet : packets) {
     auto begins = seconds_of(packet.pts_time).or_else([&] { return seconds_of(packet.dts_time); }).value_or(last);
-    first = std::min(first, begins);
-    double ends = begins + seconds_of(packet.duration_time).value_or(0);
+    double frame = seconds_of(packet.duration_time).value_or(0), ends = begins + frame;
     last = std::max(last, ends);
-    if (!packet.flags.contains('D')) last_shown = std::max(last_shown, ends);
+    if (packet.flags.contains('D')) continue;
+    first = std::min(first, begins);
+    if (ends > last_shown) last_shown = ends, last_frame = frame;
   }
   if (last - last_shown <= longest_remainder) last = last_shown;
-  double begins = std::max(first, 0.0);  // earlier frames only help to decode the others
-  auto millis = saturated<uint64_t>(std::round((last - begins) * 1000));
+  auto to_millis = [](double seconds) { return saturated<uint64_t>(std::round(seconds * 1000)); };
+  const uint64_t whole = to_millis(last - first), most_cut_off = to_millis(std::min(last_frame, longest_cut));
+  uint64_t millis = whole;
+  // A film that was trimmed to its header's length, or to whole seconds, may end within its last frame.
+  for (uint64_t trimmed : {claimed, whole / 1000 * 1000})
+    if (trimmed > 0 && trimmed < millis && whole - trimmed < most_cut_off) millis = trimmed;
   return millis > 0 ? std::optional(millis) : std::nullopt;
 }
 
@@ -56,11 +61,11 @@ Result<MeasuredFilm> measure_film(const std::filesystem::path& file) {
                       {file, video_containers}));
   return runtime::offload([&]() -> Result<MeasuredFilm> {
     auto document = TRY(json::read<Document>(ended.output));
-    MeasuredFilm film{info_from_probe({std::move(document.streams), std::move(document.format)}),
-                      shown_millis(document.packets)};
+    MeasuredFilm film{info_from_probe({std::move(document.streams), std::move(document.format)}), {}};
+    uint64_t claimed = film.info.duration ? film.info.duration->duration_millis : 0;
+    film.millis = shown_millis(document.packets, claimed);
     if (document.packets.size() < most_frames) return film;
     constexpr uint64_t minute = 60'000;
-    uint64_t claimed = film.info.duration ? film.info.duration->duration_millis : 0;
     film.millis = std::max({film.millis.value_or(0), claimed, minute});
     return film;
   });

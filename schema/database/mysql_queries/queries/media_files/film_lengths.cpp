@@ -7,7 +7,7 @@ namespace mysql_queries {
 Result<std::vector<FilmLength>, DatabaseError> batch_get_film_lengths(Transactor db,
                                                                       const std::vector<MediaFileToken>& tokens) {
   return fetch_in<FilmLength>(db, R"(
-      SELECT token, public_bucket_directory_hash, maybe_measured_millis
+      SELECT token, public_bucket_directory_hash, maybe_measured_millis, maybe_duration_millis
       FROM media_files
       WHERE token IN ({}))",
                               {}, tokens);

@@ -1,6 +1,6 @@
 #pragma once
-// How long films are by our own measure, which alone counts for prices. service/media_storage measures each film when
-// it is stored.
+// How long films are by our own measure, which alone counts for what is paid. service/media_storage measures each film
+// when it is stored.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -10,6 +10,7 @@ struct FilmLength {
   MediaFileToken token;
   std::string public_bucket_directory_hash;  // of the bytes that were measured: others may take their place
   std::optional<uint64_t> maybe_measured_millis;
+  std::optional<uint64_t> maybe_duration_millis;  // as its uploader or its header says
 };
 // Without those that there are no rows of.
 Result<std::vector<FilmLength>, DatabaseError> batch_get_film_lengths(Transactor db,

@@ -435,7 +435,7 @@ TEST_F(UnifiedGenerationTest, AnExceptionAfterTheChargeCostsNothing) {
 
 TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresThem) {
   add_film("short", "2.1");
-  must(Transactor(server.db).execute("UPDATE media_files SET maybe_duration_millis = 1, maybe_frame_width = 16"));
+  must(Transactor(server.db).execute("UPDATE media_files SET maybe_duration_millis = 4001 WHERE token = 'm_short'"));
   auto fields = [](std::string_view videos) {
     return fmt::format(R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":[{}])", videos);
   };
@@ -445,7 +445,9 @@ TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresT
   };
   auto for_six_seconds = quote("video", claiming(5001)), for_thirty = quote("video", claiming(30'000));
   EXPECT_NE(for_six_seconds, quote("video", claiming(5000)));
-  EXPECT_EQ(quote("video", fields(R"("m_short","m_short")")), for_thirty) << "nobody has measured it yet";
+  EXPECT_EQ(quote("video", fields(R"("m_short","m_short")")), quote("video", claiming(10'000)))
+      << "nobody has measured it yet";
+  EXPECT_EQ(quote("video", fields(R"("m_clip")")), for_thirty) << "nor does its row tell a length";
   EXPECT_THAT(cdn.requests(), IsEmpty());
 
   EXPECT_EQ(generate("video", claiming(1)), "ordered");
@@ -471,6 +473,24 @@ TEST_F(UnifiedGenerationTest, MeasuresTheFilmsOfAnOrderWhoeverLeaves) {
   EXPECT_EQ(generate("video", R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":["m_film"])"),
             "ordered");
   EXPECT_THAT(rows("token", "media_files WHERE maybe_measured_millis = 2100"), ElementsAre("m_film"));
+}
+
+TEST_F(UnifiedGenerationTest, FetchesNoMoreThan500MegabytesToMeasureThem) {
+  auto large = must(TemporaryFile::create());
+  std::filesystem::resize_file(large.path(), 260 << 20);
+  for (std::string name : {"one", "two"}) {
+    add_media(name, "mp4");
+    cdn.answer("GET", path_of(name, "mp4"), {.file = std::make_shared<const std::filesystem::path>(large.path())});
+    // Takes the first answer, that of add_media().
+    must(http_download_url_to_bytes(cdn.url() + path_of(name, "mp4"), UrlFrom::OurselvesOrProvider));
+  }
+  auto wan = [&](std::string_view videos) {
+    return generate("video", fmt::format(R"("model":"wan_3p0","reference_video_media_tokens":[{}])", videos));
+  };
+  EXPECT_EQ(wan(R"("m_one","m_one")"), "400 Could not determine a Wan reference video's duration");
+  EXPECT_EQ(wan(R"("m_one","m_two")"),
+            "400 the reference videos are too large to be measured at once: try again, or upload them again");
+  EXPECT_EQ(charged(), "0");
 }
 
 TEST_F(UnifiedGenerationTest, KeepsNoLengthOfAFilmThatIsReplacedMeanwhile) {

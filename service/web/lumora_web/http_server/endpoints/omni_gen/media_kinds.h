@@ -10,7 +10,7 @@ using ImageKind =
     MediaKind<OmniGenImageCostAndGenerateRequest, GenerateImageRequestBuilder, OmniGenImageGenerateResponse>;
 extern const ImageKind image_kind;
 
-// What an order will cost, or more: its media may still have to be fetched and measured. An order that nobody could
+// What an order will cost at least: its media may still have to be fetched and measured. An order that nobody could
 // make is refused.
 Result<uint64_t, CommonWebError> least_price(const OmniGenVideoCostAndGenerateRequest& request);
 Result<uint64_t, CommonWebError> least_price(const OmniGenImageCostAndGenerateRequest& request);

@@ -7,7 +7,7 @@
 
 using mysql_queries::FilmLength;
 
-static constexpr uint64_t most_kept_bytes = 500 << 20;  // of one order; larger films are fetched once more
+static constexpr uint64_t most_fetched_bytes = 500 << 20;  // for one order, be it in vain
 
 Result<ReferenceVideos, CommonWebError> find_reference_videos(Transactor db, const MediaFileTokens& tokens) {
   if (tokens.size() > most_reference_videos)
@@ -47,35 +47,45 @@ uint16_t billed_seconds(const ReferenceVideos& videos, uint16_t unless_measured)
   return saturated(seconds);
 }
 
-static std::optional<uint64_t> fetch_and_measure(const MediaFileToken& token, const std::string& url,
-                                                 FetchedVideos& fetched, uint64_t& left_to_keep) {
-  auto file = http_download_url_to_file(url, UrlFrom::OurselvesOrProvider);
-  if (!file) {
-    log_error("Failed to download reference video {} for measuring: {}", token, file.error().display());
-    return std::nullopt;
+uint16_t quoted_seconds(ReferenceVideos videos) {
+  for (auto& video : videos)
+    if (!video.maybe_measured_millis) video.maybe_measured_millis = video.maybe_duration_millis;
+  return billed_seconds(videos);
+}
+
+// None for what is no film, or can't be had.
+static Result<std::optional<uint64_t>, CommonWebError> fetch_and_measure(const MediaFileToken& token,
+                                                                         const std::string& url, FetchedVideos& fetched,
+                                                                         uint64_t& left_to_fetch) {
+  auto file = TRY(TemporaryFile::create());
+  auto answer = http_download_url_into(file, url, UrlFrom::OurselvesOrProvider, left_to_fetch);
+  left_to_fetch -= TRY(filesys::file_size(file.path()));
+  if (!answer) {
+    log_error("Failed to download reference video {} for measuring: {}", token, answer.error().display());
+    if (!file.leaves_room()) return fail(CommonWebError(CommonWebError::TooManyRequests));
+    if (answer.error().kind != DownloadFileToBytesError::Kind::TooLarge) return std::nullopt;
+    return fail(CommonWebError::bad_input(
+        "the reference videos are too large to be measured at once: try again, or upload them again"));
   }
-  auto film = ffmpeg_utils::measure_film(file->path());
+  auto film = ffmpeg_utils::measure_film(file.path());
   if (!film || !film->millis) {
     log_error("Failed to measure reference video {}: {}", token, film ? "it has no frames" : film.error().debug());
     return std::nullopt;
   }
-  uint64_t size = filesys::file_size(file->path()).value_or(UINT64_MAX);
-  if (size <= left_to_keep) {
-    left_to_keep -= size;
-    fetched.paths_by_url[url] = file->path();
-    fetched.files.push_back(*std::move(file));
-  }
+  fetched.paths_by_url[url] = file.path();
+  fetched.files.push_back(std::move(file));
   return film->millis;
 }
 
-FetchedVideos measure_missing(const mysql::Pool& mysql, const MediaFileUrls& urls, ReferenceVideos& videos) {
+Result<FetchedVideos, CommonWebError> measure_missing(const mysql::Pool& mysql, const MediaFileUrls& urls,
+                                                      ReferenceVideos& videos) {
   FetchedVideos fetched;
-  uint64_t left_to_keep = most_kept_bytes;
+  uint64_t left_to_fetch = most_fetched_bytes;
   std::map<MediaFileToken, std::optional<uint64_t>> measured;
   for (auto& video : videos) {
     if (video.maybe_measured_millis) continue;
     auto [entry, is_new] = measured.try_emplace(video.token);
-    if (is_new) entry->second = fetch_and_measure(video.token, urls.at(video.token), fetched, left_to_keep);
+    if (is_new) entry->second = TRY(fetch_and_measure(video.token, urls.at(video.token), fetched, left_to_fetch));
     video.maybe_measured_millis = entry->second;
     if (!is_new) continue;
     log_info("Measured reference video {}: {} ms", video.token, debug(video.maybe_measured_millis));

@@ -19,11 +19,15 @@ bool all_are_measured(const ReferenceVideos& videos);
 // Every second that has begun counts, and 30 for a video that can't be measured.
 uint16_t billed_seconds(uint64_t millis);
 uint16_t billed_seconds(const ReferenceVideos& videos, uint16_t unless_measured = 30);
+// For who only asks for a price: of a video that is still to be measured, what its uploader or its header said.
+uint16_t quoted_seconds(ReferenceVideos videos);
 
 // Copies that are there as long as this record, so that an upload needn't fetch them again.
 struct FetchedVideos {
   std::vector<TemporaryFile> files;
   std::map<std::string, std::filesystem::path> paths_by_url;
 };
-// Takes its time: hold no database connection meanwhile.
-FetchedVideos measure_missing(const mysql::Pool& mysql, const MediaFileUrls& urls, ReferenceVideos& videos);
+// Takes its time: hold no database connection meanwhile. Fetches 500 MB at most, and fails when there is more; the next
+// order finds measured what this one has.
+Result<FetchedVideos, CommonWebError> measure_missing(const mysql::Pool& mysql, const MediaFileUrls& urls,
+                                                      ReferenceVideos& videos);

@@ -137,7 +137,7 @@ Result<FetchedVideos, CommonWebError> measure_reference_videos(const UnifiedGene
   if (!all_are_measured(videos)) {
     builder.total_reference_video_input_seconds = billed_seconds(videos, 1);
     TRY(require_balance(server, generation.payer, TRY(least_price(builder))));
-    fetched = measure_missing(server.mysql, urls, videos);
+    fetched = TRY(measure_missing(server.mysql, urls, videos));
   }
   builder.total_reference_video_input_seconds =
       is_wan_3p0(builder.model) ? TRY(validate_wan_3p0_reference_duration(builder.duration_seconds.value_or(5), videos))
@@ -189,7 +189,7 @@ static void add_reference_seconds(const ServerState& server, const Request& requ
     builder.total_reference_video_input_seconds = billed_seconds(*millis);
   } else if (builder.reference_videos) {
     auto videos = find_reference_videos(server.mysql, *builder.reference_videos->tokens());
-    if (videos) builder.total_reference_video_input_seconds = billed_seconds(*videos);
+    if (videos) builder.total_reference_video_input_seconds = quoted_seconds(*videos);
     else log_warn("Cost quote: failed to find reference videos: {}", videos.error().display());
   }
 }
