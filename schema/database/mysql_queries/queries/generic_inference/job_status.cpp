@@ -1,6 +1,7 @@
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 
 #include "lib/json/json.h"
+#include "lib/runtime/runtime.h"
 #include "schema/database/mysql_queries/in_list.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/payloads/generic_inference_args.h"
@@ -148,16 +149,18 @@ static Result<std::vector<GenericInferenceJobStatus>, DatabaseError> fetch_jobs(
                                                                                 mysql::Parameters values) {
   auto rows =
       TRY(db.fetch_all<RawGenericInferenceJobStatus>(fmt::format("{}{}", select_jobs, which), std::move(values)));
-  std::vector<GenericInferenceJobStatus> jobs;
-  jobs.reserve(rows.size());
-  for (auto& row : rows) {
-    auto& request = row.job.request_details;
-    if (!request.maybe_model_title) request.maybe_model_title = model_title(row);
-    request.maybe_style_name = style_name(request.maybe_inference_args);
-    row.job.maybe_result_details = result_details(row);
-    jobs.push_back(std::move(row.job));
-  }
-  return jobs;
+  return runtime::offload([&] {  // whoever ordered the jobs chose how long their arguments take to read
+    std::vector<GenericInferenceJobStatus> jobs;
+    jobs.reserve(rows.size());
+    for (auto& row : rows) {
+      auto& request = row.job.request_details;
+      if (!request.maybe_model_title) request.maybe_model_title = model_title(row);
+      request.maybe_style_name = style_name(request.maybe_inference_args);
+      row.job.maybe_result_details = result_details(row);
+      jobs.push_back(std::move(row.job));
+    }
+    return jobs;
+  });
 }
 
 Result<std::vector<GenericInferenceJobStatus>, DatabaseError> batch_get_inference_job_status(

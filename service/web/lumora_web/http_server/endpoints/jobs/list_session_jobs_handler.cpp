@@ -1,3 +1,4 @@
+#include "lib/runtime/runtime.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/common_responses/job_status.h"
@@ -44,12 +45,14 @@ Result<ListSessionJobsSuccessResponse, CommonWebError> list_session_jobs(
                                         words_in_comma_list<JobStatusPlus>(query->exclude_states)}));
   write_job_keepalives(call.server.redis, jobs_requiring_keepalive(jobs));
 
-  ListSessionJobsSuccessResponse response;
-  int finished = 0;
-  for (const auto& job : jobs)
-    if (!is_finished_and_in_gallery(job) || ++finished <= 3)
-      response.jobs.push_back(session_job_status_payload(job, call.server.media_host));
-  return response;
+  return runtime::offload([&] {  // it reads their arguments
+    ListSessionJobsSuccessResponse response;
+    int finished = 0;
+    for (const auto& job : jobs)
+      if (!is_finished_and_in_gallery(job) || ++finished <= 3)
+        response.jobs.push_back(session_job_status_payload(job, call.server.media_host));
+    return response;
+  });
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/http_server/endpoints/jobs/poll_jobs.h"
 
+#include "lib/runtime/runtime.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "service/web/lumora_web/http_server/web_utils/job_keepalives.h"
@@ -15,7 +16,9 @@ Result<std::vector<JobStatusPayload>, CommonWebError> poll_jobs(const ServerStat
                                              mysql_queries::batch_get_inference_job_status(server.mysql, wanted)));
   write_job_keepalives(server.redis, jobs_requiring_keepalive(jobs));
 
-  std::vector<JobStatusPayload> states;
-  for (const auto& job : jobs) states.push_back(job_status_payload(job, server.media_host));
-  return states;
+  return runtime::offload([&] {  // it reads their arguments
+    std::vector<JobStatusPayload> states;
+    for (const auto& job : jobs) states.push_back(job_status_payload(job, server.media_host));
+    return states;
+  });
 }

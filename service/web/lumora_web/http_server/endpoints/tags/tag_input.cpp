@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/http_server/endpoints/tags/tag_input.h"
 
+#include "lib/runtime/offload_if_many.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
 
@@ -25,13 +26,19 @@ static Result<std::vector<std::string_view>, CommonWebError> entries(const TagIn
   return fail(CommonWebError::bad_input("supply one of maybe_tags or maybe_tags_list"));
 }
 
-Result<std::vector<NewTagValue>, CommonWebError> parse_tag_input(const TagInput& input) {
+static Result<std::vector<NewTagValue>, CommonWebError> parse_each_once(const std::vector<std::string_view>& entries) {
   std::vector<NewTagValue> values;
   std::set<std::string> seen;
-  for (auto entry : TRY(entries(input))) {
+  for (auto entry : entries) {
     auto value = TRY(parse_tag_value(entry));
     if (!value.tag_value.empty() && seen.insert(value.tag_value_lowercase).second) values.push_back(std::move(value));
   }
   TRY(refuse_too_many(values.size(), "tags", most_tags));
   return values;
+}
+
+Result<std::vector<NewTagValue>, CommonWebError> parse_tag_input(const TagInput& input) {
+  auto given = TRY(entries(input));
+  return runtime::offload_if_many(
+      given.size(), [] { return 0; }, [&] { return parse_each_once(given); });
 }
