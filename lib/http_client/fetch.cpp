@@ -74,6 +74,7 @@ class Fetch {
   size_t headers_size_ = 0;
   ClientResponse response_;
   std::optional<ClientError> refusal_;  // why we ended the transfer ourselves
+  bool is_within_headers_ = false;
   bool met_forbidden_address_ = false;
   bool has_cut_error_body_ = false;  // that ends the transfer too, but the answer stands
 };
@@ -109,6 +110,7 @@ Result<ClientResponse, ClientError> Fetch::run() {
   transfer_.easy = easy_.get();
   transfer_.idle_timeout = request_.idle_timeout;
   Transfers::of_this_thread().perform(transfer_);
+  if (is_within_headers_ && transfer_.result == CURLE_OK) transfer_.result = CURLE_PARTIAL_FILE;  // libcurl is content
   finish_output();
   if (refusal_ || (transfer_.result != CURLE_OK && !has_cut_error_body_)) return fail(error());
 
@@ -233,7 +235,9 @@ size_t Fetch::take_header(std::string_view line) {
     return 0;
   }
   while (line.ends_with('\n') || line.ends_with('\r')) line.remove_suffix(1);
+  if (line.empty()) is_within_headers_ = false;
   if (line.starts_with("HTTP/")) {  // the first line of an answer; redirects give several
+    is_within_headers_ = true;
     long status = 0;
     curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &status);
     response_.status = static_cast<int>(status);

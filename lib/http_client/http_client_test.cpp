@@ -19,7 +19,7 @@ using Kind = http::ClientError::Kind;
 namespace {
 
 // Answers each request with what the given function makes of it: the head and body as they came, to the raw answer.
-// An empty answer closes the connection.
+// One without all of its headers closes the connection.
 class Server {
  public:
   using Answer = std::function<std::string(const std::string& request)>;
@@ -69,8 +69,8 @@ class Server {
       if (got > 0) request.append(buffer, got);
       if (!is_complete(request)) continue;
       std::string answer = answer_(std::exchange(request, {}));
-      if (answer.empty()) break;
       send_all(client, answer);
+      if (answer.find("\r\n\r\n") == answer.npos) break;
     }
     close(client);
   }
@@ -197,6 +197,7 @@ TEST(HttpClient, LimitsTheUnpackedSizeAndLeavesWholeFilesOnly) {
     if (request.starts_with("GET /missing")) return answer("no such thing", "", "404 Not Found");
     if (request.starts_with("GET /empty")) return answer("");
     if (request.starts_with("GET /cut")) return answer(large).substr(0, 500'000);
+    if (request.starts_with("GET /headers")) return answer(large).substr(0, std::stoul(request.substr(13)));
     return answer(gzipped(large), "Content-Encoding: gzip\r\n");
   });
   TemporaryFile file;
@@ -216,6 +217,10 @@ TEST(HttpClient, LimitsTheUnpackedSizeAndLeavesWholeFilesOnly) {
   EXPECT_FALSE(std::filesystem::exists(file.path));
   EXPECT_EQ(into_file("/cut").error().kind, Kind::TimedOut);
   EXPECT_FALSE(std::filesystem::exists(file.path));
+  for (size_t size : {0, 17, 25, 40}) {
+    EXPECT_EQ(into_file(fmt::format("/headers/{}", size)).error().kind, Kind::BrokenOff) << size;
+    EXPECT_FALSE(std::filesystem::exists(file.path));
+  }
 }
 
 // None of the long answers ends: a client that read on would run out of time.
