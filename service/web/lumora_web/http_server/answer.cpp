@@ -83,13 +83,12 @@ bool Arguments::json_body(const reflect::Type& type, void* into) {
     return refuse(body.error().status(), "Error that occur during reading payload: " + body.error().message);
   }
   constexpr size_t about_a_millisecond = 64 << 10, most_items = 10'000;
-  auto take = [&]() -> Result<bool> {
+  auto take = [&] {
     auto read = json::read_into(*body, type, into, most_items);
     if (!read) return refuse(400, "Json deserialize error: " + read.error().display());
     return accept(call_, type, into, refusal);
   };
-  auto taken = body->size() <= about_a_millisecond ? take() : runtime::offload_for_client(runtime::Effort::Short, take);
-  return taken ? *taken : refuse(400, taken.error().message());
+  return body->size() <= about_a_millisecond ? take() : runtime::offload(take);
 }
 
 // In all its lists, but not within their items.

@@ -49,8 +49,11 @@ TEST_F(ImageStudio, AJobTakesImagesUntilItHasSucceeded) {
 TEST_F(ImageStudio, AReportIsTakenWholeWhoeverLeaves) {
   server.db.insert("generic_inference_jobs",
                    {{"token", "jinf_1"}, {"status", "pending"}, {"inference_category", "image_generation"}});
-  ClientWhoHasLeft client;
-  EXPECT_EQ(report("jinf_1", "complete_success", {base64_encode(make_picture(".webp"))}), 200);
+  auto large = make_picture(".webp") + std::string(100'000, 'x');
+  on_loop_and_thread([&] {
+    ClientWhoHasLeft client;
+    EXPECT_EQ(report("jinf_1", "complete_success", {base64_encode(large)}), 200);
+  });
   EXPECT_EQ(progress(), "complete_success 1");
 }
 
