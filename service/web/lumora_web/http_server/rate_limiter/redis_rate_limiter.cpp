@@ -4,6 +4,7 @@
 #include "lib/easyenv/env.h"
 #include "lib/log/log.h"
 #include "lib/redis/redis_url.h"
+#include "lib/runtime/runtime.h"
 
 using namespace std::chrono_literals;
 
@@ -29,9 +30,18 @@ Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_request(const http:
   return {};
 }
 
+// Once a second, however many requests pass.
+static void tell_that_nothing_is_limited(const redis::RedisError& reason) {
+  static std::atomic<runtime::Deadline> next_time = {};
+  auto now = runtime::Clock::now(), due = next_time.load();
+  if (now >= due && next_time.compare_exchange_strong(due, now + 1s))
+    log_error("Nothing is limited while Redis can't be asked: {}", reason.display());
+}
+
 Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_client(const std::string& client) const {
   if (!enabled_) return {};
   auto is_allowed = counter_.count_and_check("rate_limit:" + name_ + ":" + client);
+  if (!is_allowed) tell_that_nothing_is_limited(is_allowed.error());
   if (is_allowed.value_or(true)) return {};
   return fail(RateLimitExceeded{});
 }

@@ -53,6 +53,8 @@ TEST(RedisRateLimiter, CountsAnewAfterTheWindow) {
 TEST(RedisRateLimiter, LetsEverythingPassWithoutRedisOrWhenSwitchedOff) {
   RedisRateLimiter unreachable({redis::Pool({.url = "redis://127.0.0.1:1"}), 0, 60s}, "test", true);
   RedisRateLimiter switched_off({test_redis(), 0, 60s}, "test_off", false);
-  EXPECT_TRUE(unreachable.rate_limit_request(request_from(address)));
+  testing::internal::CaptureStderr();
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(unreachable.rate_limit_request(request_from(address)));
   EXPECT_TRUE(switched_off.rate_limit_request(request_from(address)));
+  EXPECT_EQ(std::ranges::count(testing::internal::GetCapturedStderr(), '\n'), 1) << "operators have to know";
 }
