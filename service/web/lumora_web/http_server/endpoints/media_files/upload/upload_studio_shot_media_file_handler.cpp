@@ -32,13 +32,14 @@ Result<std::vector<std::string>, ZipError> list_frames(const std::filesystem::pa
 }
 
 // Frames may take hundreds of times the space of their archive, so only few have theirs unpacked, and not for longer
-// than the film needs them.
+// than the film needs them. Short films don't wait for long ones.
 Result<void, MediaFileUploadError> make_film(const std::filesystem::path& archive, uint8_t frame_rate,
                                              const std::filesystem::path& film) {
   auto frames = list_frames(archive);
   if (!frames) return refuse_archive(to_str(frames.error()));
-  static runtime::Places places({.for_all = 2});
-  auto place = places.take();
+  constexpr size_t most_of_short = 250;
+  static runtime::Places for_short({.for_all = 2}), for_long({.for_all = 2});
+  auto place = (frames->size() <= most_of_short ? for_short : for_long).take();
   if (!place) return upload_server_error("No turn to make a film", place.error());
   auto folder = ScopedTempDirCreator(film.parent_path()).new_tempdir("frames");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
