@@ -37,6 +37,7 @@ constexpr ErrorKindFacts kinds[] = {
     {"ContentPolicyRejected", "Content policy rejected", 403, false},
     {"ContentPolicyRejectedWithMessage", "Content policy rejected: ", 403, true},
     {"TooManyRequests", "Too many requests", 429, false},
+    {"TooManyRequestsWithMessage", "Too many requests: ", 429, true},
     {"UncaughtServerError", "Server error: ", 500, false},
     {"UncaughtServerErrorWithInternalMessage", "Server error: ", 500, true},
 };
@@ -77,6 +78,12 @@ CommonWebError CommonWebError::content_policy_rejected(std::string message) {
   return error;
 }
 
+CommonWebError CommonWebError::too_many_requests(std::string message) {
+  CommonWebError error(TooManyRequestsWithMessage);
+  error.message_ = std::move(message);
+  return error;
+}
+
 CommonWebError CommonWebError::server_error_with_message(std::string_view message) {
   return CommonWebError(Error("ServerErrorWithMessage: " + quoted_in_full(message)));
 }
@@ -91,8 +98,7 @@ http::Response CommonWebError::error_response() const {
     case BadInputTailoredResponse: body = message_; break;
     case BadInputWithSimpleMessage:
     case ContentPolicyRejectedWithMessage:
-      body = json::write(JsonErrorWithMessage{false, status, phrase, message_});
-      break;
+    case TooManyRequestsWithMessage: body = json::write(JsonErrorWithMessage{false, status, phrase, message_}); break;
     case ContentPolicyRejected:
       body = json::write(JsonErrorWithMessage{false, status, phrase, "Content rejected by policy"});
       break;

@@ -26,6 +26,7 @@ class CommonWebError {
     ContentPolicyRejected,
     ContentPolicyRejectedWithMessage,
     TooManyRequests,
+    TooManyRequestsWithMessage,
     UncaughtServerError,
     UncaughtServerErrorWithInternalMessage,
   };
@@ -47,6 +48,7 @@ class CommonWebError {
     return error;
   }
   static CommonWebError content_policy_rejected(std::string message);
+  static CommonWebError too_many_requests(std::string message);
   // A server error, whatever the cause would be by itself.
   static CommonWebError from_error(Error cause) { return cause; }
   template <Displayable E>

@@ -62,10 +62,13 @@ static Result<std::optional<uint64_t>, CommonWebError> fetch_and_measure(const M
   left_to_fetch -= TRY(filesys::file_size(file.path()));
   if (!answer) {
     log_error("Failed to download reference video {} for measuring: {}", token, answer.error().display());
-    if (!file.leaves_room()) return fail(CommonWebError(CommonWebError::TooManyRequests));
+    if (!file.leaves_room())
+      return fail(CommonWebError::too_many_requests(
+          "the reference videos can't be measured now: try again later, with a new idempotency token"));
     if (answer.error().kind != DownloadFileToBytesError::Kind::TooLarge) return std::nullopt;
-    return fail(CommonWebError::bad_input(
-        "the reference videos are too large to be measured at once: try again, or upload them again"));
+    return fail(
+        CommonWebError::bad_input("the reference videos are too large to be measured at once: try again with a new "
+                                  "idempotency token, or upload them again"));
   }
   auto film = ffmpeg_utils::measure_film(file.path());
   if (!film || !film->millis) {
