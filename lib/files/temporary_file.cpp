@@ -34,7 +34,7 @@ TemporaryFile::~TemporaryFile() {
 }
 
 bool TemporaryFile::leaves_room() const {
-  constexpr uint64_t always_allowed = 1 << 30, most_for_each_byte_left = 3;
+  constexpr uint64_t always_allowed = 64 << 20, most_for_each_byte_left = 3;
   struct statvfs disk;
   auto of_address = bytes_.of_address();
   return of_address <= always_allowed || fstatvfs(descriptor_, &disk) < 0 ||

@@ -41,7 +41,7 @@ TEST(Download, CountsForItsAddressAsAnUploadDoes) {
   auto fetch = [&] { return http_download_url_to_file(server.url() + "/video", UrlFrom::OurselvesOrProvider); };
   runtime::task_values().caller = {"ann's"};
   runtime::Tally::Entry uploads(bytes_in_temporary_files());
-  EXPECT_EQ(uploads.set(1), 1);
+  uploads.set(1);
   {
     auto file = fetch();
     EXPECT_EQ(uploads.of_address(), 6);

@@ -261,7 +261,7 @@ bool Connection::write(std::string_view first, std::string_view second) {
     msghdr message{.msg_iov = pieces, .msg_iovlen = 2};
     ssize_t count = sendmsg(socket_, &message, MSG_NOSIGNAL);
     if (count < 0 && !would_block()) return false;
-    if (count < 0) memory.set(size);
+    if (count < 0 && !memory.set(size)) return false;
     if (count < 0 && !pace.wait_for(watch_, Event::Writable)) return false;
     if (count <= 0) continue;
     pace.moved(count);

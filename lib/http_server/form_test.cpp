@@ -277,11 +277,11 @@ TEST(HttpForm, AnAddressWithTooMuchUnderWayIsToldSoWhileOthersAreRead) {
   const std::tuple<uint64_t, uint64_t, int, int> cases[] = {
       {0, 0, 200, 200},
       {400 << 20, 2 * free, 200, 200},
-      {600 << 20, 0, 429, 429},
-      {0, 4 * free + (2ull << 30), 200, 429},
+      {512 << 20, 0, 429, 429},
+      {0, 4 * free, 200, 429},
   };
   for (auto [bytes, bytes_on_disk, when_small, when_large] : cases) {
-    memory.set(bytes);
+    EXPECT_TRUE(memory.set(bytes));
     files.set(bytes_on_disk);
     EXPECT_EQ(status_for("greedy", in_memory), when_small) << bytes << " " << bytes_on_disk;
     EXPECT_EQ(status_for("greedy", on_disk), when_large) << bytes << " " << bytes_on_disk;

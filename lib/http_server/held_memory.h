@@ -9,8 +9,7 @@ namespace http {
 
 class HeldMemory {
  public:
-  bool set(uint64_t bytes);    // in place of what it was; false: its address has too much
-  static bool is_exhausted();  // for the caller
+  bool set(uint64_t bytes);  // in place of what it was; false: its address has too much, and mustn't keep this
 
  private:
   std::optional<runtime::Tally::Entry> entry_;  // the address is known when the first bytes are kept

@@ -10,6 +10,7 @@
 #include <random>
 #include <thread>
 
+#include "lib/http_server/held_memory.h"
 #include "lib/runtime/places.h"
 #include "tests/testing/eventually.h"
 
@@ -319,6 +320,23 @@ TEST(HttpServer, WhoSendsWithoutPauseKeepsNobodyWaiting) {
     if (beginning == form) is_enough = true;  // line ends alone are no request, however many come
     for (auto& thread : busy) thread.join();
   }
+}
+
+TEST(HttpServer, HoldsNoAnswerForAnAddressWithTooMuchInMemory) {
+  const std::string large(30'000'000, 'x');
+  RunningServer server([&](http::Request&) {
+    runtime::task_values().caller = {"greedy"};
+    return http::Response{.body = large};
+  });
+  runtime::task_values().caller = {"greedy"};
+  http::HeldMemory held;
+  for (uint64_t bytes : {400 << 20, 512 << 20}) {
+    ASSERT_TRUE(held.set(bytes));
+    RawClient client(server);
+    client.send("GET / HTTP/1.1\r\nConnection: close\r\n\r\n");
+    EXPECT_EQ(client.rest().size() > large.size(), bytes < 512 << 20);
+  }
+  runtime::task_values() = {};
 }
 
 TEST(HttpServer, BodiesAreAskedForAndLeftoversDealtWith) {

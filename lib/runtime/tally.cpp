@@ -2,19 +2,25 @@
 
 namespace runtime {
 
-uint64_t Tally::Entry::set(uint64_t amount) {
-  if (address_.empty()) return 0;
+bool Tally::Entry::set(uint64_t amount) {
+  if (address_.empty()) return true;
   std::lock_guard lock(tally_->mutex_);
   auto all = tally_->amounts_.try_emplace(address_).first;
-  uint64_t now = all->second += amount - std::exchange(amount_, amount);
-  if (now == 0) tally_->amounts_.erase(all);
-  return now;
+  uint64_t of_address = all->second - amount_ + amount, sum = tally_->sum_ - amount_ + amount;
+  bool fits = amount <= amount_ || 4 * of_address + sum <= tally_->for_all_;
+  if (fits) {
+    all->second = of_address;
+    tally_->sum_ = sum;
+    amount_ = amount;
+  }
+  if (all->second == 0) tally_->amounts_.erase(all);
+  return fits;
 }
 
-uint64_t Tally::held_by(const std::string& address) const {
-  std::lock_guard lock(mutex_);
-  auto all = amounts_.find(address);
-  return all == amounts_.end() ? 0 : all->second;
+uint64_t Tally::Entry::of_address() const {
+  std::lock_guard lock(tally_->mutex_);
+  auto all = tally_->amounts_.find(address_);
+  return all == tally_->amounts_.end() ? 0 : all->second;
 }
 
 }  // namespace runtime

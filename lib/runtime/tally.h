@@ -1,6 +1,7 @@
 #pragma once
-// Counts what is held for each address while its requests are under way, so that whoever is to give it more can see
-// when it has too much. Work without an address is our own, and holds nothing.
+// Counts what is held for each address while its requests are under way. Where all share a limited amount, each may
+// have a quarter of what is still free at most, so that the next one always finds some. Work without an address is our
+// own, and holds nothing.
 #include <map>
 #include <mutex>
 
@@ -10,6 +11,8 @@ namespace runtime {
 
 class Tally {
  public:
+  explicit Tally(uint64_t for_all = UINT64_MAX) : for_all_(for_all) {}
+
   // An amount that counts until this ends, on whatever thread that is, for whoever has asked for the work under way.
   class Entry {
    public:
@@ -27,8 +30,8 @@ class Tally {
     }
 
     uint64_t amount() const { return amount_; }
-    uint64_t set(uint64_t amount);  // gives all that the address now has
-    uint64_t of_address() const { return tally_->held_by(address_); }
+    bool set(uint64_t amount);  // false: its address would have too much, so this stays as it was
+    uint64_t of_address() const;
 
    private:
     Tally* tally_;
@@ -36,10 +39,10 @@ class Tally {
     uint64_t amount_ = 0;
   };
 
-  uint64_t held_by(const std::string& address) const;
-
  private:
-  mutable std::mutex mutex_;
+  const uint64_t for_all_;
+  std::mutex mutex_;
+  uint64_t sum_ = 0;
   std::map<std::string, uint64_t> amounts_;  // of those who hold something
 };
 

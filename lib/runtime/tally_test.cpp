@@ -15,20 +15,38 @@ static Tally::Entry entry_of(Tally& tally, std::string address) {
 
 TEST(Tally, KnowsWhatEachAddressHoldsUntilItEnds) {
   Tally tally;
-  auto first = entry_of(tally, "office"), ours = entry_of(tally, "");
+  auto first = entry_of(tally, "office");
   std::optional other = entry_of(tally, "home");
-  EXPECT_EQ(first.set(5), 5);
-  EXPECT_EQ(other->set(100), 100);
-  EXPECT_EQ(ours.set(1000), 0);
+  first.set(5);
+  other->set(100);
   {
     auto second = entry_of(tally, "office");
-    EXPECT_EQ(second.set(3), 8);
-    EXPECT_EQ(second.set(2), 7);
+    second.set(3);
+    EXPECT_EQ(first.of_address(), 8);
+    second.set(2);
+    EXPECT_EQ(first.of_address(), 7);
     std::thread([ends_here = std::move(second)] {}).join();
   }
-  EXPECT_EQ(tally.held_by("office"), 5);
+  EXPECT_EQ(first.of_address(), 5);
   first = std::move(*other);
   EXPECT_EQ(first.of_address(), 100);
   other.reset();
-  EXPECT_EQ(tally.held_by("office"), 0);
+  EXPECT_EQ(entry_of(tally, "office").of_address(), 0);
+}
+
+TEST(Tally, LeavesOthersSomeOfWhatAllShare) {
+  Tally tally(1000);
+  auto ours = entry_of(tally, ""), first = entry_of(tally, "office"), second = entry_of(tally, "home");
+  EXPECT_TRUE(ours.set(5000));
+  EXPECT_FALSE(first.set(201));
+  EXPECT_EQ(first.of_address(), 0);
+  EXPECT_TRUE(first.set(200));
+  EXPECT_FALSE(entry_of(tally, "office").set(1));
+  EXPECT_TRUE(second.set(160));
+  EXPECT_FALSE(second.set(161));
+  EXPECT_FALSE(first.set(201)) << "it keeps what it has";
+  EXPECT_EQ(first.of_address(), 200);
+  EXPECT_TRUE(first.set(199));
+  first.set(0);
+  EXPECT_TRUE(second.set(200));
 }

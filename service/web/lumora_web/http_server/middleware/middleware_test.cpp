@@ -78,21 +78,24 @@ TEST(LimitAddresses, TurnsAwayWhoHasAThousandRequestsUnderWay) {
 }
 
 TEST(LimitAddresses, LeavesRoomForOthers) {
-  auto limit = limit_addresses(1000);
-  std::vector<int> under_way(5);  // of each address, which takes all that it can get and keeps it
-  std::function<void(size_t)> take_all = [&](size_t address) {
-    if (address == under_way.size()) return;
-    runtime::task_values().caller = {std::to_string(address)};
-    http::Request request;
-    auto status = limit(request, [&](http::Request&) {
-                    ++under_way[address];
-                    take_all(address);
-                    return http::Response{};
-                  }).status;
-    if (status == 429) take_all(address + 1);
-  };
-  take_all(0);
-  EXPECT_THAT(under_way, testing::Each(testing::AllOf(testing::Ge(80), testing::Le(200))));
+  for (std::string path : {"/v1/login", "/v1/webhooks/fal"}) {
+    auto limit = limit_addresses(1000);
+    std::vector<int> under_way(5);  // of each address, which takes all that it can get and keeps it
+    std::function<void(size_t)> take_all = [&](size_t address) {
+      if (address == under_way.size()) return;
+      runtime::task_values().caller = {std::to_string(address)};
+      http::Request request;
+      request.path = path;
+      auto status = limit(request, [&](http::Request&) {
+                      ++under_way[address];
+                      take_all(address);
+                      return http::Response{};
+                    }).status;
+      if (status == 429) take_all(address + 1);
+    };
+    take_all(0);
+    EXPECT_THAT(under_way, testing::Each(testing::AllOf(testing::Ge(80), testing::Le(200)))) << path;
+  }
   runtime::task_values() = {};
 }
 

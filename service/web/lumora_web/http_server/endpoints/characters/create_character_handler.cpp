@@ -12,6 +12,7 @@
 #include "service/web/lumora_web/http_server/validations/texts.h"
 #include "service/web/lumora_web/http_server/web_utils/idempotency.h"
 #include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
+#include "service/web/lumora_web/http_server/web_utils/unpaid_fetch.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::NewCharacter;
@@ -69,6 +70,7 @@ Result<CreateCharacterResponse, CommonWebError> create_character(Call& call, Cre
   if (request.character_description) character.maybe_description = trim(*request.character_description);
   TRY(check_description_length(character.maybe_description));
   auto urls = TRY(lookup_image_urls_as_map(server.mysql, server.media_host, {request.image_media_token}));
+  auto fetch = TRY(begin_unpaid_fetch());
   if (!spend_idempotency_token(server.mysql, request.uuid_idempotency_token))
     return fail(CommonWebError::bad_input("repeated idempotency token"));
 

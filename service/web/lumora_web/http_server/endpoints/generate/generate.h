@@ -5,6 +5,7 @@
 //   http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return generate(call, nano_banana); }
 #include "api_clients/fal_client/fal_input.h"
 #include "lib/log/log.h"
+#include "lib/runtime/tally.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "schema/public/enums/models.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -82,6 +83,7 @@ struct Generation {
   std::vector<mysql_queries::PromptContextItem> context_items;
   std::vector<std::string> character_ids;  // the partner site's
   std::optional<GenerationDebugLog> debug_log;
+  std::optional<runtime::Tally::Entry> unpaid_fetch;
 
   std::optional<std::string> url_of(const std::optional<MediaFileToken>& token) const {
     auto found = token ? media.find(*token) : media.end();

@@ -5,6 +5,7 @@
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/video_checks.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
+#include "service/web/lumora_web/http_server/web_utils/unpaid_fetch.h"
 
 using enum UrlMediaKind;
 
@@ -20,10 +21,18 @@ static Result<GenerationCaller, CommonWebError> identify_key_owner(const Call& c
   return GenerationCaller{.user = key.user_token, .platform = PlatformType::ApiKey};
 }
 
+using Fetch = std::optional<runtime::Tally::Entry>;
+
+static Result<Fetch, CommonWebError> begin_fetch(std::span<const UrlInput> inputs) {
+  if (std::ranges::none_of(inputs, &UrlInput::is_given)) return std::nullopt;
+  return TRY(begin_unpaid_fetch());
+}
+
 // Nothing is fetched for who can't pay for what it is to become.
 static Result<void, CommonWebError> ingest_if_payable(const Call& call, const UserToken& payer,
-                                                      std::span<const UrlInput> inputs, const auto& request) {
-  if (std::ranges::none_of(inputs, &UrlInput::is_given)) return {};
+                                                      std::span<const UrlInput> inputs, const auto& request,
+                                                      Fetch fetch) {
+  if (!fetch) return {};
   TRY(require_balance(call.server, payer, TRY(least_price(request))));
   return ingest(call, payer, inputs);
 }
@@ -70,7 +79,7 @@ static Result<OmniGenGenerateResponse, CommonWebError> generate_video(Call& call
   TRY(validate_video_request(video));
   TRY(payments_error_test(video.prompt.value_or("")));
   auto caller = TRY(identify_key_owner(call));
-  TRY(ingest_if_payable(call, caller.user, inputs, video));
+  TRY(ingest_if_payable(call, caller.user, inputs, video, TRY(begin_fetch(inputs))));
   TRY(use_idempotency_token(call, video.idempotency_token));
   return run_authenticated_generation<video_kind>(call, caller, video, json::write(video));
 }
@@ -101,8 +110,9 @@ static Result<OmniGenImageGenerateResponse, CommonWebError> generate_image(Call&
   TRY(check_request({&images, 1}));
   TRY(payments_error_test(request.prompt.value_or("")));
   auto caller = TRY(identify_key_owner(call));
+  auto fetch = TRY(begin_fetch({&images, 1}));
   TRY(use_idempotency_token(call, request.idempotency_token));
-  TRY(ingest_if_payable(call, caller.user, {&images, 1}, to_omni_gen_request(request)));
+  TRY(ingest_if_payable(call, caller.user, {&images, 1}, to_omni_gen_request(request), std::move(fetch)));
   return run_authenticated_generation<image_kind>(call, caller, to_omni_gen_request(request), json::write(request));
 }
 

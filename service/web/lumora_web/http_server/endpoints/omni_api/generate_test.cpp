@@ -1,4 +1,5 @@
 #include "lib/http_client/download.h"
+#include "service/web/lumora_web/http_server/web_utils/unpaid_fetch.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
 #include "tests/testing/client_who_has_left.h"
 #include "tests/testing/media.h"
@@ -132,6 +133,34 @@ TEST_F(GenerateWithApiKey, FetchesNothingForAnOrderThatIsNotPaid) {
   EXPECT_THAT(web.requests(), IsEmpty());
   EXPECT_EQ(order("video", R"("model":"minimax_h3_turbo","start_frame_image_url":"WEB/fox")"), "ordered")
       << "it is free";
+}
+
+TEST_F(GenerateWithApiKey, TakesAnOrderLaterForWhoHasTooMuchFetched) {
+  const struct {
+    std::string path, fields;
+    const http::Headers& who;
+  } orders[] = {
+      {"omni_api/generate/image", R"("model":"nano_banana","image_urls":["WEB/fox"])", with_key},
+      {"omni_api/generate/video", R"("model":"grok_imagine_video_1p5","start_frame_image_url":"WEB/fox")", with_key},
+      {"generate/video/edit/beeble_switchx", R"("source_video_media_token":"m_clip")", as_ann},
+      {"character/create", R"("model":"nano_banana","character_name":"n","image_media_token":"m_fox")", as_ann},
+  };
+  runtime::task_values().caller.address = "10.0.0.1";
+  std::vector<runtime::Tally::Entry> fetches;
+  while (auto fetch = begin_unpaid_fetch()) fetches.push_back(*std::move(fetch));
+  EXPECT_THAT(fetches, SizeIs(400));
+  EXPECT_EQ(order("image", R"("model":"nano_banana","image_urls":null)"), "ordered") << "nothing is fetched for it";
+  for (auto [path, fields, who] : orders) {
+    if (auto at = fields.find("WEB"); at != fields.npos) fields.replace(at, 3, web.url());
+    auto token = generate_random_uuid();
+    fields += fmt::format(R"(,"uuid_idempotency_token":"{}")", token);
+    EXPECT_EQ(post(path, fields, who, token), "429") << path;
+    fetches.pop_back();
+    EXPECT_THAT(post(path, fields, who, token), testing::AnyOf("ordered", "500")) << path;
+    EXPECT_THAT(post(path, fields, who, token), HasSubstr("repeated")) << path;
+    fetches.push_back(must(begin_unpaid_fetch()));
+  }
+  runtime::task_values() = {};
 }
 
 TEST_F(GenerateWithApiKey, FetchesNothingFromTheServersOwnNetwork) {

@@ -4,6 +4,7 @@
 #include "lib/http_client/download.h"
 #include "lib/url_utils/url.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
+#include "service/web/lumora_web/http_server/web_utils/unpaid_fetch.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using namespace generation_steps;
@@ -24,9 +25,14 @@ Result<void, CommonWebError> look_up_source_and_reference(Generation& generation
   return found;
 }
 
-constexpr GenerationStep steps[] = {
-    test_payment_failure,    find_caller_else_refuse,     require_login, require_source, check_token_format,
-    use_token_else_repeated, look_up_source_and_reference};
+Result<void, CommonWebError> begin_fetch(Generation& generation) {
+  generation.unpaid_fetch.emplace(TRY(begin_unpaid_fetch()));
+  return {};
+}
+
+constexpr GenerationStep steps[] = {test_payment_failure,    find_caller_else_refuse,     require_login,
+                                    require_source,          check_token_format,          begin_fetch,
+                                    use_token_else_repeated, look_up_source_and_reference};
 
 struct Input {
   std::string_view role, capitalized_role, medium;  // for the log
