@@ -17,4 +17,13 @@ UPDATE IGNORE users
 SET email_address = REGEXP_REPLACE(LOWER(email_address), '^[\\p{Z}\\p{Cc}]+|[\\p{Z}\\p{Cc}]+$', '')
 ORDER BY id;
 
+-- From now on blanks at the end make no difference. Where they did, as on MySQL 8, the address gets them in front, and
+-- some more where another account has just that address.
+UPDATE users
+LEFT JOIN users AS other
+  ON other.email_address = LPAD(RTRIM(users.email_address), CHAR_LENGTH(users.email_address), ' ')
+SET users.email_address =
+  LPAD(RTRIM(users.email_address), CHAR_LENGTH(users.email_address) + IF(other.id IS NULL, 0, 9), ' ')
+WHERE users.email_address LIKE '% ';
+
 ALTER TABLE users MODIFY email_address VARCHAR(255) NOT NULL COLLATE utf8mb4_bin;

@@ -234,3 +234,16 @@ TEST(Migrate, KeepsEachAddressAsItIsLookedUp) {
       db.execute("INSERT IGNORE INTO users SET token = 'a', username = 'a', email_address = 'a\u200bnn@example.com'");
   EXPECT_EQ(must(other).rows_affected, 1);
 }
+
+TEST(Migrate, TakesAddressesThatDifferOnlyInTheirBlanks) {
+  auto url = database_before("0016_addresses_as_they_are.sql");
+  mysql::Pool pool({.url = url});
+  Transactor db(pool);
+  // As MySQL 8 compares them.
+  must(db.execute("ALTER TABLE users MODIFY email_address VARCHAR(255) NOT NULL COLLATE utf8mb4_uca1400_nopad_as_ci"));
+  for (auto address : {"a@x", "a@x ", "a@x  ", "b@x", " b@x", "b@x ", "c@x ", "c@x  "})
+    must(db.execute("INSERT IGNORE INTO users SET token = UUID_SHORT(), username = token, email_address = ?", address));
+  must(migrate(url, all_migrations()));
+  EXPECT_THAT(must(db.fetch_all<std::string>("SELECT email_address FROM users ORDER BY id")),
+              ElementsAre("a@x", " a@x", "  a@x", "b@x", " b@x", testing::EndsWith("  b@x"), "c@x", "  c@x"));
+}

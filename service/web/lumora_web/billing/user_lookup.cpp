@@ -2,6 +2,7 @@
 
 #include "lib/time/time.h"
 #include "schema/database/mysql_queries/log_failure.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 Result<std::optional<UserMetadata>> lookup_user_from_http_request(const Call& call) {
@@ -29,6 +30,13 @@ Result<UserMetadata, CommonWebError> require_billing_user(const Call& call) {
   auto user = TRY(lookup_user_from_http_request(call));
   if (!user) return fail(CommonWebError::NotAuthorized);
   return *std::move(user);
+}
+
+Result<void, CommonWebError> limit_buyer(const Call& call) {
+  const auto& limiter = call.server.rate_limiters.api_high_priority;
+  auto user = find_user_session(call).value_or(std::nullopt);  // strangers have a limit of their own
+  if (user && !limiter.is_bypassed_by(call.request)) TRY(limiter.rate_limit_client("buyer:" + user->user_token.text));
+  return {};
 }
 
 Result<std::optional<mysql_queries::OwnerSubscription>> find_active_subscription(const Call& call,

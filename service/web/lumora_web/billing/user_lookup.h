@@ -9,6 +9,14 @@
 Result<std::optional<UserMetadata>> lookup_user_from_http_request(const Call& call);
 Result<UserMetadata, CommonWebError> require_billing_user(const Call& call);
 
+// For handlers that have Stripe asked, which refuses all buyers when one has it asked too often. Such a one gets 429.
+Result<void, CommonWebError> limit_buyer(const Call& call);
+template <class Handler>
+http::Response answer_buyer(Call& call, Handler handler) {
+  auto admitted = limit_buyer(call);
+  return admitted ? answer(call, handler) : admitted.error().error_response();
+}
+
 Result<std::optional<mysql_queries::OwnerSubscription>> find_active_subscription(const Call& call,
                                                                                  const UserToken& user,
                                                                                  PaymentsNamespace payments_namespace);

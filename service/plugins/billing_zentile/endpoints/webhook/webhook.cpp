@@ -47,7 +47,8 @@ static Result<void, StripeWebhookError> process_enriched_event(mysql::Transactio
 
 // An account that was made for its checkout gets the address that the buyer gave Stripe. It has no password, so without
 // an address nobody gets back into it: somebody with an account who bought while signed out needs staff.
-static void maybe_update_user_email(Transactor db, const Pager& pager, const EnrichedWebhookEvent& enriched) {
+static void maybe_update_user_email(const mysql::Pool& mysql, const Pager& pager,
+                                    const EnrichedWebhookEvent& enriched) {
   const auto& action = enriched.maybe_billing_action;
   const auto* paid = action ? std::get_if<SubscriptionPaid>(&*action) : nullptr;
   auto given = paid ? trim_or_empty(paid->invoice.customer_email) : std::nullopt;
@@ -55,7 +56,7 @@ static void maybe_update_user_email(Transactor db, const Pager& pager, const Enr
   const auto& user = paid->details.user_token;
   auto email = to_lower(*given);
   log_info("Attempting to update user email from synthetic value for user {} to: {}", user, email);
-  auto updated = mysql_queries::maybe_update_email_from_synthetic_value(db, user, email);
+  auto updated = mysql_queries::maybe_update_email_from_synthetic_value(mysql, user, email);
   if (updated) return log_info("Updated user email from synthetic value for user {} to: {}", user, email);
   log_error("Error updating user email: {}", StripeWebhookError(updated.error()).display());
   pager.enqueue_page({.title = "A plan was paid for an account that its buyer can't enter",

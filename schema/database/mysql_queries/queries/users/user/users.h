@@ -167,8 +167,8 @@ struct UpdateEmailError {
 Result<void, UpdateEmailError> update_email(Transactor db, const UserToken& user, std::string_view email_address,
                                             std::string_view ip_address);
 // Gives an account that was made with a placeholder address its real one. Accounts with an address of their own keep
-// it. An unknown account is an error.
-Result<void> maybe_update_email_from_synthetic_value(Transactor db, const UserToken& user,
+// it, even one that is being saved at the same moment. An unknown account is an error.
+Result<void> maybe_update_email_from_synthetic_value(const mysql::Pool& pool, const UserToken& user,
                                                      std::string_view email_address);
 
 // A name that is taken shows as the duplicate key "username".

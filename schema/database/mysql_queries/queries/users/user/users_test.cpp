@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "lib/hashing/hashing.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -240,12 +243,24 @@ TEST_F(UsersTest, OnlyAPlaceholderGivesWayToTheRealAddress) {
   for (const Case& c : {Case{"x123@placeholder.example", true, true}, Case{"real@placeholder.example", false, false},
                         Case{"ann@YAHOO.com", true, false}, Case{"ann@pineapple.example", true, false}}) {
     auto user = make_user(db, {.email_address = c.address, .columns = {{"email_is_synthetic", c.is_synthetic}}});
-    must(maybe_update_email_from_synthetic_value(db, user, "Real.One@Example.com"));
+    must(maybe_update_email_from_synthetic_value(db.pool(), user, "Real.One@Example.com"));
     EXPECT_EQ(column<std::string>(user, "email_address"), c.is_replaced ? "real.one@example.com" : c.address);
     EXPECT_EQ(column<int>(user, "version"), c.is_replaced ? 1 : 0);
   }
-  EXPECT_EQ(maybe_update_email_from_synthetic_value(db, UserToken("user_none"), "a@example.com").error().message(),
-            "User not found for token: user_none");
+  EXPECT_EQ(
+      maybe_update_email_from_synthetic_value(db.pool(), UserToken("user_none"), "a@example.com").error().message(),
+      "User not found for token: user_none");
+}
+
+TEST_F(UsersTest, AnAddressThatIsJustBeingSavedStays) {
+  auto user = make_user(db, {.username = "ann", .columns = {{"email_is_synthetic", true}}});
+  auto saving = must(db.pool().begin());
+  must(update_email(saving, user, "chosen@example.com", "10.0.0.1"));
+  std::jthread other([&] { must(maybe_update_email_from_synthetic_value(db.pool(), user, "other@example.com")); });
+  wait_until_somebody_waits_for_a_lock(db);
+  must(saving.commit());
+  other.join();
+  EXPECT_EQ(column<std::string>(user, "email_address"), "chosen@example.com");
 }
 
 TEST_F(UsersTest, ChangesOneAccount) {

@@ -54,6 +54,13 @@ std::optional<RedisCacheData> try_get_user_from_redis_cache(const redis::Pool& r
   return data;
 }
 
+// Whoever may edit the profile, or ban its user, sends back what is shown to him with his change: he must see what is
+// there now.
+bool may_change(const std::optional<SessionUserRecord>& caller, std::string_view username) {
+  return caller && (caller->permissions.can_edit_other_users_profiles || caller->permissions.can_ban_users ||
+                    to_ascii_lower(caller->username) == to_ascii_lower(username));
+}
+
 Result<RedisCacheData, CommonWebError> read_profile(const mysql::Pool& mysql, const std::string& username,
                                                     MultiBenchmarkingTimer& timer) {
   auto profile =
@@ -125,7 +132,7 @@ Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<std::st
   auto key = RedisKeys::user_profile(*username);
   auto data = try_get_user_from_redis_cache(server.redis, key);
   bool is_cached = data.has_value();
-  if (!is_cached) data = TRY(read_profile(server.mysql, *username, timer));
+  if (!is_cached || may_change(*caller, *username)) data = TRY(read_profile(server.mysql, *username, timer));
   if (data->user_profile.profile.is_banned && !is_moderator) return fail(CommonWebError::NotFound);
   // The database finds a name in endless spellings, with blanks or invisible characters. Those would fill the cache.
   bool is_its_name = to_ascii_lower(*username) == to_ascii_lower(data->user_profile.profile.username);

@@ -69,14 +69,25 @@ TEST_F(ProfileTest, ShowsEverybodyTheSameButForStaff) {
   EXPECT_THAT(timings(first),
               ElementsAre("x-timing-session-checker", "x-timing-profile-query", "x-timing-badges-query"));
 
-  must(Transactor(server.db).execute("UPDATE users SET display_name = 'New'"));  // which shows a minute later
   auto by_warden = server.signed_in(make_user(server.db, {.role = "warden"}));
-  by_warden.add("trace-clocks", "1");
-  auto second = view("ann", by_warden);
-  EXPECT_EQ(second.body, shown(R"({"is_banned":false,"maybe_mod_comments":"rude","maybe_mod_user_token":null,)"
-                               R"("maybe_feature_flags":["studio","api_key"]})"));
+  EXPECT_EQ(view("ann", by_warden).body,
+            shown(R"({"is_banned":false,"maybe_mod_comments":"rude","maybe_mod_user_token":null,)"
+                  R"("maybe_feature_flags":["studio","api_key"]})"));
+  must(Transactor(server.db).execute("UPDATE users SET display_name = 'New'"));  // which shows a minute later
+  auto second = view("ann", {{"trace-clocks", "1"}});
+  EXPECT_EQ(second.body, shown("null"));
   EXPECT_THAT(timings(second), ElementsAre("x-timing-session-checker"));
   EXPECT_THAT(timings(view("ann")), IsEmpty());
+}
+
+TEST_F(ProfileTest, WhoeverMayChangeItSeesItAsItIs) {
+  auto as_one_of = [&](std::string role) { return server.signed_in(make_user(server.db, {.role = std::move(role)})); };
+  view("ann");
+  must(Transactor(server.db).execute("UPDATE users SET display_name = 'New'"));
+  for (const auto& who : {server.signed_in(ann), as_one_of("editor"), as_one_of("warden")})
+    EXPECT_THAT(view("ann", who).body, HasSubstr(R"("display_name":"New")"));
+  for (const auto& who : {http::Headers(), as_one_of("user")})
+    EXPECT_THAT(view("ann", who).body, HasSubstr(R"("display_name":"Ann")"));
 }
 
 TEST_F(ProfileTest, TakesNothingFromACacheThatLacksAField) {

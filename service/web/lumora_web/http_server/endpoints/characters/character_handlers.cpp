@@ -145,7 +145,8 @@ Result<http::Response, CommonWebError> edit_character(Call& call, EditCharacterR
   if (!edit.maybe_new_name && !edit.changes_description) return simple_json_success();
 
   if (auto& name = edit.maybe_new_name) {
-    name = std::string(truncate_bytes(*name, longest_name));
+    // Forms send the old one along, which may be longer.
+    if (name != trim_or_empty(character->character_name)) name = std::string(truncate_bytes(*name, longest_name));
     const auto& description = edit.changes_description ? edit.maybe_description : character->maybe_description;
     if (character->vezero_character_id)
       TRY(rename_at_partner(call.server.vezero.client(VezeroAccount::Regular), *character->vezero_character_id, *name,

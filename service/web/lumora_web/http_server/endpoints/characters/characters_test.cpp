@@ -107,6 +107,7 @@ TEST_F(CharactersTest, EditsChangeWhatTheyName) {
   site.answer("POST", "/api/trpc/character.updateCharacter", {.status = 401});
   const Columns made_by_partner{{"vezero_character_id", "7"}, {"vezero_character_name", "mia_7"}};
   const Columns without_partner, nameless{{"character_name", std::nullopt}};
+  const std::string long_name(100, 'x');
   std::string umlauts;
   for (int i = 0; i < 500; ++i) umlauts += "ä";
   struct Case {
@@ -119,6 +120,9 @@ TEST_F(CharactersTest, EditsChangeWhatTheyName) {
       {without_partner, R"(,"updated_name":" Eva ")", "Eva|Eva|old"},
       {without_partner, R"(,"updated_name":")" + std::string(49, 'x') + R"(äy")",
        fmt::format("{0}|{0}|old", std::string(49, 'x'))},
+      {{{"character_name", long_name + " "}},
+       fmt::format(R"(,"updated_name":"{} ","updated_description":"new")", long_name),
+       fmt::format("{0}|{0}|new", long_name)},
       {without_partner, R"(,"updated_description":"  ")", "Mia|Mia|NULL"},
       {nameless, R"(,"updated_description":" new ")", "||new"},
       {made_by_partner, R"(,"updated_name":"Eva","updated_description":"new")", "Eva|Eva|new"},

@@ -14,19 +14,20 @@ using enum CommonWebError::Kind;
 
 // --- How often a client may call
 
+void LoginChallengeLimiter::forget_oldest() {
+  windows_.erase(oldest_first_.front());
+  oldest_first_.pop_front();
+}
+
 bool LoginChallengeLimiter::admits(std::string_view ip_address, bool strict, Clock::time_point now) {
   constexpr size_t most_windows = 10'000;
   std::scoped_lock lock(mutex_);
-  while (!oldest_first_.empty() && now - oldest_first_.front()->second.start >= std::chrono::minutes(1)) {
-    windows_.erase(oldest_first_.front());
-    oldest_first_.pop_front();
-  }
-  auto window = windows_.find({std::string(ip_address), strict});
-  if (window == windows_.end()) {
-    if (windows_.size() >= most_windows) return false;
-    window = windows_.insert({{std::string(ip_address), strict}, {.start = now}}).first;
-    oldest_first_.push_back(window);
-  }
+  while (!oldest_first_.empty() && now - oldest_first_.front()->second.start >= std::chrono::minutes(1))
+    forget_oldest();
+  auto [window, is_new] = windows_.insert({{std::string(ip_address), strict}, {.start = now}});
+  if (is_new) oldest_first_.push_back(window);
+  // Whoever has enough addresses to be forgotten may call from each of them anyway.
+  if (windows_.size() > most_windows) forget_oldest();
   uint32_t most_calls = strict ? 10 : 120;
   return window->second.calls < most_calls && ++window->second.calls;
 }

@@ -23,6 +23,8 @@ class LoginChallengeLimiter {
   };
   using Windows = std::map<std::pair<std::string, bool>, Window>;
 
+  void forget_oldest();
+
   std::mutex mutex_;
   Windows windows_;
   std::deque<Windows::iterator> oldest_first_;

@@ -35,13 +35,14 @@ TEST(LoginChallengeLimiter, CountsForAMinuteFromTheFirstCall) {
   EXPECT_EQ(admitted("10.0.0.1", false, 60s), 0);
 }
 
-TEST(LoginChallengeLimiter, TurnsNewClientsAwayWhenTooManyCall) {
+TEST(LoginChallengeLimiter, ForgetsTheFirstClientsWhenTooManyCall) {
   LoginChallengeLimiter limiter;
   auto start = LoginChallengeLimiter::Clock::now();
-  for (int client = 0; client < 10'000; ++client) ASSERT_TRUE(limiter.admits(fmt::format("{}", client), true, start));
-  EXPECT_FALSE(limiter.admits("new", true, start));
-  EXPECT_TRUE(limiter.admits("7", true, start));
-  EXPECT_TRUE(limiter.admits("new", true, start + 60s));
+  for (int call = 0; call < 10 * 10'000; ++call) ASSERT_TRUE(limiter.admits(fmt::format("{}", call / 10), true, start));
+  EXPECT_FALSE(limiter.admits("0", true, start));
+  EXPECT_TRUE(limiter.admits("new", true, start));
+  EXPECT_FALSE(limiter.admits("1", true, start));
+  EXPECT_TRUE(limiter.admits("0", true, start));
 }
 
 TEST(LoginChallengeSecurity, ClientsAreKnownByTheirCanonicalAddress) {

@@ -151,11 +151,11 @@ Result<http::Response, CommonWebError> create_subscription_checkout_with_user_si
 }  // namespace
 
 http::Response stripe_zentile_create_credits_pack_checkout_handler(Call& call) {
-  return answer(call, create_credits_pack_checkout);
+  return answer_buyer(call, create_credits_pack_checkout);
 }
 http::Response stripe_zentile_create_subscription_session_handler(Call& call) {
-  return answer(call, create_subscription_checkout);
+  return answer_buyer(call, create_subscription_checkout);
 }
 http::Response stripe_zentile_create_subscription_checkout_with_user_signup_handler(Call& call) {
-  return answer(call, create_subscription_checkout_with_user_signup);
+  return answer_buyer(call, create_subscription_checkout_with_user_signup);
 }

@@ -153,4 +153,19 @@ TEST_F(ZentileBilling, ThePortalOpensOnTheTask) {
   EXPECT_EQ(post("portal/switch_plan", as_ann, pro_yearly), "500");
 }
 
+TEST_F(ZentileBilling, NobodyHasStripeAskedSoOftenThatItRefusesOthers) {
+  auto buy = [&](const http::Headers& who) { return post("checkout/credits_pack", who, "{}"); };
+  for (int i = 0; i < 30; ++i) EXPECT_EQ(buy(as_ann), "400 no credits pack supplied");
+  for (auto path : {"stripe_zentile/checkout/credits_pack", "stripe_zentile/checkout/subscription",
+                    "stripe_zentile/user_signup_subscription_checkout", "stripe_zentile/portal/cancel_plan",
+                    "stripe_zentile/portal/manage_plan", "stripe_zentile/portal/switch_plan",
+                    "stripe_zentile/portal/update_payment_method", "stripe/checkout/create_redirect",
+                    "stripe/portal/create_redirect"})
+    EXPECT_EQ(ask("POST", path, as_ann, "{}").substr(0, 3), "429") << path;
+  for (auto path : {"stripe/checkout/redirect", "stripe/portal/redirect"})
+    EXPECT_EQ(ask("GET", path, as_ann).substr(0, 3), "429") << path;
+  EXPECT_THAT(ask("GET", "billing/active_subscriptions", as_ann), HasSubstr("true"));
+  EXPECT_EQ(buy(as_ben), "400 no credits pack supplied");
+}
+
 }  // namespace

@@ -32,6 +32,12 @@ bool is_locked(const TtsModelRecord& voice) {
   return voice.is_locked_from_user_modification || voice.is_locked_from_use;
 }
 
+// Where this fails, the change shows when the cache's time is over.
+void forget_cached(const ServerState& server, const TtsModelRecord& voice) {
+  for (auto key : {RedisCacheKeys::get_tts_model_endpoint, RedisCacheKeys::get_tts_model_for_info_migration_endpoint})
+    server.redis_cache.delete_from_cache(key(voice.model_token));
+}
+
 // ---- editing a voice. The form sends all of its fields, so most of what is left out goes back to its default. ----
 
 struct EditTtsModelRequest {
@@ -130,9 +136,7 @@ SimpleResult edit_tts_model(Call& call, PathValue<std::string> token, EditTtsMod
     return update_mod_details(db, *token, user.user_token, request);
   };
   TRY(log_failure(LogLevel::Warn, "Update TTS model DB error", server.mysql.transaction(save)));
-  // Where this fails, the change shows when the cache's time is over.
-  for (auto key : {RedisCacheKeys::get_tts_model_endpoint, RedisCacheKeys::get_tts_model_for_info_migration_endpoint})
-    server.redis_cache.delete_from_cache(key(voice.model_token));
+  forget_cached(server, voice);
   return simple_json_success();
 }
 
@@ -162,6 +166,7 @@ SimpleResult delete_tts_model(Call& call, PathValue<std::string> token, DeleteTt
                       : mysql_queries::set_tts_model_deleted_as_user(db, *token, request.set_delete,
                                                                      get_request_ip(call.request));
   TRY(log_failure(LogLevel::Warn, "Delete tts model DB error", std::move(saved)));
+  forget_cached(call.server, *voice);
   return simple_json_success();
 }
 

@@ -174,7 +174,9 @@ TEST_F(Voices, CreatorAndModeratorsEachHaveAMarkOfDeletion) {
   };
   EXPECT_EQ(set("TM:a", as_ben, R"({"set_delete":true})"), "401");
   EXPECT_EQ(set("TM:locked", as_ann, R"({"set_delete":false})"), "401");
+  EXPECT_THAT(tts("model/TM:a", as_ann), HasSubstr("TM:a"));
   EXPECT_EQ(set("TM:a", as_ann, R"({"set_delete":true,"as_mod":true})"), R"(["10.1.2.3", ""])");
+  EXPECT_EQ(tts("model/TM:a", as_ann), "404") << "not from the cache";
   EXPECT_EQ(set("TM:a", as_ann, R"({"set_delete":false})"), "404");
   EXPECT_EQ(set("TM:a", as_moderator, R"({"set_delete":true,"as_mod":false})"), R"(["10.1.2.3", "user_mo"])");
   EXPECT_EQ(set("TM:a", as_moderator, R"({"set_delete":false})"), R"(["10.1.2.3", ""])");

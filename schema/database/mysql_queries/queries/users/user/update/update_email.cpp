@@ -48,15 +48,18 @@ static bool is_placeholder(const StoredAddress& stored) {
          std::ranges::none_of(public_providers, [&](auto provider) { return address.contains(provider); });
 }
 
-Result<void> maybe_update_email_from_synthetic_value(Transactor db, const UserToken& user,
+Result<void> maybe_update_email_from_synthetic_value(const mysql::Pool& pool, const UserToken& user,
                                                      std::string_view email_address) {
-  auto stored = TRY(db.fetch_optional<StoredAddress>(
-      "SELECT email_address, email_is_synthetic FROM users WHERE token = ? LIMIT 1", user));
-  if (!stored) return fail(fmt::format("User not found for token: {}", user));
-  if (!is_placeholder(*stored)) return {};
-  auto address = clean_email_address(email_address);
-  TRY(update_user(db, user, new_address, address, address, address, email_to_gravatar_hash(address)));
-  return {};
+  return pool.transaction([&](mysql::Transaction& transaction) -> Result<void> {
+    auto stored = TRY(Transactor(transaction)
+                          .fetch_optional<StoredAddress>(
+                              "SELECT email_address, email_is_synthetic FROM users WHERE token = ? FOR UPDATE", user));
+    if (!stored) return fail(fmt::format("User not found for token: {}", user));
+    if (!is_placeholder(*stored)) return {};
+    auto address = clean_email_address(email_address);
+    TRY(update_user(transaction, user, new_address, address, address, address, email_to_gravatar_hash(address)));
+    return {};
+  });
 }
 
 }  // namespace mysql_queries

@@ -62,7 +62,8 @@ Result<StoredObject, std::string_view> extract_and_upload_pmx_files(const Call& 
 }
 
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_pmx(Call& call, Form<UploadPmxFileForm> form) {
-  auto uploader = TRY(uploader_if_admitted(call, require_moderator(call)));
+  TRY(uploader_if_admitted(call, require_moderator(call)));
+  auto uploader = TRY(uploader_if_admitted(call, require_user_session_extended(call)));  // whose preferences are new
   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);
   row.media_class = MediaFileClass::Mesh;

@@ -96,6 +96,18 @@ TEST_F(Uploads, StoreEveryKindOfFile) {
   }
 }
 
+TEST_F(Uploads, AreAsVisibleAsTheirOwnerHasJustChosen) {
+  auto headers = server.signed_in(make_user(server.db, {.role = "mod"}));
+  EXPECT_EQ(server.ask("GET", "/v1/session", headers).status, 200);  // and the session is cached
+  must(Transactor(server.db).execute("UPDATE users SET preferred_tts_result_visibility = 'hidden'"));
+  const std::pair<std::string_view, File> uploads[] = {{"/image", {"a.png", make_picture("png")}},
+                                                       {"/pmx", {"a.zip", make_zip({{"a.pmx", "a model"}})}}};
+  for (const auto& [endpoint, file] : uploads) {
+    EXPECT_EQ(upload(endpoint, {{"engine_category", "expression"}}, file, headers).status, 200) << endpoint;
+    EXPECT_EQ(newest("creator_set_visibility"), R"(["hidden"])") << endpoint;
+  }
+}
+
 TEST_F(Uploads, RefuseWhatIsNoSuchFile) {
   auto png = make_picture("png"), mp4 = make_video("mp4"), mov = make_video("mov");
   struct Case {

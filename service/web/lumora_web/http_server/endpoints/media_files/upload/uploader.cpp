@@ -24,7 +24,8 @@ static Uploader uploader_of(const Call& call, const SessionUserRecord& user) {
 
 Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
                                                                const MediaFileUploadError& when_banned) {
-  auto session = call.server.session_checker.maybe_get_user_session(call.request);
+  // The file keeps the visibility that its owner prefers now, not the one of a cached session.
+  auto session = call.server.session_checker.maybe_get_user_session_extended(call.request);
   if (!session) return upload_server_error("Session checker error", session.error());
   if (!*session) return anonymous_uploader(call);
   const auto& user = **session;
