@@ -98,9 +98,9 @@ std::expected<size_t, int> Connection::receive_head() {
 
 // True: the connection can serve another one.
 bool Connection::serve_request() {
+  Request request;  // notes the time, for its first byte is there
   auto head_size = receive_head();
   if (!head_size) return refuse(head_size.error());
-  Request request;
   request.peer_address = peer_address_;
   auto framing = parse_head(buffer_.view().substr(0, *head_size), request);
   if (!framing) return refuse(framing.error());

@@ -54,6 +54,8 @@ class Request {
   std::string peer_address;                                           // "10.0.0.7:51200"
   std::vector<std::pair<std::string_view, std::string>> path_values;  // by placeholder, decoded
   std::string_view route;                                             // the pattern that matched, or empty
+  // When its first byte arrived.
+  std::chrono::steady_clock::time_point began = std::chrono::steady_clock::now();
 
   std::optional<std::string_view> header(std::string_view name) const { return headers.get(name); }
   std::string_view path_value(std::string_view placeholder) const;

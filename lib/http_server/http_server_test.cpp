@@ -132,6 +132,26 @@ TEST(HttpServer, KeepsConnectionsAndAnswersPipelinedRequestsInOrder) {
   EXPECT_EQ(answers.find("GET /3 []"), answers.npos) << answers;
 }
 
+TEST(HttpServer, ARequestBeginsWithItsFirstByte) {
+  Clock::time_point began;
+  RunningServer server([&](http::Request& request) {
+    began = request.began;
+    return http::Response{.body = "."};
+  });
+  RawClient client(server);
+  for (int request = 0; request < 2; ++request) {  // on a connection that stood before
+    std::this_thread::sleep_for(20ms);
+    auto start = Clock::now();
+    client.send("GET / HT");
+    std::this_thread::sleep_for(200ms);
+    auto goes_on = Clock::now();
+    client.send("TP/1.1\r\n\r\n");
+    EXPECT_TRUE(client.until(".").ends_with("."));
+    EXPECT_GE(began, start);
+    EXPECT_LT(began, goes_on);
+  }
+}
+
 // Each of these could hide a second request from somebody who reads it differently.
 TEST(HttpServer, RefusesWhatCouldBeReadInTwoWays) {
   std::atomic<int> smuggled = 0;

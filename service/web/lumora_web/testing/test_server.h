@@ -24,8 +24,10 @@ class TestServer {
     return {{"Cookie", fmt::format("session={}", payload)}};
   }
 
-  http::Response ask(std::string method, std::string target, http::Headers headers = {}, std::string body = {}) {
+  http::Response ask(std::string method, std::string target, http::Headers headers = {}, std::string body = {},
+                     runtime::Clock::time_point began = runtime::Clock::now()) {
     http::Request request;
+    request.began = began;
     request.method = std::move(method);
     request.path = target.substr(0, target.find('?'));
     request.query = target.substr(std::min(target.size(), request.path.size() + 1));

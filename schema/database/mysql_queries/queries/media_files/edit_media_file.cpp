@@ -80,24 +80,37 @@ Result<std::optional<ReplaceableMediaFile>, DatabaseError> find_media_file_to_re
                                                  file);
 }
 
-Result<void, DatabaseError> updated_media_file_stored_cloud_contents(Transactor db, const MediaFileToken& file,
+// Servers' clocks differ, so the database's orders the saves. A time that lies in its future is from before it was set
+// back, and doesn't count.
+Result<void, DatabaseError> updated_media_file_stored_cloud_contents(const mysql::Pool& pool,
+                                                                     const MediaFileToken& file,
                                                                      const StoredContents& contents) {
-  return update(db, file, R"(
-      media_class = ?,
-      media_type = COALESCE(?, media_type),
-      maybe_project_type = ?,
-      public_bucket_directory_hash = ?,
-      maybe_public_bucket_prefix = ?,
-      maybe_public_bucket_extension = ?,
-      maybe_mime_type = ?,
-      file_size_bytes = ?,
-      maybe_measured_millis = ?,
-      checksum_sha2 = ?,
-      creator_ip_address = ?)",
-                contents.media_class, contents.maybe_media_type, contents.maybe_project_type, contents.path.object_hash,
-                contents.path.maybe_prefix, contents.path.maybe_suffix, contents.maybe_mime_type,
-                contents.file_size_bytes, contents.maybe_measured_millis, contents.checksum_sha2,
-                contents.creator_ip_address);
+  auto connection = TRY(pool.acquire());  // may take seconds, which belong to the save's age
+  auto age = std::chrono::round<std::chrono::microseconds>(runtime::Clock::now() - contents.saved_at).count();
+  Transactor db(connection);
+  TRY(db.execute(R"(
+      UPDATE media_files
+      SET
+        media_class = ?,
+        media_type = COALESCE(?, media_type),
+        maybe_project_type = ?,
+        public_bucket_directory_hash = ?,
+        maybe_public_bucket_prefix = ?,
+        maybe_public_bucket_extension = ?,
+        maybe_mime_type = ?,
+        file_size_bytes = ?,
+        maybe_measured_millis = ?,
+        checksum_sha2 = ?,
+        creator_ip_address = ?,
+        maybe_saved_at = UTC_TIMESTAMP(6) - INTERVAL ? MICROSECOND
+      WHERE token = ?
+        AND (maybe_saved_at IS NULL
+          OR maybe_saved_at NOT BETWEEN UTC_TIMESTAMP(6) - INTERVAL ? MICROSECOND AND UTC_TIMESTAMP(6)))",
+                 contents.media_class, contents.maybe_media_type, contents.maybe_project_type,
+                 contents.path.object_hash, contents.path.maybe_prefix, contents.path.maybe_suffix,
+                 contents.maybe_mime_type, contents.file_size_bytes, contents.maybe_measured_millis,
+                 contents.checksum_sha2, contents.creator_ip_address, age, file, age));
+  return {};
 }
 
 }  // namespace mysql_queries

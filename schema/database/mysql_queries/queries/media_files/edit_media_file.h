@@ -56,9 +56,12 @@ struct StoredContents {
   std::optional<uint64_t> maybe_measured_millis;  // when it is a film
   std::string checksum_sha2;
   std::string creator_ip_address;
+  runtime::Clock::time_point saved_at;                 // when the save began
   std::optional<MediaFileType> maybe_media_type = {};  // without one the file keeps its own
 };
-Result<void, DatabaseError> updated_media_file_stored_cloud_contents(Transactor db, const MediaFileToken& file,
+// Changes nothing where a save that began later is stored already.
+Result<void, DatabaseError> updated_media_file_stored_cloud_contents(const mysql::Pool& pool,
+                                                                     const MediaFileToken& file,
                                                                      const StoredContents& contents);
 
 }  // namespace mysql_queries

@@ -10,6 +10,7 @@
 namespace mysql_queries {
 namespace {
 
+using namespace std::chrono_literals;
 using bucket_paths::MediaFileBucketPath;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -302,10 +303,10 @@ TEST_F(MediaFilesTest, EditsChangeTheirColumnsOfOneFile) {
        " creator_ip_address",
        [&](auto& file) {
          return updated_media_file_stored_cloud_contents(
-             db, file,
+             db.pool(), file,
              {MediaFileClass::Project, MediaFileProjectType::Scene3d,
               MediaFileBucketPath::from_object_hash("h", std::nullopt, ".json"), "application/json", 12, 500, "bb",
-              "::1"});
+              "::1", runtime::Clock::now()});
        },
        R"(["project", "scene_3d", "h", null, ".json", "application/json", 12, 500, "bb", "::1"])"},
   };
@@ -320,6 +321,21 @@ TEST_F(MediaFilesTest, EditsChangeTheirColumnsOfOneFile) {
     EXPECT_EQ(row(other, columns), others);
   }
   must(rename_media_file(db, MediaFileToken("m_unknown"), "x"));
+}
+
+TEST_F(MediaFilesTest, TheSaveThatBeganLastStays) {
+  auto file = insert_file("file");
+  auto save = [&](std::string_view checksum, std::chrono::seconds ago) {
+    must(updated_media_file_stored_cloud_contents(
+        db.pool(), file, {.checksum_sha2 = std::string(checksum), .saved_at = runtime::Clock::now() - ago}));
+    return row(file, "checksum_sha2");
+  };
+  EXPECT_EQ(save("first", 20s), R"(["first"])");
+  EXPECT_EQ(save("newer", 10s), R"(["newer"])");
+  EXPECT_EQ(save("older", 15s), R"(["newer"])");
+  must(Transactor(db).execute("UPDATE media_files SET maybe_saved_at = maybe_saved_at + INTERVAL 1 HOUR"));
+  EXPECT_EQ(save("after the clock was set back", 5s), R"(["after the clock was set back"])");
+  EXPECT_EQ(save("older", 10s), R"(["after the clock was set back"])");
 }
 
 // ---- lists ----

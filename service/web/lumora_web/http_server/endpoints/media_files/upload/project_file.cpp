@@ -46,6 +46,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> replace_project(const C
        .maybe_measured_millis = object->row.maybe_measured_millis,
        .checksum_sha2 = object->row.checksum_sha2.value_or(""),
        .creator_ip_address = uploader.ip_address,
+       .saved_at = call.request.began,
        .maybe_media_type = keeps ? std::nullopt : object->row.media_type});
   if (!updated) return upload_server_error("Project media file update error", updated.error());
   return UploadMediaSuccessResponse{.media_file_token = token};
