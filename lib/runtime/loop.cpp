@@ -70,10 +70,8 @@ void swap_exception_state(void* (&other)[2]) {
 }  // namespace
 
 void Loop::Inner::post(std::function<void()> work) {
-  {
-    std::lock_guard lock(mutex);
-    posted.push_back(std::move(work));
-  }
+  std::lock_guard lock(mutex);  // until the end, for the work may be the loop's last
+  posted.push_back(std::move(work));
   uint64_t one = 1;
   [[maybe_unused]] auto written = write(wakeup, &one, sizeof one);
 }
