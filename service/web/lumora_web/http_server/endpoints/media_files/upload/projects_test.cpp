@@ -71,11 +71,11 @@ TEST_F(ProjectUploads, AreStoredAndReplacedUnderTheirToken) {
 
 TEST_F(ProjectUploads, OfTwoSavesKeepTheOneThatBeganLater) {
   make_media_file(server.db, {{"maybe_creator_user_token", "user_ann"}}, MediaFileToken("m_scene"));
-  auto began = runtime::Clock::now();
   EXPECT_EQ(upload("/saved_scene/m_scene", {}, File{"a", "newer"}, headers).status, 200);
+  auto a_while_ago = runtime::Clock::now() - std::chrono::seconds(10);
   auto older = form_of({{"uuid_idempotency_token", generate_random_uuid()}}, File{"a", "older"});
   headers.add("Content-Type", "multipart/form-data; boundary=b");
-  EXPECT_EQ(server.ask("POST", "/v1/media_files/upload/saved_scene/m_scene", headers, older, began).status, 200);
+  EXPECT_EQ(server.ask("POST", "/v1/media_files/upload/saved_scene/m_scene", headers, older, a_while_ago).status, 200);
   EXPECT_EQ(object(), "newer");
 }
 
