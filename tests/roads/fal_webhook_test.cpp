@@ -253,6 +253,8 @@ TEST_F(FalWebhook, StoresSoundsAndPartsThatOnlyTheirDescriptionTypes) {
   EXPECT_EQ(job(token, "on_success_result_entity_token"), media_files("token")[0]);
   EXPECT_EQ(job(token, "on_success_result_batch_token"), media_files("maybe_batch_token")[1]);
 
+  auto nothing = fmt::format(R"({{"audio":{{"url":"{}","content_type":"audio/mpeg"}}}})", file("/nothing", ""));
+  EXPECT_EQ(deliver_result("fal_1", nothing).status, 500);
   // A name tells only of models.
   EXPECT_EQ(deliver_result("fal_1", fmt::format(R"({{"video":{{"url":"{}","file_name":"a.glb"}}}})", url)).status, 500);
 }

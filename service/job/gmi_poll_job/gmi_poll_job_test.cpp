@@ -37,7 +37,7 @@ TEST_F(GmiPollJob, DoesWhatEachAnswerCallsFor) {
 }
 
 TEST_F(GmiPollJob, FailsJobsOfMoreThanADayAgoThatGmiCloudHasNoVideoOfAnyMore) {
-  for (int status : {400, 401, 403, 408, 410, 429, 503})
+  for (int status : {200, 400, 401, 403, 408, 410, 429, 503})
     provider.answer("GET", fmt::format("/{}", status), {.status = status});
   auto video_at = [&](std::string_view path) {
     return answer("success", fmt::format(R"({{"video_url":"@{}","thumbnail_image_url":"@/cover.jpeg"}})", path));
@@ -54,6 +54,7 @@ TEST_F(GmiPollJob, FailsJobsOfMoreThanADayAgoThatGmiCloudHasNoVideoOfAnyMore) {
       {"blank", 200, answer("success", R"({"video_url":""})"), true},
       {"slow", 200, video_at("/408"), false},
       {"busy", 200, video_at("/429"), false},
+      {"hollow", 200, video_at("/200"), false},
       {"down", 200, video_at("/503"), false},
       {"refused", 401, "", false},
       {"broken", 500, "", false},

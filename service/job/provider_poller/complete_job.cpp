@@ -32,8 +32,9 @@ struct Completion {
     if (!file)
       return fail(StoringError{Step::Download, format.called, file.error(),
                                is_refused_for_good(url, file.error().status_code)});
-    log_info("Downloaded {} {}bytes for {}", filesys::file_size(file->path()).value_or(0),
-             format.called == cover ? "thumbnail " : "", subject);
+    auto size = filesys::file_size(file->path()).value_or(0);
+    log_info("Downloaded {} {}bytes for {}", size, format.called == cover ? "thumbnail " : "", subject);
+    if (size == 0) return fail(StoringError{Step::Download, format.called, Error("the file is empty")});
 
     auto row = result_row(job);
     row.media_class = format.media_class;

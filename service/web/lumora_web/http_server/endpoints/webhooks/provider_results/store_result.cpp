@@ -31,7 +31,10 @@ Result<TemporaryFile, CommonWebError> download(const ResultKind& kind, const std
   auto size = TRY(filesys::file_size(file.path()));
   if (size > next_to_nothing) return file;
   log_warn("Downloaded only {} bytes from {} — retrying once", size, url);
-  return attempt(" on retry");
+  file = TRY(attempt(" on retry"));
+  if (TRY(filesys::file_size(file.path())) == 0)
+    return server_error(fmt::format("The {} at {} is empty", kind.word, url));
+  return file;
 }
 
 struct TypedFile {
