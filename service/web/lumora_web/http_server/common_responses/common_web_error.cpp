@@ -67,21 +67,15 @@ CommonWebError::CommonWebError(const SessionCheckerError& error)
           [](const auto& cause) { return from_error(cause); })) {}
 
 CommonWebError CommonWebError::bad_input(std::string message) {
-  CommonWebError error(BadInputWithSimpleMessage);
-  error.message_ = std::move(message);
-  return error;
+  return {BadInputWithSimpleMessage, std::move(message)};
 }
 
 CommonWebError CommonWebError::content_policy_rejected(std::string message) {
-  CommonWebError error(ContentPolicyRejectedWithMessage);
-  error.message_ = std::move(message);
-  return error;
+  return {ContentPolicyRejectedWithMessage, std::move(message)};
 }
 
 CommonWebError CommonWebError::too_many_requests(std::string message) {
-  CommonWebError error(TooManyRequestsWithMessage);
-  error.message_ = std::move(message);
-  return error;
+  return {TooManyRequestsWithMessage, std::move(message)};
 }
 
 CommonWebError CommonWebError::server_error_with_message(std::string_view message) {

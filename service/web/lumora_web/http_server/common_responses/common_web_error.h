@@ -43,9 +43,7 @@ class CommonWebError {
   // A 400 whose body is the handler's own record.
   template <class Record>
   static CommonWebError bad_input_tailored(const Record& body) {
-    CommonWebError error(BadInputTailoredResponse);
-    error.message_ = json::write(body);
-    return error;
+    return {BadInputTailoredResponse, json::write(body)};
   }
   static CommonWebError content_policy_rejected(std::string message);
   static CommonWebError too_many_requests(std::string message);
@@ -76,6 +74,7 @@ class CommonWebError {
   std::string debug() const;
 
  private:
+  CommonWebError(Kind kind, std::string message) : kind_(kind), message_(std::move(message)) {}
   CommonWebError(Error cause, std::string debug_text);
   static std::string debug_text_of(std::string_view type_name, std::string_view display_text);
 
