@@ -171,12 +171,11 @@ class BodyReader::Received : public Request::Source {
   }
   uint64_t length() const override { return size_; }
 
-  // A few are decoded at once, for each may then hold megabytes. Small ones don't wait for large ones.
-  Result<runtime::Places::Place, BodyError> wait_for_place() const {
+  // A few are decoded at once, for each may then hold megabytes. Small ones don't wait for large ones. Nobody knows
+  // yet who has sent it: a worker doesn't wait for the answer to its report.
+  runtime::Places::Place wait_for_place() const {
     static runtime::Places for_small({.for_all = 8}), for_large({.for_all = 8});
-    auto place = (file_ ? for_large : for_small).take();
-    if (!place) return fail(BodyError{BodyError::Kind::BrokenOff, place.error().message()});
-    return *std::move(place);
+    return (file_ ? for_large : for_small).take_in_any_case();
   }
 
  private:
@@ -193,7 +192,7 @@ Result<BodyReader, BodyError> BodyReader::open(Request& request, uint64_t larges
   if (!make_decoder) return reader;
   auto received = std::make_shared<Received>();
   TRY(received->receive(reader));
-  reader.place_ = TRY(received->wait_for_place());
+  reader.place_ = received->wait_for_place();
   reader.source_ = received.get();
   reader.received_ = std::move(received);
   reader.decoder_ = make_decoder();

@@ -10,6 +10,7 @@
 #include "lib/http_server/body.h"
 #include "lib/http_server/form.h"
 #include "lib/random/random.h"
+#include "tests/testing/client_who_has_left.h"
 #include "tests/testing/support.h"
 
 namespace {
@@ -210,6 +211,7 @@ TEST(HttpForm, AnEncodedFormIsReceivedWholeBeforeItIsDecoded) {
     request.headers.add("Content-Encoding", "zstd");
     request.source = sent;
     std::string contents;
+    ClientWhoHasLeft worker;  // which doesn't wait for the answer to its report
     auto read = http::read_form(request, {.fields = {{"text"}, {"file", true}}},
                                 [&](const http::FormPart& part) -> Result<void, http::BodyError> {
                                   EXPECT_EQ(sent->rest, "");
