@@ -41,6 +41,5 @@ TEST(ServerRefunds, AreMadeWhenTheDatabaseIsBackOrLoggedAtTheStop) {
   order_in_vain();
   EXPECT_EQ(server.stop(), 0);
   must(Transactor(db).execute("RENAME TABLE mislaid TO wallets"));
-  EXPECT_THAT(server.log(),
-              testing::ContainsRegex("ERROR[^\n]* ledger entry " + unrefunded().at(0) + " is still owed"));
+  EXPECT_THAT(server.log(), testing::ContainsRegex("ERROR[^\n]* Gave up refunding ledger entry " + unrefunded().at(0)));
 }

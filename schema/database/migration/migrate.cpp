@@ -33,7 +33,7 @@ static Result<void> create_database(const std::string& mysql_url, std::string na
 
 static Result<mysql::Connection> connect(const std::string& mysql_url) {
   auto url = TRY(mysql::parse_database_url(mysql_url)).server;
-  if (url.path.empty()) return fail("the database's URL names no database");
+  if (url.path.empty()) return fail("the database URL has no database name");
   auto connection = mysql::Pool({.url = mysql_url}).acquire();
   if (!connection && connection.error().code == ER_BAD_DB_ERROR) {
     TRY(create_database(mysql_url, url.path));
@@ -99,8 +99,8 @@ static bool is_done_already(std::string_view statement, const DatabaseError& ref
 
 static std::string_view advice_on(const DatabaseError& refusal) {
   if (refusal.code != ER_LOCK_WAIT_TIMEOUT) return "";
-  return "\nAn open transaction has used the table. Wait for its end or KILL its connection, which "
-         "information_schema.innodb_trx names, and run this again: it goes on here.";
+  return "\nAn open transaction has used the table. Wait until it ends, or KILL its connection, which "
+         "information_schema.innodb_trx lists. Then run this again: it continues with this statement.";
 }
 
 // A statement that changes rows shares a transaction with its note. One like CREATE TABLE commits by itself, wholly or
@@ -132,7 +132,8 @@ Result<void> migrate(const std::string& mysql_url, std::span<const Migration> mi
   // The lock is the connection's and ends with it.
   auto locked = TRY(db.fetch_one<std::optional<bool>>("SELECT GET_LOCK(CONCAT('migrate ', MD5(DATABASE())), ?)",
                                                       longest_wait_for_others_seconds));
-  if (!locked.value_or(false)) return fail("another migration of this database did not end");
+  if (!locked.value_or(false))
+    return fail("another migration of this database is still running: try again when it has ended");
 
   TRY(db.execute(fmt::format("SET lock_wait_timeout = {}", longest_wait_for_a_table_seconds)));
   TRY(create_progress_table(db, migrations));

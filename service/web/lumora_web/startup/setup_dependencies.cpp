@@ -35,7 +35,7 @@ static Result<elasticsearch::Client> setup_elasticsearch() {
   auto text = get_env_string_or_default("ELASTICSEARCH_URL", "http://localhost:9200");
   auto url = Url::parse(text);
   if (!url || (url->scheme != "http" && url->scheme != "https") || text.find_first_of("?#") != text.npos)
-    return fail("ELASTICSEARCH_URL can't be used: its form is http[s]://[user:password@]host:port[/path]");
+    return fail("ELASTICSEARCH_URL can't be used: it must have the form http[s]://[user:password@]host:port[/path]");
   return elasticsearch::Client{std::move(text)};
 }
 
@@ -64,7 +64,8 @@ static std::optional<BucketClient> setup_partner_video_bucket() {
       }
           .build();
   if (client) return *std::move(client);
-  log_warn("No bucket for partner videos: {}", client.error().display());
+  log_warn("Disabled the bucket for partner videos, because its settings are missing or invalid: {}",
+           client.error().display());
   return std::nullopt;
 }
 

@@ -32,7 +32,7 @@ BackgroundTasks::BackgroundTasks(const ServerState& state) : state_(state), metr
 BackgroundTasks::~BackgroundTasks() {
   log_info("Signaling metrics worker to drain before exit.");
   metrics_.drain();
-  if (!metrics_sent_.park(runtime::after(12s))) log_warn("The last metrics could not be sent in time.");
+  if (!metrics_sent_.park(runtime::after(12s))) log_warn("The last metrics could not be sent before the shutdown.");
   loop_.abandon();
   thread_.join();
   give_up_owed_refunds(state_);

@@ -195,7 +195,7 @@ MediaFileInfo<Row>::MediaFileInfo(std::string_view names) {
     } else if (auto* column = find_column(reflect::type_of<Row>(), name, field.offset)) {
       field.type = column->type;
     } else {
-      log_error("A media file has nothing that is called {}", name);
+      log_error("Media file responses have no field named {}", name);
       std::abort();
     }
     fields_.push_back(std::move(field));

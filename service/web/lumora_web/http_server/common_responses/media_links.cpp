@@ -8,7 +8,8 @@ Result<MediaHost> MediaHost::from_settings(ServerEnvironment environment) {
   const char* setting = is_cdn ? "MEDIA_CDN_URL" : "MEDIA_BUCKET_URL";
   auto url = TRY(get_env_string_required(setting));
   while (url.ends_with('/')) url.pop_back();
-  if (auto parsed = Url::parse(url); !parsed) return fail(fmt::format("{} is no URL", setting), parsed.error());
+  if (auto parsed = Url::parse(url); !parsed)
+    return fail(fmt::format("{} is not a valid URL", setting), parsed.error());
   return MediaHost{std::move(url), is_cdn};
 }
 

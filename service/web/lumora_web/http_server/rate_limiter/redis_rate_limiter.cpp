@@ -14,7 +14,7 @@ Result<bool, redis::RedisError> FixedWindowCounter::count_and_check(const std::s
       {{"MULTI"}, {"SET", key, "0", "EX", std::to_string(window.count()), "NX"}, {"INCR", key}, {"EXEC"}}));
   const auto& results = replies.back().list;
   if (results.size() != 2 || results[1].kind != redis::Reply::Kind::Integer)
-    return fail(redis::RedisError{.message = "unexpected answer to a transaction"});
+    return fail(redis::RedisError{.message = "unexpected reply to a MULTI/EXEC transaction"});
   return static_cast<uint64_t>(results[1].integer) <= max_requests;
 }
 
@@ -35,7 +35,7 @@ static void tell_that_nothing_is_limited(const redis::RedisError& reason) {
   static std::atomic<runtime::Deadline> next_time = {};
   auto now = runtime::Clock::now(), due = next_time.load();
   if (now >= due && next_time.compare_exchange_strong(due, now + 1s))
-    log_error("Nothing is limited while Redis can't be asked: {}", reason.display());
+    log_error("Rate limits are not enforced, because Redis requests fail: {}", reason.display());
 }
 
 Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_client(const std::string& client) const {

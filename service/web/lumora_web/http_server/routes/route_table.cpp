@@ -18,7 +18,8 @@ static http::Response run(http::Response (*handler)(Call&), Call call) {
   try {
     return handler(call);
   } catch (const std::exception& error) {
-    return CommonWebError::from_error_with_message("exception in a handler", Error(error.what())).error_response();
+    return CommonWebError::from_error_with_message("uncaught exception in a request handler", Error(error.what()))
+        .error_response();
   }
 }
 

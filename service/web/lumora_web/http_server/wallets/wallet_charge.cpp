@@ -90,7 +90,7 @@ static Result<void, WalletRefundError> refund_unless_job_exists(const mysql::Poo
   if (auto summary = TRY(mysql.transaction(refund)))
     log_info("Refunded {} credits after API failure (ledger {} → refund ledger {}).", summary->credits_refunded, charge,
              summary->refund_ledger_entry_token);
-  else if (has_job) log_warn("The job of ledger entry {} was recorded after all; the charge stands.", charge);
+  else if (has_job) log_warn("Ledger entry {} was not refunded, because its job was recorded after all.", charge);
   else log_info("Ledger entry {} was already refunded; no action needed.", charge);
   return {};
 }
@@ -111,17 +111,18 @@ Result<void, CommonWebError> refund_wallet_after_api_failure(const ServerState& 
 }
 
 static void give_up(const ServerState& server, const WalletLedgerEntryToken& charge, std::string_view reason) {
-  log_error("The refund of ledger entry {} is still owed and is left to staff: {}", charge, reason);
+  log_error("Gave up refunding ledger entry {}, so staff must refund it: {}", charge, reason);
   server.owed_refunds.remove(charge);
 }
 
 void retry_owed_refunds(const ServerState& server, std::chrono::seconds patience) {
   for (const auto& [charge, since] : server.owed_refunds.list()) {
-    if (runtime::Clock::now() - since >= patience) give_up(server, charge, "the database has failed for too long");
+    if (runtime::Clock::now() - since >= patience)
+      give_up(server, charge, "the database has been failing for too long");
     else (void)settle(server, charge);
   }
 }
 
 void give_up_owed_refunds(const ServerState& server) {
-  for (const auto& [charge, since] : server.owed_refunds.list()) give_up(server, charge, "the server stops");
+  for (const auto& [charge, since] : server.owed_refunds.list()) give_up(server, charge, "the server is shutting down");
 }

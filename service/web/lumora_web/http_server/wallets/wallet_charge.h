@@ -28,7 +28,8 @@ std::invoke_result_t<Work> do_paid_work(Work&& work) {
   try {
     return work();
   } catch (const std::exception& error) {
-    return fail(CommonWebError::from_error_with_message("exception in paid work", Error(error.what())));
+    return fail(CommonWebError::from_error_with_message("uncaught exception while submitting or recording a generation",
+                                                        Error(error.what())));
   }
 }
 

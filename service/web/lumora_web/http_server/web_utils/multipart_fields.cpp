@@ -20,7 +20,7 @@ Result<std::optional<http::FormPart>> checked_multipart_file(http::FormPart part
 
 Result<std::optional<std::string>> read_multipart_field_as_text(const http::FormPart& part) {
   auto text = TRY(part.read());
-  if (!is_utf8(text)) return fail("The field " + quoted_text(part.name) + " is no UTF-8 text");
+  if (!is_utf8(text)) return fail("The field " + quoted_text(part.name) + " is not valid UTF-8");
   if (text.empty() || text == "undefined" || text == "none") return std::nullopt;
   return text;
 }

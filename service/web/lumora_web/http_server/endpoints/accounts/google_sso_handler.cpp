@@ -122,7 +122,7 @@ Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const C
     return {};
   };
   auto owner = add_identity(call, claims, [&](mysql::Transaction& transaction) -> Result<SsoUser, CommonWebError> {
-    TRY(log_failure(Warn, "error claiming account", confirm(transaction)));
+    TRY(log_failure(Warn, "error confirming account for google sign in", confirm(transaction)));
     return SsoUser{user.token, user.display_name, user.username_is_not_customized};
   });
   // The time for which the cache would still believe in them is enough to make a new API key.

@@ -49,7 +49,7 @@ Result<UserSessionToken> try_impersonation_login(const mysql::Pool& mysql, const
       log_failure(Warn, "Impersonation lookup error", mysql_queries::lookup_user_impersonation_request(mysql, secret)));
   if (!request) {
     log_info("No impersonation request found for provided token");
-    return fail("no such request");
+    return fail("no such impersonation request");
   }
   const auto& moderator = request->impersonator_user_token;
   if (request->is_redeemed) return refuse(fmt::format("Impersonation token already redeemed: {}", request->token));

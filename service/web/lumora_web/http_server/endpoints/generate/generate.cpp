@@ -223,7 +223,8 @@ struct GenerationReply {
 
 uint64_t price_of_fal_model(const FalInput& input) {
   const FalModel& model = input.model();
-  if (!model.cost_in_cents) log_error("The row of {} in fal_models has no price to charge", model.endpoint_id);
+  if (!model.cost_in_cents)
+    log_error("Fal model {} can't be ordered, because its row in fal_models has no price", model.endpoint_id);
   return input.cost_in_cents();
 }
 

@@ -47,6 +47,7 @@ Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, co
   auto commit = fmt::format("Error committing {}", rows.transaction_called);
   auto tokens = logged_transaction(mysql, write, {LogLevel::Error, transaction_errors.begin, commit}, rows.file);
   if (tokens) return tokens;
-  for (const auto& id : rows.provider_ids) log(rows, LogLevel::Error, "Nothing will find the provider's job {}", id);
+  for (const auto& id : rows.provider_ids)
+    log(rows, LogLevel::Error, "Could not record the provider's job {}, so its result will be lost", id);
   return tokens;
 }

@@ -489,9 +489,8 @@ TEST_F(UnifiedGenerationTest, FetchesNoMoreThan500MegabytesToMeasureThem) {
   };
   EXPECT_EQ(wan(R"("m_one","m_one")"), "400 Could not determine a Wan reference video's duration");
   EXPECT_EQ(wan(R"("m_one","m_two")"),
-            "400 the reference videos are too large to be measured at once: try again with a new idempotency token, or "
-            "upload "
-            "them again");
+            "400 the reference videos are too large to be measured in one request: try again with a new idempotency "
+            "token, or upload them again");
   EXPECT_EQ(charged(), "0");
 }
 

@@ -66,9 +66,9 @@ static Result<std::optional<uint64_t>, CommonWebError> fetch_and_measure(const M
       return fail(CommonWebError::too_many_requests(
           "the reference videos can't be measured now: try again later, with a new idempotency token"));
     if (answer.error().kind != DownloadFileToBytesError::Kind::TooLarge) return std::nullopt;
-    return fail(
-        CommonWebError::bad_input("the reference videos are too large to be measured at once: try again with a new "
-                                  "idempotency token, or upload them again"));
+    return fail(CommonWebError::bad_input(
+        "the reference videos are too large to be measured in one request: try again with a new idempotency "
+        "token, or upload them again"));
   }
   auto film = ffmpeg_utils::measure_film(file.path());
   if (!film || !film->millis) {
@@ -94,7 +94,7 @@ Result<FetchedVideos, CommonWebError> measure_missing(const mysql::Pool& mysql, 
     log_info("Measured reference video {}: {} ms", video.token, debug(video.maybe_measured_millis));
     if (!video.maybe_measured_millis) continue;
     if (auto kept = mysql_queries::keep_film_length(mysql, video); !kept)
-      log_warn("Failed to keep the length of reference video {}: {}", video.token, debug(kept.error()));
+      log_warn("Failed to store the length of reference video {}: {}", video.token, debug(kept.error()));
   }
   return fetched;
 }

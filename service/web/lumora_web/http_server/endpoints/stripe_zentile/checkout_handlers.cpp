@@ -104,13 +104,14 @@ Result<UserToken> create_account(const Call& call, GenericCreateAccountArgs& acc
   if (created.error() == CreateAccountError::UsernameIsTaken)
     log_error("Could not generate user token after several attempts");
   else log_warn("error creating account for a checkout: {}", created.error());
-  return fail(fmt::format("no account for the checkout: {}", created.error()));
+  return fail(fmt::format("could not create an account for the checkout: {}", created.error()));
 }
 
 // When Stripe fails the account stays, though nobody gets into it.
 Result<http::Response> user_creation_case(const Call& call, const std::string& price_id,
                                           const ReferralFields& referral_fields) {
-  if (!runtime::may_ask_others()) return fail("strangers at the buyer's address ask too often");
+  if (!runtime::may_ask_others())
+    return fail("anonymous callers at the buyer's address have sent too many requests to third parties");
   log_info("Creating new user, then creating checkout session...");
   auto referral = find_referral(call, referral_fields);
   auto account = temporary_account(call, referral);

@@ -176,7 +176,7 @@ Result<ListAvailableWeightsSuccessResponse, ListWeightError> list_available_weig
     Call& call, Query<ListAvailableWeightsQuery> query) {
   const ServerState& server = call.server;
   auto user = TRY(find_user_session(call));
-  if (query->page_size == 0) return fail(CommonWebError::bad_input("page_size is 0"));
+  if (query->page_size == 0) return fail(CommonWebError::bad_input("page_size must be at least 1"));
   CursorPageParams wanted{query->sort_ascending, query->page_size, query->cursor, query->cursor_is_reversed};
   auto page = TRY(read_cursor_page(server.sort_key_crypto, wanted));
   mysql_queries::ModelWeightFilter filter{.maybe_weights_type = query->weight_type,

@@ -82,7 +82,8 @@ Result<ProviderIds, CommonWebError> submit(const Generation& generation) {
   const auto& beeble = generation.call.server.beeble;
   auto webhook_url = beeble.webhook_url.value_or("");
   // Nothing asks Beeble about a job: without its delivery the job would never end.
-  if (!Url::parse(webhook_url)) return fail(CommonWebError::server_error_with_message("BEEBLE_WEBHOOK_URL is no URL"));
+  if (!Url::parse(webhook_url))
+    return fail(CommonWebError::server_error_with_message("BEEBLE_WEBHOOK_URL is not a valid URL"));
   StartGenerationRequestBody body{.generation_type = BeebleGenerationType::Video,
                                   .alpha_mode = BeebleAlphaMode::Auto,
                                   .max_resolution = 1080,

@@ -40,7 +40,7 @@ Result<void, MediaFileUploadError> make_film(const std::filesystem::path& archiv
   constexpr size_t most_of_short = 250;
   static runtime::Places for_short({.for_all = 2}), for_long({.for_all = 2});
   auto place = (frames->size() <= most_of_short ? for_short : for_long).take();
-  if (!place) return upload_server_error("No turn to make a film", place.error());
+  if (!place) return upload_server_error("Could not start making the video", place.error());
   auto folder = ScopedTempDirCreator(film.parent_path()).new_tempdir("frames");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
   auto unpacked = unpack_zip_archive(archive, [&](size_t number) {

@@ -14,12 +14,13 @@ static constexpr WebhookSender beeble{"Beeble", "job_id", "Beeble ", DebugLogTyp
 
 static bool comes_from_beeble(const http::Request& request, const std::string& secret) {
   if (secret.empty()) {
-    log_error("Beeble webhook refused: BEEBLE_WEBHOOK_URL holds no secret of 16 or more letters and digits");
+    log_error(
+        "Rejected a webhook from Beeble: BEEBLE_WEBHOOK_URL must end in ?secret= and 16 or more letters and digits");
     return false;
   }
   // Comparing digests takes a time that tells nothing of the secret.
   if (sha256_hash_bytes(secret) == sha256_hash_bytes(beeble_webhook_secret("?" + request.query))) return true;
-  log_warn("Beeble webhook refused: it lacks the secret");
+  log_warn("Rejected a webhook from Beeble: the secret in its URL is missing or wrong");
   return false;
 }
 
