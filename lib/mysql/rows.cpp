@@ -4,7 +4,7 @@
 #include "lib/json/json.h"
 #include "lib/mysql/session.h"
 #include "lib/reflect/numbers.h"
-#include "lib/runtime/runtime.h"
+#include "lib/runtime/offload_if_many.h"
 
 namespace mysql {
 namespace {
@@ -313,13 +313,14 @@ class RowReader {
 // Many rows, or large ones, would keep the event loop busy. They don't wait for their turn like other long work, for
 // they hold a connection, but are read in pieces, between which others have theirs.
 Result<void, DatabaseError> read_rows(MYSQL_STMT* statement, const Type& row, void* (*append)(void* rows), void* rows) {
-  constexpr size_t few = 1'000, some_milliseconds = 10'000;
+  using runtime::most_steps_on_event_loop, runtime::most_steps_of_short_work;
   RowReader reader(statement, row);
   TRY(reader.begin());
-  bool has_more = TRY(reader.read_some(mysql_stmt_num_rows(statement) <= few ? few : 0, append, rows));
+  bool has_more = TRY(reader.read_some(
+      mysql_stmt_num_rows(statement) <= most_steps_on_event_loop ? most_steps_on_event_loop : 0, append, rows));
   while (has_more)
     has_more = TRY(runtime::offload(
-        [&] { return reader.read_some(std::max(reader.steps_of_row(), some_milliseconds), append, rows); }));
+        [&] { return reader.read_some(std::max(reader.steps_of_row(), most_steps_of_short_work), append, rows); }));
   return {};
 }
 

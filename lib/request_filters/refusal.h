@@ -7,7 +7,7 @@ struct Refusal {
   std::string error_reason;
 };
 
-// What a filter answers in place of the endpoint.
+// Returns the response with which a filter or a handler rejects a request.
 inline http::Response refusal(int status, std::string reason) {
   return {.status = status,
           .headers = {{"Content-Type", "application/json"}},

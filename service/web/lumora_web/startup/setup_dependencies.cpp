@@ -8,6 +8,7 @@
 #include "lib/files/list_file.h"
 #include "lib/log/log.h"
 #include "lib/request_filters/disabled_endpoints.h"
+#include "lib/runtime/strangers.h"
 #include "lib/shared_env_var_config/shared_env_var_config.h"
 #include "lib/text/text.h"
 #include "lib/time/time.h"
@@ -128,6 +129,13 @@ static std::string read_build_sha() {
   return text ? std::string(trim(*text)) : "unknown";
 }
 
+// Limits how often each address may make the server call third parties while its user is not signed in. A provider with
+// a valid signature counts as signed in.
+static void limit_calls_for_strangers(const RedisRateLimiter& limiter) {
+  runtime::limit_strangers(
+      [=] { return limiter.rate_limit_client(runtime::task_values().caller.address).has_value(); });
+}
+
 Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironment& container) {
   auto mysql = TRY(setup_mysql());
   auto redis_url = TRY(get_env_string_required("REDIS_0_URL"));
@@ -220,5 +228,6 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .dashboards = setup_dashboards(),
   });
   TRY(setup_providers(*state));
+  limit_calls_for_strangers(state->rate_limiters.logged_out);
   return state;
 }

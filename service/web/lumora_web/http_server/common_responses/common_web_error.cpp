@@ -2,6 +2,7 @@
 
 #include "lib/http_server/form.h"
 #include "lib/log/log.h"
+#include "lib/request_filters/refusal.h"
 #include "lib/result/match.h"
 #include "lib/session_cookies/http_user_session_manager.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
@@ -126,17 +127,8 @@ http::Response json_response(std::string body, int status) {
   return {.status = status, .headers = {{"Content-Type", "application/json"}}, .body = std::move(body)};
 }
 
-namespace {
-
-struct SimpleJsonError {
-  bool success = false;
-  std::string error_reason;
-};
-
-}  // namespace
-
 http::Response to_simple_json_error(std::string_view message, int status) {
-  return json_response(json::write(SimpleJsonError{false, std::string(message)}), status);
+  return refusal(status, std::string(message));
 }
 
 http::Response with_logged_cause(http::Response response, const CommonWebError& cause) {

@@ -1,11 +1,8 @@
 #include "lib/runtime/client.h"
-#include "lib/runtime/strangers.h"
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
 
 http::Middleware limit_of_strangers(const ServerState& state) {
   auto limiter = state.rate_limiters.logged_out;
-  runtime::limit_strangers(
-      [=] { return limiter.rate_limit_client(runtime::task_values().caller.address).has_value(); });
   return [=](http::Request& request, const http::Handler& next) {
     auto& may_ask_others = runtime::task_ties().may_ask_others;
     if (limiter.is_bypassed_by(request)) may_ask_others = true;

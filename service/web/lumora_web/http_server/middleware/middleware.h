@@ -15,8 +15,8 @@ http::Middleware hide_secret_query();
 // While the switch is on, all but health checks and callers with the bypass header get 429.
 http::Middleware pushback_filter(const StaticFeatureFlags& flags);
 
-// Sets the rule of lib/runtime/strangers.h: as often as the limiter for them lets an address. A request that fails by
-// it ends with 429. Whoever has signed in is no stranger, nor is a provider whose signature fits.
+// Answers 429 if a request failed because its caller exceeded the limit of lib/runtime/strangers.h, which
+// startup/setup_dependencies sets. Requests with the bypass header are exempt from that limit.
 http::Middleware limit_of_strangers(const ServerState& state);
 
 // Logs why a request ended with a server error and pages people where that is switched on.

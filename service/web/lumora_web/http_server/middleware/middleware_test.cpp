@@ -47,6 +47,7 @@ TEST(TraceId, BeginsTheWorkOfTheAddressBehindTheProxy) {
   http::wrap({trace_id()}, [](http::Request&) { return http::Response{}; })(request);
   EXPECT_EQ(runtime::task_values().caller.address, "2001:db8::/64");
   EXPECT_EQ(runtime::task_values().caller.user, "");
+  runtime::task_values() = {};
 }
 
 TEST(LimitAddresses, TurnsAwayWhoHasAThousandRequestsUnderWay) {

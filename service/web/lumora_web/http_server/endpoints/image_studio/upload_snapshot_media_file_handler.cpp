@@ -20,7 +20,7 @@ struct UploadSnapshotMediaFileSuccessResponse {
 Result<UploadSnapshotMediaFileSuccessResponse, MediaFileUploadError> upload_snapshot(
     Call& call, Form<UploadSnapshotMediaFileForm> form) {
   auto uploader = TRY(read_web_upload_session(call));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
   auto mime_type = TRY(permitted_mime_type(file, IMAGE_MIME_TYPES));
 

@@ -69,7 +69,7 @@ Result<OlderUploadForm, MediaFileUploadError> drain_media_upload_request(const C
 
 Result<CheckedOlderUpload, MediaFileUploadError> check_older_upload(const Call& call, OlderUploadForm& form) {
   if (!form.uuid_idempotency_token) return refuse_upload("no uuid");
-  TRY(spend_idempotency_token(call, *form.uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, *form.uuid_idempotency_token));
   auto visibility = form.visibility.and_then(find_str<Visibility>);
   if (form.visibility && !visibility) {
     log_error("Invalid visibility: {}", quoted_text(*form.visibility));

@@ -22,7 +22,7 @@ using Stored = Result<UploadMediaSuccessResponse, MediaFileUploadError>;
 Stored store_audio(const Call& call, const Uploader& uploader, const UploadAudioMediaFileForm& form,
                    http::FormPart& part) {
   TRY(rate_limit_upload(call, uploader));
-  TRY(spend_idempotency_token(call, form.uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, form.uuid_idempotency_token));
   auto file = TRY(path_of_upload(part));
   auto mime_type = TRY(permitted_mime_type(file, AUDIO_MIME_TYPES));
 

@@ -20,7 +20,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Call& call
   if (form->uuid_idempotency_token.empty()) return refuse_upload("Idempotency token is required");
   TRY(check_intermediate_file(form->is_intermediate_system_file, form->maybe_prompt_token));
   auto uploader = TRY(read_uploader(call));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
   auto mime_type = TRY(permitted_mime_type(file, IMAGE_MIME_TYPES));
 

@@ -68,7 +68,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_engine_asset(Cal
     return refuse_upload("duration_millis must be supplied for animations");
   auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized));
   TRY(rate_limit_upload(call, uploader));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto format = TRY(check_format(*form, std::filesystem::path(form.file.file_name.value_or("")).extension()));
 
   auto row = upload_row(uploader, form->maybe_visibility, form->maybe_generation_provider);

@@ -53,7 +53,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(Call& 
   TRY(rate_limit_upload(call, uploader));
   bool makes_film = is_to_be_processed(*form);
   TRY(makes_film ? look_at_idempotency_token(call, form->uuid_idempotency_token)
-                 : spend_idempotency_token(call, form->uuid_idempotency_token));
+                 : validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
   auto mime_type = TRY(permitted_mime_type(file, VIDEO_MIME_TYPES));
   if (mime_type == "video/quicktime" && !uploader.features.can_use_quicktime())
@@ -67,7 +67,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(Call& 
     original = {file, "_original" + extension_of_mime_type(mime_type), mime_type};
     file = folder->path() / "output.mp4";
     TRY(trim_and_resample(*form, original->file, file));
-    TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+    TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
     mime_type = "video/mp4";
   }
 

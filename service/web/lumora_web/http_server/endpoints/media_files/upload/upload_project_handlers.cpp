@@ -33,7 +33,7 @@ template <const ProjectUploadSettings& kind>
 static Result<UploadMediaSuccessResponse, CommonWebError> save_new_project(Call& call,
                                                                            Form<NewProjectMultipartForm> form) {
   auto uploader = TRY(read_web_upload_session(call));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token, when_repeated));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token, when_repeated));
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);
   row.maybe_title = trim_or_empty(form->maybe_title);
   return TRY(store_project(call, kind, form.file, std::move(row)));
@@ -45,7 +45,7 @@ static Result<UploadMediaSuccessResponse, CommonWebError> update_project(Call& c
                                                                          PathToken<MediaFileToken> token) {
   auto uploader = TRY(read_web_upload_session(call));
   TRY(check_project(call, kind, uploader, token));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token, when_repeated));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token, when_repeated));
   return TRY(replace_project(call, kind, form.file, uploader, token, KeepsMediaType::No));
 }
 

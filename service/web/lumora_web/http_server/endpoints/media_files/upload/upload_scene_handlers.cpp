@@ -44,7 +44,7 @@ Result<Uploader, MediaFileUploadError> read_scene_uploader(const Call& call) {
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_scene(Call& call,
                                                                           Form<NewProjectMultipartForm> form) {
   auto uploader = TRY(read_scene_uploader(call));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);
   row.maybe_engine_category = MediaFileEngineCategory::Scene;
   row.maybe_title = trim_or_empty(form->maybe_title);
@@ -54,7 +54,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_scene(Call& 
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_scene_snapshot(
     Call& call, Form<UploadSceneSnapshotMediaFileForm> form) {
   auto uploader = TRY(read_scene_uploader(call));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto row = upload_row(uploader, Visibility::Hidden, std::nullopt);
   row.maybe_engine_category = MediaFileEngineCategory::Scene;
   row.is_intermediate_system_file = true;
@@ -69,7 +69,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_saved_scene(Call
                                                                             PathToken<MediaFileToken> token) {
   auto uploader = TRY(read_scene_uploader(call));
   TRY(check_owner(call, uploader, token));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   return replace_project(call, saved_scene, form.file, uploader, token, KeepsMediaType::Yes);
 }
 

@@ -13,7 +13,7 @@ struct UploadSpzMediaFileForm {
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_spz(Call& call, Form<UploadSpzMediaFileForm> form) {
   auto uploader = TRY(read_upload_session(call));
   TRY(rate_limit_upload(call, uploader));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto name = to_ascii_lower(form.file.file_name.value_or(""));
   if (!name.ends_with(".spz")) return refuse_upload("File must have .spz extension");
   auto file = TRY(path_of_upload(form.file));

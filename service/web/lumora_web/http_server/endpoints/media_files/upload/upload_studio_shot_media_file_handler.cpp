@@ -64,7 +64,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_shot(Call
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
   auto film = folder->path() / "output.mp4";
   TRY(make_film(archive, form->maybe_frame_rate_fps.value_or(12), film));
-  TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
 
   auto row = upload_row(uploader, form->maybe_visibility.value_or(Visibility::Public), std::nullopt);
   row.media_class = MediaFileClass::Video;

@@ -76,8 +76,8 @@ Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Upl
   return {};
 }
 
-Result<void, MediaFileUploadError> spend_idempotency_token(const Call& call, std::string_view token,
-                                                           std::string_view when_repeated) {
+Result<void, MediaFileUploadError> validate_and_spend_idempotency_token(const Call& call, std::string_view token,
+                                                                        std::string_view when_repeated) {
   TRY(validate_idempotency_token_format(token));
   if (spend_idempotency_token(call.server.mysql, token)) return {};
   return refuse_upload(std::string(when_repeated));

@@ -3,7 +3,7 @@
 //
 //   auto uploader = TRY(read_upload_session(call));
 //   TRY(rate_limit_upload(call, uploader));
-//   TRY(spend_idempotency_token(call, form->uuid_idempotency_token));
+//   TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"
 #include "schema/public/user_session_feature_flags.h"
@@ -36,8 +36,10 @@ Result<Uploader, MediaFileUploadError> uploader_if_admitted(const Call& call,
                                                             const Result<SessionUserRecord, CommonWebError>& user);
 
 Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Uploader& uploader);
-// From then on the upload is taken to its end, even if its client leaves, and the token stays spent, even if it fails.
-Result<void, MediaFileUploadError> spend_idempotency_token(
+// Marks the token as used. Fails if it is malformed or was used before; the latter is reported with `when_repeated`.
+// After a success the upload continues even if its client disconnects, and the token stays used even if the upload
+// fails.
+Result<void, MediaFileUploadError> validate_and_spend_idempotency_token(
     const Call& call, std::string_view token, std::string_view when_repeated = "invalid idempotency token");
 // Refuses a spent one. For uploads that first make a film, and only for who waits for it: they spend the token just
 // before they store the film, so that whoever has left may try again.
