@@ -36,20 +36,23 @@ Result<FalWebhookKeys::Keys> FalWebhookKeys::fetch_keys(const std::string& key_s
   return keys;
 }
 
-static bool is_recent(std::string_view timestamp) {
-  auto seconds = try_str_to_num(timestamp);
-  auto now = static_cast<uint64_t>(utc_now().time_since_epoch().count());
-  return seconds && std::max(*seconds, now) - std::min(*seconds, now) <= uint64_t(largest_clock_difference.count());
-}
-
 Result<bool> FalWebhookKeys::have_signed(const http::Headers& headers, std::string_view body) const {
   auto header = [&](std::string_view name) { return headers.get(name).value_or(""); };
   auto timestamp = header("X-Fal-Webhook-Timestamp");
+  auto sent_at = try_str_to_num(timestamp);
   auto signature = from_hex(header("X-Fal-Webhook-Signature"));
-  if (!keys_ || !signature || !is_recent(timestamp)) return false;
-
-  auto signed_text = fmt::format("{}\n{}\n{}\n{}", header("X-Fal-Webhook-Request-Id"), header("X-Fal-Webhook-User-Id"),
-                                 timestamp, sha256_hash_bytes(body));
-  auto fits = [&](const std::string& key) { return is_ed25519_signature(*signature, signed_text, key); };
-  return std::ranges::any_of(TRY(keys_->get()), fits) || std::ranges::any_of(TRY(keys_->get_newer()), fits);
+  if (keys_ && signature && sent_at) {
+    auto now = static_cast<uint64_t>(utc_now().time_since_epoch().count());
+    auto difference = std::max(*sent_at, now) - std::min(*sent_at, now);
+    if (difference > uint64_t(largest_clock_difference.count())) {
+      log_warn("Rejected a webhook from fal: its timestamp differs from the server's clock by {} seconds", difference);
+      return false;
+    }
+    auto signed_text = fmt::format("{}\n{}\n{}\n{}", header("X-Fal-Webhook-Request-Id"),
+                                   header("X-Fal-Webhook-User-Id"), timestamp, sha256_hash_bytes(body));
+    auto fits = [&](const std::string& key) { return is_ed25519_signature(*signature, signed_text, key); };
+    if (std::ranges::any_of(TRY(keys_->get()), fits) || std::ranges::any_of(TRY(keys_->get_newer()), fits)) return true;
+  }
+  log_warn("Rejected a webhook from fal: the signature is missing or invalid");
+  return false;
 }

@@ -9,7 +9,8 @@ class FalWebhookKeys {
   // Without the address of the key set no webhook counts as signed.
   explicit FalWebhookKeys(std::optional<std::string> key_set_url);
 
-  // An error when it can't be told now, because the key set doesn't come.
+  // Returns whether one of fal's keys signed the webhook within the last five minutes, and logs the reason if not.
+  // Fails if the key set can't be fetched.
   Result<bool> have_signed(const http::Headers& headers, std::string_view body) const;
 
  private:

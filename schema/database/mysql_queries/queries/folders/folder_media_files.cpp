@@ -124,4 +124,14 @@ Result<MovedMediaFiles, DatabaseError> move_folder_media_files(mysql::Transactio
   return moved;
 }
 
+Result<void, DatabaseError> renew_folder_previews(mysql::Transaction& transaction, const MediaFileToken& file) {
+  // Each folder stays locked until the transaction ends. The order keeps simultaneous deletions from deadlocking.
+  auto folders = TRY(
+      Transactor(transaction)
+          .fetch_all<FolderToken>(
+              "SELECT folder_token FROM folder_media_files WHERE media_file_token = ? ORDER BY folder_token", file));
+  for (const auto& folder : folders) TRY(recompute_folder_last_media_files(transaction, folder));
+  return {};
+}
+
 }  // namespace mysql_queries

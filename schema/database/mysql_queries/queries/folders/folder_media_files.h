@@ -41,4 +41,8 @@ Result<MovedMediaFiles, DatabaseError> move_folder_media_files(mysql::Transactio
                                                                const FolderToken& destination,
                                                                const std::vector<MediaFileToken>& files);
 
+// Renews the previews of every folder that contains the file. Call this after deleting or restoring a file, because
+// previews show only files that aren't deleted.
+Result<void, DatabaseError> renew_folder_previews(mysql::Transaction& transaction, const MediaFileToken& file);
+
 }  // namespace mysql_queries

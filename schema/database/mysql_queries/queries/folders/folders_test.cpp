@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "schema/database/mysql_queries/queries/folders/folder_media_files.h"
+#include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -172,6 +173,27 @@ TEST_F(FolderMediaFilesTest, TheLastFourAreThePreviews) {
   EXPECT_EQ(listed(cats), "e b a ");
   EXPECT_EQ(remove({a, b, e}), 3);
   EXPECT_EQ(previews(cats), "");
+}
+
+TEST_F(FolderMediaFilesTest, PreviewsLeaveOutDeletedFiles) {
+  auto cats = folder("Cats"), dogs = folder("Dogs");
+  auto a = file("a"), b = file("b"), c = file("c"), d = file("d"), e = file("e");
+  add_files(cats, {a, b, c, d, e});
+  add_files(dogs, {a, e});
+  const struct {
+    std::string_view change;
+    std::function<Result<void, DatabaseError>()> make;
+    std::string cats_and_dogs;
+  } steps[] = {
+      {"deleted by its owner", [&] { return delete_media_file_as_user(db.pool(), e); }, "d c b a, a"},
+      {"restored by its owner", [&] { return undelete_media_file_as_user(db.pool(), e); }, "e d c b, e a"},
+      {"deleted by staff", [&] { return delete_media_file_as_mod(db.pool(), e, ben); }, "d c b a, a"},
+      {"restored by staff", [&] { return undelete_media_file_as_mod(db.pool(), e, ben); }, "e d c b, e a"},
+  };
+  for (const auto& step : steps) {
+    must(step.make());
+    EXPECT_EQ(previews(cats) + ", " + previews(dogs), step.cats_and_dogs) << step.change;
+  }
 }
 
 TEST_F(FolderMediaFilesTest, MoveToAnotherFolder) {

@@ -1,6 +1,7 @@
 #include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
 
 #include "lib/text/text.h"
+#include "schema/database/mysql_queries/queries/folders/folder_media_files.h"
 #include "schema/database/mysql_queries/queries/tags/tags.h"
 
 namespace mysql_queries {
@@ -48,8 +49,9 @@ Result<void, DatabaseError> update_media_file_visibility_transactional(mysql::Tr
 template <class... Values>
 static Result<void, DatabaseError> update_deletion(const mysql::Pool& pool, const MediaFileToken& file,
                                                    std::string_view changes, const Values&... values) {
-  return pool.transaction([&](mysql::Transaction& transaction) {
-    return change_and_count_tags(transaction, {file}, [&] { return update(transaction, file, changes, values...); });
+  return pool.transaction([&](mysql::Transaction& transaction) -> Result<void, DatabaseError> {
+    TRY(change_and_count_tags(transaction, {file}, [&] { return update(transaction, file, changes, values...); }));
+    return renew_folder_previews(transaction, file);
   });
 }
 

@@ -28,7 +28,8 @@ Result<void, DatabaseError> update_media_file_visibility_transactional(mysql::Tr
                                                                        const MediaFileToken& file,
                                                                        Visibility visibility);
 
-// The owner's deletion and the moderators' are independent of each other. The file's tags count it while it is there.
+// The owner's deletion and the moderators' are independent of each other. Each of these functions also updates the use
+// counts of the file's tags and the previews of the folders that contain it.
 Result<void, DatabaseError> delete_media_file_as_user(const mysql::Pool& pool, const MediaFileToken& file);
 Result<void, DatabaseError> undelete_media_file_as_user(const mysql::Pool& pool, const MediaFileToken& file);
 Result<void, DatabaseError> delete_media_file_as_mod(const mysql::Pool& pool, const MediaFileToken& file,

@@ -534,7 +534,8 @@ TEST_F(UnifiedGenerationTest, FetchesMediaFromTheOverrideOfTheCdn) {
 
 TEST_F(UnifiedGenerationTest, HoldsWanToTheLengthsThatItTakes) {
   add_film("blink", "0.9");
-  for (auto seconds : {"8", "15"}) add_film(seconds, seconds);
+  add_film("four", "4.1");
+  for (auto seconds : {"2", "8", "15"}) add_film(seconds, seconds);
   auto wan = [&](std::string_view videos, int seconds) {
     return generate(
         "video",
@@ -551,6 +552,9 @@ TEST_F(UnifiedGenerationTest, HoldsWanToTheLengthsThatItTakes) {
       testing::AllOf(StartsWith("400 "), HasSubstr("Wan cannot combine keyframes with reference media")));
   EXPECT_EQ(charged(), "0");
   EXPECT_EQ(wan(R"("m_15")", 15), "ordered");
+  EXPECT_EQ(wan(R"("m_four")", 5), "ordered");
+  EXPECT_EQ(wan(R"("m_four","m_four","m_four","m_2")", 5), "ordered")
+      << "14.3 seconds, of which 2 weren't measured yet";
 }
 
 // ---- refusals ----

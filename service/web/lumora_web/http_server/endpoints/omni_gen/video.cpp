@@ -135,7 +135,9 @@ Result<FetchedVideos, CommonWebError> measure_reference_videos(const UnifiedGene
   const auto& [server, urls] = std::tie(generation.server, generation.draft_context.media_urls);
   auto videos = TRY(find_reference_videos(server.mysql, *builder.reference_videos->tokens(), urls));
   if (!all_are_measured(videos)) {
-    builder.total_reference_video_input_seconds = billed_seconds(videos, 1);
+    // Only Seedance is billed by these seconds. Wan has a limit for the exact total, which is checked after measuring:
+    // with each video rounded up, the total could exceed it wrongly.
+    if (is_seedance_2p5(builder.model)) builder.total_reference_video_input_seconds = billed_seconds(videos, 1);
     TRY(require_balance(server, generation.payer, TRY(least_price(builder))));
     fetched = TRY(measure_missing(server.mysql, urls, videos));
   }

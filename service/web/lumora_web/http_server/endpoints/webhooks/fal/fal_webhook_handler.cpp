@@ -49,9 +49,8 @@ static Result<void, CommonWebError> verify_sender(const Call& call, const std::s
     log_error("FAL webhook: could not check its signature: {}", is_signed.error().display());
     return fail(CommonWebError(is_signed.error()));
   }
-  if (*is_signed) return {};
-  log_warn("FAL webhook refused: fal has not signed it");
-  return fail(CommonWebError::NotAuthorized);
+  if (!*is_signed) return fail(CommonWebError::NotAuthorized);
+  return {};
 }
 
 http::Response fal_webhook_handler(Call& call) {
