@@ -70,7 +70,7 @@ Result<void> post(const DatadogConfig& config, std::string_view path, std::strin
       .timeout = std::chrono::seconds(5),
       .redirects = 0,
   }));
-  if (!response.is_success()) return fail(fmt::format("Datadog answered {}: {}", response.status, response.body));
+  if (!response.is_success()) return fail(fmt::format("Datadog returned HTTP {}: {}", response.status, response.body));
   return {};
 }
 

@@ -28,11 +28,13 @@ struct KeySet {
 
 Result<FalWebhookKeys::Keys> FalWebhookKeys::fetch_keys(const std::string& key_set_url) {
   auto answer = TRY(http::fetch({.url = key_set_url, .timeout = std::chrono::seconds(10), .is_for_everybody = true}));
-  if (!answer.is_success()) return fail(fmt::format("the key set of fal answers HTTP {}", answer.status));
+  if (!answer.is_success())
+    return fail(fmt::format("downloading fal's webhook keys failed with HTTP {}", answer.status));
   Keys keys;
   for (const auto& key : TRY(json::read<KeySet>(answer.body)).keys)
     if (auto bytes = key.x.and_then([](const auto& text) { return base64url_decode(text); })) keys.push_back(*bytes);
-  if (keys.empty()) return fail("the key set of fal holds no key");  // kept, it would refuse every result for a day
+  if (keys.empty())
+    return fail("fal's key set contains no usable webhook key");  // kept, it would refuse every result for a day
   return keys;
 }
 

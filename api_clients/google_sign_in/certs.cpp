@@ -44,7 +44,7 @@ static Result<std::shared_ptr<EVP_PKEY>, GoogleSignInError> public_key_of(const 
   EVP_PKEY_fromdata(context.get(), &made, EVP_PKEY_PUBLIC_KEY, parameters);
   std::shared_ptr<EVP_PKEY> public_key(made, EVP_PKEY_free);
   if (!made || EVP_PKEY_get_bits(made) < fewest_bits)
-    return fail(GoogleSignInError{JwkRsaKeyConstructionFailed, "the numbers make no RSA key of 2048 bits or more"});
+    return fail(GoogleSignInError{JwkRsaKeyConstructionFailed, "not a valid RSA key of at least 2048 bits"});
   return public_key;
 }
 

@@ -55,7 +55,7 @@ static Result<std::shared_ptr<EVP_PKEY>, GoogleSignInError> choose_key(const Goo
 
 static Result<TokenParts, GoogleSignInError> split(std::string_view token, const GoogleTokenRules& rules) {
   if (token.size() > rules.longest_token) return refuse("the token is too long");
-  if (std::ranges::count(token, '.') != 2) return refuse("the token has not three parts");
+  if (std::ranges::count(token, '.') != 2) return refuse("the token does not consist of three parts");
   auto first = token.find('.'), second = token.rfind('.');
   if (first > rules.longest_header) return refuse("the header is too long");
   return TokenParts{token.substr(0, first), token.substr(first + 1, second - first - 1), token.substr(second + 1),
@@ -104,7 +104,7 @@ Result<GoogleClaims, GoogleSignInError> decode_and_verify_token_claims(const Goo
   auto payload = decode(parts.payload);
   if (!payload) return refuse("the payload is not Base64");
   auto claims = json::read<GoogleClaims>(*payload);
-  if (!claims) return refuse("unreadable claims: " + claims.error().display());
+  if (!claims) return refuse("the claims can't be parsed: " + claims.error().display());
   TRY(check_claims(*claims, rules));
   return *std::move(claims);
 }

@@ -99,7 +99,7 @@ TEST_F(GoogleTokenTest, ChecksTheSignature) {
       {google.sign(claims(), R"({"alg":"RS256","typ":"at+jwt"})"), "ann"},
       {google.sign(claims(), R"({"alg":"RS256","typ":"text"})"), "JwtVerifyFailed(\"not a JWT\")"},
       {token + "=", "JwtVerifyFailed(\"bad signature\")"},
-      {token.substr(0, second_part - 1), "JwtVerifyFailed(\"the token has not three parts\")"},
+      {token.substr(0, second_part - 1), "JwtVerifyFailed(\"the token does not consist of three parts\")"},
       {"=" + token, "JwtHeaderBase64DecodeFailed"},
       {"", "JwtHeaderJsonParseFailed"},
   };

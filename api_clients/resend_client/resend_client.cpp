@@ -19,7 +19,7 @@ struct Refusal {
 
 Result<void> send_email(const ProviderSettings& resend, const Email& email) {
   // A line break would begin a header of its own in the mail.
-  if (email.to.find_first_of("\r\n") != std::string::npos) return fail("the address holds a line break");
+  if (email.to.find_first_of("\r\n") != std::string::npos) return fail("the recipient's address contains a line break");
   auto response = TRY(http::fetch({
       .method = "POST",
       .url = resend.base_url + "/emails",
@@ -31,5 +31,5 @@ Result<void> send_email(const ProviderSettings& resend, const Email& email) {
   if (response.is_success()) return {};
   // Only the refusal's name: the rest may repeat the mail, and secrets with it.
   auto refusal = json::read<Refusal>(response.body);
-  return fail(fmt::format("Resend answered {}: {}", response.status, refusal ? refusal->name : "no reason"));
+  return fail(fmt::format("Resend returned HTTP {}: {}", response.status, refusal ? refusal->name : "no reason given"));
 }

@@ -115,7 +115,7 @@ PagerBackend rootly_backend(RootlyConfig config) {
         .timeout = std::chrono::seconds(15),
         .redirects = 0,
     }));
-    if (!response.is_success()) return fail(fmt::format("Rootly answered {}: {}", response.status, response.body));
+    if (!response.is_success()) return fail(fmt::format("Rootly returned HTTP {}: {}", response.status, response.body));
     return {};
   };
 }

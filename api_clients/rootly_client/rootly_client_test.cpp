@@ -75,7 +75,7 @@ TEST(RootlyClient, RefusedAlertsAreErrorsThatDoNotShowTheKey) {
   rootly.answer("POST", "/v1/alerts", {.status = 401, .body = "no such key"});
   auto sent = rootly_backend({.api_key = "secret", .base_url = rootly.url()})(settings, {.title = "a"});
   ASSERT_FALSE(sent);
-  EXPECT_EQ(sent.error().message(), "Rootly answered 401: no such key");
+  EXPECT_EQ(sent.error().message(), "Rootly returned HTTP 401: no such key");
 }
 
 class BuildPager : public testing::Test {

@@ -61,7 +61,7 @@ Result<Event> construct_event(std::string_view body, std::string_view signature_
   auto raw = json::read<RawEvent>(body);
   if (!raw) return fail(fmt::format("BadParse({})", raw.error().display()));
   auto created = to_date_time(raw->created);
-  if (!created) return fail(fmt::format("BadParse(no time: {})", raw->created));
+  if (!created) return fail(fmt::format("BadParse(invalid creation time: {})", raw->created));
   Event event{.id = std::move(raw->id),
               .type = std::move(raw->type),
               .created = *created,

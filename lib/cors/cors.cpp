@@ -16,7 +16,7 @@ bool CorsPolicy::allows(std::string_view origin) const {
 }
 
 CorsPolicy build_cors_config(ServerEnvironment environment) {
-  log_info("CORS for the environment: {}", environment);
+  log_info("Setting up CORS for environment: {}", environment);
   CorsPolicy policy{.allowed_origins = {}, .allows_localhost = environment == ServerEnvironment::Development};
   auto setting = get_env_string_or_default("CORS_ALLOWED_ORIGINS", "");
   for (auto origin : comma_separated(setting)) policy.allowed_origins.emplace_back(origin);

@@ -24,7 +24,7 @@ class Decoder {
     auto program = process::Companion::start({path.string()});
     auto decoder = program ? std::make_unique<Decoder>(*std::move(program)) : nullptr;
     if (decoder && decoder->read_answer([](const process::Usage&) { return true; })) return decoder;  // it is ready
-    log_error("{} can't be started, so no picture or archive can be read", path.string());
+    log_error("Can't start {}, so images and archives can't be read", path.string());
     return nullptr;
   }
   explicit Decoder(process::Companion program) : program_(std::move(program)) {}
@@ -54,7 +54,7 @@ class Decoder {
     while (!text.empty()) {
       auto written = send(program_.socket(), text.data(), text.size(), MSG_NOSIGNAL);
       if (written > 0) text.remove_prefix(written);
-      else if (errno != EAGAIN) return fail("the decoder has ended");
+      else if (errno != EAGAIN) return fail("the decoder process has exited unexpectedly");
       else runtime::wait_for(program_.socket(), runtime::Event::Writable);
     }
     return {};
@@ -66,10 +66,10 @@ class Decoder {
       char piece[4096];
       auto count = recv(program_.socket(), piece, sizeof piece, 0);
       if (count > 0) answer.append(piece, count);
-      else if (count == 0 || errno != EAGAIN) return fail("the decoder has ended");
+      else if (count == 0 || errno != EAGAIN) return fail("the decoder process has exited unexpectedly");
       else if (!runtime::wait_for(program_.socket(), runtime::Event::Readable, runtime::after(25ms)) &&
                !may_go_on(program_.usage()))
-        return fail("decoding takes too much memory or time");
+        return fail("decoding exceeded its memory or time limit");
     }
     is_waiting_ = true;
     answer.pop_back();

@@ -61,7 +61,7 @@ Result<void> within_bounds(Kind kind, const Bounds& bounds, const std::function<
   auto may_go_on = [&](const process::Usage& usage) {
     if (!runtime::check_client_is_there()) return false;
     if (exceeds(usage, bounds)) {
-      log_warn("A decoder is ended: {} MiB, {} ms", usage.memory >> 20, usage.cpu_time.count());
+      log_warn("Killed a decoder that exceeded its limits: {} MiB, {} ms", usage.memory >> 20, usage.cpu_time.count());
       return false;
     }
     Rank* needed = rank_for(ranks, usage);

@@ -8,7 +8,9 @@ Result<ThirdPartyUrlRedirector> ThirdPartyUrlRedirector::from_setting(std::strin
   ThirdPartyUrlRedirector redirector;
   for (auto entry : comma_separated(front_ends_by_api_host)) {
     auto equals = entry.find('=');
-    if (equals == entry.npos) return fail("not an API host and its front end: " + quoted_text(entry));
+    if (equals == entry.npos)
+      return fail("an entry of FRONT_ENDS_BY_API_HOST is not of the form API_HOST=FRONT_END_URL: " +
+                  quoted_text(entry));
     redirector.front_ends_.emplace(trim(entry.substr(0, equals)), trim(entry.substr(equals + 1)));
   }
   return redirector;

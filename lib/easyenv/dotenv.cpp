@@ -30,7 +30,7 @@ static Result<std::string> parse_quoted(std::string_view text) {
   for (size_t i = 1; i < text.size(); ++i) {
     if (text[i] == quote) {
       auto rest = trim_start(text.substr(i + 1));
-      if (!rest.empty() && rest[0] != '#') return fail("something stands behind the closing quote");
+      if (!rest.empty() && rest[0] != '#') return fail("unexpected text after the closing quote");
       return value;
     }
     if (quote == '"' && text[i] == '\\' && i + 1 < text.size()) value += unescape(text[++i]);
@@ -49,10 +49,10 @@ Result<std::optional<DotenvEntry>> parse_dotenv_line(std::string_view line) {
   line = trim_start(line);
   if (line.empty() || line[0] == '#') return std::nullopt;
   auto equals = line.find('=');
-  if (equals == line.npos) return fail("there is no '='");
+  if (equals == line.npos) return fail("the '=' is missing");
   auto key = trim_end(line.substr(0, equals));
   if (key.starts_with("export ") || key.starts_with("export\t")) key = trim_start(key.substr(7));
-  if (!is_key(key)) return fail("the name of the variable is not valid");
+  if (!is_key(key)) return fail("the variable's name is invalid");
   auto value = trim_start(line.substr(equals + 1));
   bool is_quoted = value.starts_with('"') || value.starts_with('\'');
   std::string text = is_quoted ? TRY(parse_quoted(value)) : std::string(parse_unquoted(value));
@@ -88,6 +88,6 @@ Result<void> load_dotenv_found_upwards(std::string_view file_name) {
     std::error_code error;
     return std::filesystem::is_regular_file(path, error);
   });
-  if (!file) return fail(fmt::format("there is no file {}", file_name));
+  if (!file) return fail(fmt::format("no file {} found in the current directory or above it", file_name));
   return load_dotenv(*file);
 }

@@ -38,7 +38,7 @@ TEST(Dotenv, KeepsWhatIsSetAndStopsAtABadLine) {
   auto loaded = load_dotenv(file);
   std::filesystem::remove(file);
   ASSERT_FALSE(loaded);
-  EXPECT_TRUE(loaded.error().message().ends_with("line 4: there is no '='"));
+  EXPECT_TRUE(loaded.error().message().ends_with("line 4: the '=' is missing"));
   EXPECT_STREQ(std::getenv("DOTENV_TEST_A"), "process");
   EXPECT_STREQ(std::getenv("DOTENV_TEST_B"), "file");
   EXPECT_EQ(std::getenv("DOTENV_TEST_C"), nullptr);

@@ -27,8 +27,7 @@ Result<std::vector<json::Raw>> search_documents(const Client& client, std::strin
                                  .headers = {{"Content-Type", "application/json"}},
                                  .body = std::move(query_json),
                                  .is_for_everybody = true}));
-  if (!answer.is_success())
-    return fail(fmt::format("Elasticsearch answered with HTTP {}: {}", answer.status, answer.body));
+  if (!answer.is_success()) return fail(fmt::format("Elasticsearch returned HTTP {}: {}", answer.status, answer.body));
 
   std::vector<json::Raw> documents;
   for (const json::Raw& hit : hits_of(TRY(json::read<json::Raw>(answer.body))))

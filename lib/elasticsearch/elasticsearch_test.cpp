@@ -30,7 +30,7 @@ TEST(Elasticsearch, GivesTheDocumentsInOrderOrTheFailure) {
 
   EXPECT_TRUE(search()->empty());
   EXPECT_NE(search().error().display().find("missing field `token`"), std::string::npos);
-  EXPECT_EQ(search().error().display(), R"(Elasticsearch answered with HTTP 400: {"error":"no such index"})");
+  EXPECT_EQ(search().error().display(), R"(Elasticsearch returned HTTP 400: {"error":"no such index"})");
 }
 
 TEST(Elasticsearch, PassesOverWhatIsNoHitButNotOverABrokenDocument) {

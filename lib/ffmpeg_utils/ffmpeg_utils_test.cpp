@@ -218,7 +218,8 @@ TEST_F(VideoFiles, AreNotMadeOfHoursOfOneFrame) {
   auto expect_refusal = [&](const FfmpegTrimAndResampleArgs& arguments) {
     auto made = encode(arguments);
     ASSERT_FALSE(made);
-    EXPECT_THAT(made.error().display(), testing::ContainsRegex("^the film's [0-9]+ bytes would become"));
+    EXPECT_THAT(made.error().display(),
+                testing::ContainsRegex("^the video is too costly to process: its [0-9]+ bytes"));
   };
   auto two_hours_of_large_frames = three_frames("1920x1080", "N+floor(N/2)*720000", "rawvideo");
   expect_refusal({.input_path = two_hours_of_large_frames, .frame_rate = 24});

@@ -241,7 +241,7 @@ TEST(ImageInfo, TakesNoMoreThanAnImageAnnounces) {
   for (const auto& image : {png, avif, jpeg}) {
     auto info = ImageInfo::decode_image_from_bytes(image);
     ASSERT_FALSE(info);
-    EXPECT_EQ(info.error().message, "decoding takes too much memory or time");
+    EXPECT_EQ(info.error().message, "decoding exceeded its memory or time limit");
   }
   EXPECT_TRUE(ImageInfo::decode_image_from_bytes(make_picture("avif")));
 }

@@ -19,7 +19,7 @@ ScopedTempDirCreator ScopedTempDirCreator::auto_setup() { return ScopedTempDirCr
 Result<ScopedTempDir> ScopedTempDirCreator::new_tempdir(std::string_view prefix) const {
   std::error_code error;
   auto base = std::filesystem::absolute(base_, error);
-  if (error) return fail("current directory: " + error.message());
+  if (error) return fail("can't determine the current directory: " + error.message());
   for (uint32_t attempt = 0; attempt < 1u << 31; ++attempt) {
     auto name = fmt::format("{}{}{}", prefix, prefix.empty() ? "" : ".", random_characters(alphanumeric, 12));
     auto path = base / name;

@@ -46,7 +46,8 @@ Result<void> TemporaryFile::append(std::string_view content) {
   return runtime::offload([&]() -> Result<void> {
     while (!content.empty()) {
       ssize_t written = write(descriptor_, content.data(), content.size());
-      if (written < 0 && errno != EINTR) return fail(fmt::format("a temporary file: {}", strerror(errno)));
+      if (written < 0 && errno != EINTR)
+        return fail(fmt::format("can't write to a temporary file: {}", strerror(errno)));
       content.remove_prefix(std::max<ssize_t>(written, 0));
     }
     return {};

@@ -231,7 +231,7 @@ size_t Fetch::take_header(std::string_view line) {
   size_t size = line.size();
   headers_size_ += size;
   if (headers_size_ > largest_headers) {
-    refuse(Kind::TooLarge, fmt::format("the answer's headers are larger than {} bytes", largest_headers));
+    refuse(Kind::TooLarge, fmt::format("the response headers are larger than {} bytes", largest_headers));
     return 0;
   }
   while (line.ends_with('\n') || line.ends_with('\r')) line.remove_suffix(1);
@@ -248,7 +248,7 @@ size_t Fetch::take_header(std::string_view line) {
     value.remove_suffix(value.size() - (value.find_last_not_of(" \t") + 1));
     response_.headers.add(line.substr(0, colon), std::string(value));
   } else if (request_.public_addresses_only && is_packed_twice()) {
-    refuse(Kind::TooLarge, "the answer is compressed more than once");
+    refuse(Kind::TooLarge, "the response is compressed more than once");
     return 0;
   }
   return size;
@@ -286,15 +286,15 @@ size_t Fetch::take_body(std::string_view bytes) {
   if (!response_.is_success()) return take_error_body(bytes);
   body_size_ += bytes.size();
   if (body_size_ > request_.largest_body) {
-    refuse(Kind::TooLarge, fmt::format("the answer is larger than {} bytes", request_.largest_body));
+    refuse(Kind::TooLarge, fmt::format("the response is larger than {} bytes", request_.largest_body));
     return 0;
   }
   if (request_.has_room_for && !request_.has_room_for(body_size_)) {
-    refuse(Kind::TooLarge, "there is no room for the answer now");
+    refuse(Kind::TooLarge, "there is not enough disk space for the response");
     return 0;
   }
   if (request_.public_addresses_only && is_out_of_proportion()) {
-    refuse(Kind::TooLarge, "the answer unpacks to far more than was sent");
+    refuse(Kind::TooLarge, "the decompressed response is too large for what was sent");
     return 0;
   }
   if (!goes_into_file()) {
@@ -329,7 +329,7 @@ int Fetch::on_progress(void* data, curl_off_t, curl_off_t received, curl_off_t, 
     fetch.transfer_.last_activity = runtime::Clock::now();
   // libcurl reads the body of a redirect to its end, and shows it to nobody.
   if (fetch.response_.status / 100 != 3 || received <= largest_redirect_body) return 0;
-  fetch.refuse(Kind::TooLarge, fmt::format("a redirect is larger than {} bytes", largest_redirect_body));
+  fetch.refuse(Kind::TooLarge, fmt::format("the body of a redirect is larger than {} bytes", largest_redirect_body));
   return 1;
 }
 
@@ -374,7 +374,7 @@ ClientError Fetch::error() const {
   if (refusal_) return *refusal_;
   CURLcode code = transfer_.result;
   if (met_forbidden_address_ && (code == CURLE_COULDNT_CONNECT || code == CURLE_ABORTED_BY_CALLBACK))
-    return {Kind::ForbiddenAddress, "the address is not a public one"};
+    return {Kind::ForbiddenAddress, "the host's IP address is not public"};
   return {kind_of(code), *error_text_ ? error_text_ : curl_easy_strerror(code)};
 }
 
@@ -382,7 +382,8 @@ ClientError Fetch::error() const {
 
 Result<ClientResponse, ClientError> fetch(const ClientRequest& request) {
   if (!request.is_for_everybody && !runtime::may_ask_others())
-    return fail(ClientError{Kind::AskedTooOften, "strangers at the caller's address have asked others too often"});
+    return fail(ClientError{Kind::AskedTooOften,
+                            "anonymous callers at this address have sent too many requests to third parties"});
   return Fetch(request).run();
 }
 

@@ -22,7 +22,7 @@ bool Transfers::set_up() {
   epoll_event event{.events = EPOLLIN, .data = {.fd = timer_}};
   if (prepared == CURLE_OK && epoll_ctl(epoll_, EPOLL_CTL_ADD, timer_, &event) == 0) multi_ = curl_multi_init();
   if (!multi_) {
-    log_error("No request can be sent now: {}", strerror(errno));
+    log_error("Can't send HTTP requests: {}", strerror(errno));
     tear_down();
     return false;
   }

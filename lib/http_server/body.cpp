@@ -128,7 +128,7 @@ Result<void, BodyError> hold(Request::Source* body, uint64_t in_memory, const Te
   if (!body) return {};
   body->is_refused = !body->memory.set(in_memory) || (file && !file->leaves_room());
   if (!body->is_refused) return {};
-  return fail(BodyError{BodyError::Kind::TooLarge, "Too much is under way from this address"});
+  return fail(BodyError{BodyError::Kind::TooLarge, "Too many large requests from this address are in progress"});
 }
 
 Result<void, BodyError> spool(std::string_view bytes, std::shared_ptr<TemporaryFile>& into) {
@@ -138,7 +138,7 @@ Result<void, BodyError> spool(std::string_view bytes, std::shared_ptr<TemporaryF
   };
   auto written = write();
   if (written) return {};
-  log_error("Can't spool a body: {}", written.error().message());
+  log_error("Can't write a request body to a temporary file: {}", written.error().message());
   return fail(BodyError{BodyError::Kind::Storage, written.error().message()});
 }
 
@@ -212,7 +212,7 @@ Result<size_t, BodyError> BodyReader::read(char* into, size_t room) {
   size_t count = TRY(decoder_ ? decode(into, room) : read_sent(into, room));
   made_ += count;
   if (decoder_ && made_ > largest_unpacked_size(packed_size()))
-    return fail(BodyError{BodyError::Kind::BadEncoding, "The encoded body unpacks to too much"});
+    return fail(BodyError{BodyError::Kind::BadEncoding, "The body is too large after decompression"});
   if (made_ > largest_) return too_large(largest_);
   return count;
 }
@@ -224,12 +224,13 @@ Result<size_t, BodyError> BodyReader::decode(char* into, size_t room) {
       sent_.resize(piece);
       size_t count = TRY(read_sent(sent_.data(), piece));
       if (count == 0 && !decoder_->is_complete())
-        return fail(BodyError{BodyError::Kind::BadEncoding, "The encoded body is cut short"});
+        return fail(BodyError{BodyError::Kind::BadEncoding, "The compressed body is incomplete"});
       if (count == 0) return 0;
       undecoded_ = std::string_view(sent_).substr(0, count);
     }
     auto made = decoder_->decode(undecoded_, into, room);
-    if (!made) return fail(BodyError{BodyError::Kind::BadEncoding, "The body is not in the encoding that it claims"});
+    if (!made)
+      return fail(BodyError{BodyError::Kind::BadEncoding, "The body does not match its Content-Encoding header"});
     has_more_output_ = *made == room;
     if (*made == 0) continue;
     if ((made_since_pause_ += *made) > most_without_pause) {

@@ -75,9 +75,9 @@ TEST(HttpCompression, BodiesThatAreCutBrokenOrGrowTooMuchAreRefused) {
     EXPECT_EQ(read(bomb, zeros.size()), "fine") << encoding;
     EXPECT_EQ(read(bomb, zeros.size() - 1), "The body is larger than 249999 bytes") << encoding;
     EXPECT_EQ(read(bomb, 1000), "The body is larger than 1000 bytes") << encoding;
-    EXPECT_EQ(read(pack(too_many), 1 << 20), "The encoded body unpacks to too much") << encoding;
-    EXPECT_EQ(read(bomb.substr(0, bomb.size() - 1), zeros.size()), "The encoded body is cut short") << encoding;
-    EXPECT_EQ(read(std::string(20, '\xff'), 1000), "The body is not in the encoding that it claims") << encoding;
+    EXPECT_EQ(read(pack(too_many), 1 << 20), "The body is too large after decompression") << encoding;
+    EXPECT_EQ(read(bomb.substr(0, bomb.size() - 1), zeros.size()), "The compressed body is incomplete") << encoding;
+    EXPECT_EQ(read(std::string(20, '\xff'), 1000), "The body does not match its Content-Encoding header") << encoding;
     EXPECT_EQ(read("", 1000), "fine") << encoding;
   }
   http::Request request;

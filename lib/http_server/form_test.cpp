@@ -174,7 +174,7 @@ TEST(HttpForm, MayPassOverPartsWithoutAName) {
 }
 
 TEST(HttpForm, AnEncodedFormMayNotUnpackToFarMoreThanWasSent) {
-  constexpr std::string_view too_much = "The encoded body unpacks to too much";
+  constexpr std::string_view too_much = "The body is too large after decompression";
   const std::string zeros(5 << 20, '\0'), end = "--bo undary--";
   const std::pair<std::string, std::string_view> cases[] = {
       {part_of("file", zeros.substr(0, 250'000)) + end, "file*"},

@@ -65,7 +65,7 @@ void Router::add(Route route) {
     node = node->placeholder.get();
   }
   if (node->has(route.method)) {
-    log_error("Two routes for {} {}", route.method, route.pattern);
+    log_error("Two routes are registered for {} {}", route.method, route.pattern);
     std::abort();
   }
   node->routes.push_back(std::move(route));

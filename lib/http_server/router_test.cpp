@@ -64,7 +64,7 @@ TEST(HttpRouter, TheSameRouteTwiceEndsTheProgram) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   http::Router router;
   router.add({"GET", "/a/{b}", show_route});
-  EXPECT_DEATH(router.add({"GET", "/a/{c}", show_route}), "Two routes for GET /a/\\{c\\}");
+  EXPECT_DEATH(router.add({"GET", "/a/{c}", show_route}), "Two routes are registered for GET /a/\\{c\\}");
 }
 
 TEST(HttpRouter, MiddlewaresWrapTheHandlerFromTheOutside) {

@@ -129,7 +129,7 @@ void Server::State::serve(int socket, std::string peer_address) {
 
 // False: there is none to accept now.
 bool Server::State::accept_one(size_t turn) {
-  if (sockets.count() >= service.settings.most_connections) return pause_accepting("there are too many");
+  if (sockets.count() >= service.settings.most_connections) return pause_accepting("too many connections are open");
   sockaddr_storage peer;
   socklen_t size = sizeof peer;
   int socket = accept4(listener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
@@ -147,7 +147,7 @@ bool Server::State::pause_accepting(std::string_view reason) {
   constexpr auto pause = std::chrono::milliseconds(50), between_complaints = std::chrono::milliseconds(10'000);
   if (runtime::Clock::now() - last_complaint > between_complaints) {
     last_complaint = runtime::Clock::now();
-    log_error("New connections have to wait: {}", reason);
+    log_error("Can't accept new connections: {}", reason);
   }
   runtime::sleep_for(pause);
   return !service.stopping;
@@ -191,7 +191,7 @@ void Server::State::wait_for_the_end() {
   if (changed.wait_until(lock, *grace_ends, has_ended)) return;
   sockets.cut_off();
   if (changed.wait_for(lock, time_to_notice, has_ended)) return;
-  log_warn("Requests on {} connections have not ended in time", sockets.count());
+  log_warn("The shutdown timed out while requests on {} connections were still in progress", sockets.count());
   // Whatever these requests wait for may still come and look for them.
   static auto& abandoned = *new std::vector<std::shared_ptr<State>>;
   abandoned.push_back(shared_from_this());

@@ -7,7 +7,7 @@
 void JobProgressReporter::log_status(std::string_view status) const {
   if (!redis_pool_) return;
   auto stored = redis_pool_->command("SETEX", redis_key_, "3600", status);
-  if (!stored) log_warn("Could not report job progress under {}: {}", redis_key_, stored.error().display());
+  if (!stored) log_warn("Could not report job progress to Redis key {}: {}", redis_key_, stored.error().display());
 }
 
 Result<JobProgressReporterBuilder> JobProgressReporterBuilder::from_env() {

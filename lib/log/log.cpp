@@ -194,7 +194,7 @@ void write(LogLevel level, std::string_view target, std::string_view message) {
   auto* tally = tally_of_this_work(level);
   if (tally && !tally->has_room()) {
     if (!tally->is_used_up.exchange(true))
-      write_line(level, target, "More is left out: this work has logged too much.");
+      write_line(level, target, "Omitting further log lines because this request or job has logged too much.");
     return;
   }
   auto shown = truncate_bytes(message, longest);

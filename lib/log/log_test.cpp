@@ -68,7 +68,7 @@ TEST(Log, APieceOfWorkEndsItsFloodWithALineThatSaysSo) {
         work();
         log_error("what came of it");
       });
-      EXPECT_THAT(log, ContainsRegex("More is left out[^\n]*\n[^\n]*what came of it\n$")) << name;
+      EXPECT_THAT(log, ContainsRegex("Omitting further log lines[^\n]*\n[^\n]*what came of it\n$")) << name;
       EXPECT_LE(std::ranges::count(log, '\n'), 1002) << name;
       EXPECT_LE(log.size(), 1'200'000) << name;
     }

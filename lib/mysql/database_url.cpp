@@ -14,13 +14,12 @@ Result<DatabaseUrl> parse_database_url(std::string_view url) {
   DatabaseUrl database{.server = server};
   if (server.options.contains("ssl-mode")) {
     auto mode = from_str<SslMode>(to_ascii_lower(server.options["ssl-mode"]));
-    if (!mode)
-      return fail("the URL's ssl-mode is none of DISABLED, PREFERRED, REQUIRED, VERIFY_CA and VERIFY_IDENTITY");
+    if (!mode) return fail("the URL's ssl-mode must be DISABLED, PREFERRED, REQUIRED, VERIFY_CA or VERIFY_IDENTITY");
     database.ssl_mode = *mode;
   }
   if (server.options.contains("ssl-ca")) database.ssl_ca = server.options["ssl-ca"];
   if (database.ssl_ca && access(database.ssl_ca->c_str(), R_OK) != 0)
-    return fail(fmt::format("the file of the URL's ssl-ca can't be read: {}", std::strerror(errno)));
+    return fail(fmt::format("can't read the file that the URL's ssl-ca names: {}", std::strerror(errno)));
   return database;
 }
 

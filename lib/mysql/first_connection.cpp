@@ -19,7 +19,7 @@ Result<void, DatabaseError> open_first_connection(const Pool& pool, std::chrono:
 }
 
 Result<Pool> connect(Settings settings) {
-  if (settings.max_connections == 0) return fail("a pool needs at least one connection");
+  if (settings.max_connections == 0) return fail("the database connection pool must have at least one connection");
   Pool pool(std::move(settings));
   TRY(open_first_connection(pool));
   return pool;

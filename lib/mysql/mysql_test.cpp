@@ -182,16 +182,16 @@ std::string error_of(Transactor db, std::string_view sql) {
 TEST(Mysql, ValuesThatDoNotFitTheirFieldAreErrors) {
   auto db = server();
   EXPECT_EQ(error_of<int>(db, "SELECT NULL AS n"), "column \"n\": unexpected NULL");
-  EXPECT_EQ(error_of<uint8_t>(db, "SELECT 256 AS n"), "column \"n\": the number doesn't fit");
-  EXPECT_EQ(error_of<uint64_t>(db, "SELECT -1 AS n"), "column \"n\": the number doesn't fit");
-  EXPECT_EQ(error_of<int8_t>(db, "SELECT -129 AS n"), "column \"n\": the number doesn't fit");
+  EXPECT_EQ(error_of<uint8_t>(db, "SELECT 256 AS n"), "column \"n\": the number is out of range");
+  EXPECT_EQ(error_of<uint64_t>(db, "SELECT -1 AS n"), "column \"n\": the number is out of range");
+  EXPECT_EQ(error_of<int8_t>(db, "SELECT -129 AS n"), "column \"n\": the number is out of range");
   EXPECT_EQ(error_of<int8_t>(db, "SELECT -128 AS n"), "none");
   EXPECT_EQ(error_of<int64_t>(db, "SELECT CAST(18446744073709551615 AS UNSIGNED) AS n"),
-            "column \"n\": the number doesn't fit");
-  EXPECT_EQ(error_of<int>(db, "SELECT 1.5 AS n"), "column \"n\": not a whole number that fits");
-  EXPECT_EQ(error_of<std::string>(db, "SELECT 1 AS n"), "column \"n\": not a text");
+            "column \"n\": the number is out of range");
+  EXPECT_EQ(error_of<int>(db, "SELECT 1.5 AS n"), "column \"n\": not a whole number, or out of range");
+  EXPECT_EQ(error_of<std::string>(db, "SELECT 1 AS n"), "column \"n\": not a text value");
   EXPECT_EQ(error_of<std::optional<Colour>>(db, "SELECT 'blue' AS c"), "column \"c\": invalid value: \"blue\"");
-  EXPECT_EQ(error_of<Sizes>(db, "SELECT 1 AS small, 2 AS big"), "no column for Sizes.large");
+  EXPECT_EQ(error_of<Sizes>(db, "SELECT 1 AS small, 2 AS big"), "the query returned no column for Sizes.large");
   EXPECT_EQ(Transactor(db).fetch_one<int>("SELECT 1 FROM DUAL WHERE FALSE").error().kind,
             DatabaseError::Kind::RowNotFound);
 }
@@ -451,8 +451,8 @@ TEST_F(MysqlTlsServer, IsHeldToWhatTheUrlAsksFor) {
       {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=" + other, "self-signed certificate"},
       {by_name + "?ssl-mode=VERIFY_IDENTITY", "self-signed certificate"},
       {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=/dev/null", "TLS/SSL error"},
-      {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=/nowhere", "ssl-ca can't be read"},
-      {by_name + "?ssl-mode=ON", "ssl-mode is none of"},
+      {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=/nowhere", "can't read the file that the URL's ssl-ca names"},
+      {by_name + "?ssl-mode=ON", "ssl-mode must be"},
       {by_name + "?charset=utf8", "other than ssl-mode and ssl-ca"},
       {server_url(), "plain"},
   };

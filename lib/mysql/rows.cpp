@@ -132,7 +132,7 @@ class RowReader {
       Column* column = column_for(places[i], i);
       if (column) column->type = places[i].type, column->offset = places[i].offset;
       else if (!has_default(*places[i].type))
-        return wrong(fmt::format("no column for {}.{}", row_.name, places[i].name));
+        return wrong(fmt::format("the query returned no column for {}.{}", row_.name, places[i].name));
     }
     return {};
   }
@@ -209,7 +209,7 @@ class RowReader {
       case Kind::Integer: return integer(column, type, into);
       case Kind::Real: return real(column, type, into);
       case Kind::Text:
-        if (column.form != Form::Text && column.form != Form::Decimal) return "not a text";
+        if (column.form != Form::Text && column.form != Form::Decimal) return "not a text value";
         text(column, *static_cast<std::string*>(into));
         return nullptr;
       case Kind::Word: return word(column, type, into);
@@ -235,13 +235,13 @@ class RowReader {
       auto [rest, error] = std::from_chars(begin, end, number);
       bool is_whole = std::all_of(rest, end, [](char c) { return c == '.' || c == '0'; });
       if (error != std::errc() || !is_whole || (is_negative && number > 1ull << 63))
-        return "not a whole number that fits";
+        return "not a whole number, or out of range";
       is_negative = is_negative && number != 0;
       if (is_negative) number = -number;
     } else if (column.form != Form::Integer) {
       return "not a whole number";
     }
-    if (!fits(type, number, is_negative)) return "the number doesn't fit";
+    if (!fits(type, number, is_negative)) return "the number is out of range";
     reflect::write_integer(type, into, number);
     return nullptr;
   }
@@ -268,7 +268,7 @@ class RowReader {
   }
 
   const char* word(const Column& column, const Type& type, void* into) {
-    if (column.form != Form::Text) return "not a text";
+    if (column.form != Form::Text) return "not a text value";
     auto found = std::find(type.words.begin(), type.words.end(), text(column));
     if (found == type.words.end()) {
       fault_ = type.column_error(scratch_);
@@ -279,10 +279,10 @@ class RowReader {
   }
 
   const char* time(const Column& column, const Type& type, void* into) {
-    if (column.form != Form::Time) return "not a time";
+    if (column.form != Form::Time) return "not a date or time";
     const MYSQL_TIME& from = column.time;
     Date date{std::chrono::year(from.year), std::chrono::month(from.month), std::chrono::day(from.day)};
-    if (!date.ok()) return "not a day of the calendar";
+    if (!date.ok()) return "not a valid date";
     if (type.kind == Kind::Date) {
       *static_cast<Date*>(into) = date;
       return nullptr;
@@ -293,7 +293,7 @@ class RowReader {
   }
 
   const char* json_value(const Column& column, const Type& type, void* into) {
-    if (column.form != Form::Text) return "not a text";
+    if (column.form != Form::Text) return "not a text value";
     auto read = json::read_into(text(column), type, into);
     if (read) return nullptr;
     fault_ = read.error().display();

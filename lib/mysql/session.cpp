@@ -32,7 +32,7 @@ Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const DatabaseU
                                                                  const std::function<void()>& close_idle_sessions) {
   static const int library = mysql_library_init(0, nullptr, nullptr);
   DatabaseError error{.kind = DatabaseError::Kind::Connection, .message = "unknown host " + url.server.host};
-  if (library != 0) error.message = "the client library did not start";
+  if (library != 0) error.message = "the MySQL client library could not be initialized";
   // The client would take the name "localhost" for a socket file, and block the thread to look up any other.
   for (const std::string& address : addresses_of(url.server.host)) {
     std::unique_ptr<Session> session(new Session(close_idle_sessions));

@@ -11,8 +11,8 @@ using CursorError = OpaqueCursorErrorV2;
 
 std::string CursorError::display() const {
   switch (kind) {
-    case JsonError: return "the cursor's JSON can't be read";
-    case DecryptionError: return "the cursor can't be deciphered";
+    case JsonError: return "the cursor's JSON is invalid";
+    case DecryptionError: return "the cursor can't be decrypted";
     case Base64Error: return "the cursor is not URL-safe Base64";
     case Utf8Error: return "the cursor's text is not UTF-8";
     case NameNotPresent: return "the cursor has no name";

@@ -30,12 +30,12 @@ static Result<std::string> crypt(const std::string& password, const std::string&
 static bool holds_nul(const std::string& password) { return password.contains('\0'); }
 
 Result<std::string, PasswordHashError> bcrypt_hash_password(const std::string& password) {
-  if (holds_nul(password)) return fail(PasswordHashError{"the password holds a NUL character"});
+  if (holds_nul(password)) return fail(PasswordHashError{"the password contains a NUL character"});
   std::array<unsigned char, 16> salt;
   fill_random(salt);
   char setting[CRYPT_GENSALT_OUTPUT_SIZE];
   if (!crypt_gensalt_rn("$2b$", cost, reinterpret_cast<char*>(salt.data()), salt.size(), setting, sizeof setting))
-    return fail(PasswordHashError{"no salt could be made"});
+    return fail(PasswordHashError{"no salt could be generated"});
   auto hash = crypt(password, setting);
   if (!hash) return fail(PasswordHashError{hash.error().message()});
   return *std::move(hash);
@@ -46,7 +46,7 @@ Result<bool, PasswordConfirmError> bcrypt_confirm_password(const std::string& pa
     return fail(PasswordConfirmError{PasswordConfirmError::HashNotProvided, "no password hash is stored"});
   if (hash.substr(0, hash.find_last_not_of('\0') + 1) == "*")
     return fail(PasswordConfirmError{PasswordConfirmError::HashIsSentinelValue, "the account has no password"});
-  auto again = is_bcrypt(hash) ? crypt(password, hash) : fail("the stored text is no bcrypt hash");
+  auto again = is_bcrypt(hash) ? crypt(password, hash) : fail("the stored text is not a bcrypt hash");
   if (!again) return fail(PasswordConfirmError{PasswordConfirmError::BcryptVerifyError, again.error().message()});
   return !holds_nul(password) && CRYPTO_memcmp(again->data(), hash.data(), hash.size()) == 0;
 }

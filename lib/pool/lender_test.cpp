@@ -40,7 +40,7 @@ TEST(Lender, WhoHasAConnectionMustNotWaitLongForOtherThings) {
   std::unique_ptr<Connection> connection;
   {
     auto place = lender.take(connection, runtime::never);
-    EXPECT_DEATH(runtime::begin_long_wait(), "while it holds a connection");
+    EXPECT_DEATH(runtime::begin_long_wait(), "while it was holding a connection");
   }
   runtime::begin_long_wait();
 }

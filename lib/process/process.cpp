@@ -175,7 +175,8 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, c
   Descriptor all(epoll_create1(EPOLL_CLOEXEC));
   for (int descriptor : {int(process), int(outputs[0]->ours), int(outputs[1]->ours)}) {
     epoll_event event{.events = EPOLLIN, .data = {.fd = descriptor}};
-    if (epoll_ctl(all, EPOLL_CTL_ADD, descriptor, &event) < 0) return fail(fmt::format("epoll: {}", strerror(errno)));
+    if (epoll_ctl(all, EPOLL_CTL_ADD, descriptor, &event) < 0)
+      return fail(fmt::format("can't watch the child process: {}", strerror(errno)));
   }
 
   auto deadline = runtime::after(command.timeout);
@@ -201,7 +202,8 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, c
 Result<Ended> run(const Command& command) {
   runtime::begin_long_wait();
   Output output = make_output(command.largest_output), error_output = make_output(command.largest_output);
-  if (output.theirs < 0 || error_output.theirs < 0) return fail(fmt::format("pipe: {}", strerror(errno)));
+  if (output.theirs < 0 || error_output.theirs < 0)
+    return fail(fmt::format("can't create a pipe: {}", strerror(errno)));
   // This thread stays until the program has ended, unless the whole process ends.
   constexpr bool ends_with_thread = true;
   pid_t child =
@@ -227,7 +229,7 @@ Result<Ended> run(const Command& command) {
 Result<Companion> Companion::start(std::vector<std::string> arguments) {
   int ends[2];
   if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) < 0)
-    return fail(fmt::format("socket: {}", strerror(errno)));
+    return fail(fmt::format("can't create a socket pair: {}", strerror(errno)));
   Companion companion(0, ends[0]);
   Descriptor theirs(ends[1]);
   fcntl(ends[0], F_SETFL, O_NONBLOCK);

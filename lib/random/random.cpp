@@ -13,7 +13,7 @@ void fill_random(std::span<unsigned char> bytes) {
   for (unsigned char& byte : bytes) {
     if (left == 0) {
       if (getrandom(stock.data(), most, 0) != most) {
-        log_error("The system gives no random bytes.");
+        log_error("The operating system returned no random bytes.");
         std::abort();  // nothing that relies on them would be safe
       }
       left = most;

@@ -42,7 +42,8 @@ struct Pool::Shared {
   }
 
   Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count) {
-    if (!may_ask()) return fail(RedisError{RedisError::Kind::Connection, "no Redis connection: it doesn't answer"});
+    if (!may_ask())
+      return fail(RedisError{RedisError::Kind::Connection, "no Redis connection: the server doesn't respond"});
     auto start = runtime::Clock::now();
     auto replies = ask(commands, count);
     if (replies || replies.error().kind == RedisError::Kind::Refused) rests_until = runtime::Deadline();

@@ -3,7 +3,7 @@
 namespace redis {
 
 static std::unexpected<Error> unusable(std::string_view reason) {
-  return fail(fmt::format("{}; only redis:// is spoken, as redis://[user:password@]host:port[/database]", reason));
+  return fail(fmt::format("{}; expected redis://[user:password@]host:port[/database]", reason));
 }
 
 Result<ServiceUrl> parse_redis_url(std::string_view url) {

@@ -40,7 +40,7 @@ Result<CidrSet> CidrSet::parse(const std::vector<std::string>& entries) {
   std::vector<Range> ranges;
   for (const auto& entry : entries) {
     auto range = parse_range(entry);
-    if (!range) return fail("not an address range: " + quoted_text(entry));
+    if (!range) return fail("not an IP address or CIDR range: " + quoted_text(entry));
     ranges.push_back(*range);
   }
   std::ranges::sort(ranges, {}, &Range::first);

@@ -34,7 +34,7 @@ Result<http::Middleware> disabled_endpoint_filter(const std::vector<std::string>
   auto endpoints = std::make_shared<std::set<Endpoint>>();
   for (const auto& entry : entries) {
     auto slash = entry.find('/');
-    if (slash == entry.npos) return fail("not an endpoint: " + quoted_text(entry));
+    if (slash == entry.npos) return fail("the endpoint has no path: " + quoted_text(entry));
     std::string method(trim(entry.substr(0, slash)));
     auto pattern = without_placeholder_names(entry.substr(slash));
     if (!method.empty()) endpoints->insert({method, pattern});

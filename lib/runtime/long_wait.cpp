@@ -6,6 +6,6 @@
 
 void runtime::begin_long_wait() {
   if (task_ties().borrowed <= 0) return;
-  log_error("A task begins to wait long while it holds a connection");
+  log_error("A task started a long wait while it was holding a connection");
   if (get_env_bool_or_default("ABORT_ON_BROKEN_RULES", false)) std::abort();
 }

@@ -258,7 +258,7 @@ Loop::Loop() : inner_(std::make_unique<Inner>()) {
   inner_->wakeup = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
   epoll_event event{.events = EPOLLIN, .data = {.u64 = static_cast<uint64_t>(inner_->wakeup)}};
   if (inner_->epoll < 0 || inner_->wakeup < 0 || epoll_ctl(inner_->epoll, EPOLL_CTL_ADD, inner_->wakeup, &event) < 0)
-    throw std::system_error(errno, std::system_category(), "event loop");
+    throw std::system_error(errno, std::system_category(), "can't create an event loop");
 }
 
 Loop::~Loop() {
@@ -289,7 +289,7 @@ Watch::Watch(int descriptor) : descriptor_(descriptor) {
   if (!this_task()) return;
   auto everything = this_loop->begin_watch(descriptor, EPOLLIN | EPOLLOUT | EPOLLRDHUP | EPOLLET);
   if (epoll_ctl(this_loop->epoll, EPOLL_CTL_ADD, descriptor, &everything) < 0)
-    throw std::system_error(errno, std::system_category(), "watching a descriptor");
+    throw std::system_error(errno, std::system_category(), "can't watch a file descriptor");
 }
 
 void unpark_at_end(int descriptor, const Parker& parker) {

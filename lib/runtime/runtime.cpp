@@ -81,7 +81,7 @@ Result<void> check_client_is_there() {
 
 Result<void> check_client_had_his_turns() {
   Client* client = task_ties().client;
-  if (client && client->has_lost_his_turn) return fail("the client has left");
+  if (client && client->has_lost_his_turn) return fail("the client has disconnected");
   return {};
 }
 

@@ -16,7 +16,7 @@ static constexpr std::string_view google_endpoint = "https://storage.googleapis.
 Result<Bucket> configure(Bucket bucket) {
   auto url = boost::urls::parse_uri(bucket.endpoint);
   if (!url || !url->scheme().starts_with("http") || url->host().empty())
-    return fail("not an endpoint URL: " + quoted_text(bucket.endpoint));
+    return fail("invalid S3 endpoint URL: " + quoted_text(bucket.endpoint));
   bucket.name_in_host = bucket.endpoint == google_endpoint;
   return bucket;
 }

@@ -26,7 +26,7 @@ Result<std::optional<std::string>, PayloadError> signed_session_of(const http::R
   auto header = request.header(cookie_name);
   if (!header) return std::nullopt;
   if (is_readable_header_value(*header)) return std::string(*header);
-  log_warn("Failed to read session HTTP header as str: {}", "it holds bytes that are not visible ASCII");
+  log_warn("Failed to read session HTTP header as str: {}", "it contains bytes that are not visible ASCII");
   return fail(PayloadError{PayloadError::HttpSessionHeaderError});
 }
 
@@ -35,8 +35,8 @@ Result<std::optional<std::string>, PayloadError> signed_session_of(const http::R
 std::string PayloadError::display() const {
   switch (kind) {
     case JwtSigner: return "session signature error: " + signer_error->display();
-    case HttpSessionHeaderError: return "the session header is not readable";
-    case MissingField: return "the session payload lacks a field";
+    case HttpSessionHeaderError: return "the session header contains bytes that are not visible ASCII";
+    case MissingField: return "the session payload is missing a field";
   }
   std::unreachable();
 }

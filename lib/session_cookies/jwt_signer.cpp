@@ -10,7 +10,7 @@ static constexpr std::string_view header = "eyJhbGciOiJIUzI1NiJ9";
 
 std::string JwtSignerError::display() const {
   switch (kind) {
-    case JwtVerifyError: return "the signed text did not verify";
+    case JwtVerifyError: return "the signature is invalid";
     case JwtSignError: return "the text could not be signed";
     case JwtInvalidKeyLength: return "the signing secret is empty";
   }

@@ -25,14 +25,14 @@ static std::string unquoted(std::string name) {
 }
 
 Result<Mailbox> Mailbox::parse(std::string_view text) {
-  if (text.find_first_of("\r\n") != text.npos) return fail("a line break in a mailbox");
+  if (text.find_first_of("\r\n") != text.npos) return fail("the email address contains a line break");
   text = trim(text);
   Mailbox mailbox{.address = std::string(text)};
   if (auto bracket = text.rfind('<'); bracket != text.npos && text.ends_with('>')) {
     mailbox.name = unquoted(std::string(trim(text.substr(0, bracket))));
     mailbox.address = text.substr(bracket + 1, text.size() - bracket - 2);
   }
-  if (!is_address(mailbox.address)) return fail("not an e-mail address");
+  if (!is_address(mailbox.address)) return fail("not a valid email address");
   return mailbox;
 }
 

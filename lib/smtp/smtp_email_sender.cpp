@@ -27,7 +27,7 @@ static void log_refusal(std::string line) {
   if (!line.starts_with('4') && !line.starts_with('5')) return;
   static const RE2 address(R"([^\s<>"']+@[^\s<>"']+)");
   RE2::GlobalReplace(&line, address, "(address)");
-  log_warn("The mail relay refused: {}", quoted_text(trim(line)));
+  log_warn("The mail relay responded with an error: {}", quoted_text(trim(line)));
 }
 
 Result<void> SmtpEmailSender::send_message(const smtp::Message& message) const {

@@ -7,7 +7,7 @@
 
 enum class NumberError : uint8_t { Empty, InvalidDigit, TooLarge, TooSmall, NotABoolean };
 constexpr auto words_of(NumberError) {
-  return words("the value is empty", "the value holds something else than digits", "the number is too large",
+  return words("the value is empty", "the value contains characters other than digits", "the number is too large",
                "the number is too small", "the value is neither true nor false");
 }
 

@@ -13,7 +13,7 @@ static Result<std::map<std::string, std::string>> options_of(const boost::urls::
                                                              const std::vector<std::string_view>& known) {
   std::map<std::string, std::string> options;
   if (url.encoded_query().empty()) return options;
-  if (known.empty()) return fail("the URL can have no options");
+  if (known.empty()) return fail("the URL must not have options");
   for (auto option : url.encoded_params()) {
     std::string name = option.key.decode();
     if (std::ranges::find(known, name) == known.end())
@@ -28,15 +28,14 @@ Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view sche
   auto parsed = boost::urls::parse_uri(url);
   if (!parsed) return fail(fmt::format("not a URL: {}", parsed.error().message()));
   if (parsed->scheme() != scheme) return fail(fmt::format("the URL does not begin with {}://", scheme));
-  if (parsed->host().empty()) return fail("the URL names no host");
+  if (parsed->host().empty()) return fail("the URL has no host");
   std::string_view digits = parsed->port();
   uint16_t port = default_port;
   auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), port);
   std::string path = parsed->path();
   // The library reads "host:33o6/name" as port 33 and the path "o6/name".
   bool is_whole = path.empty() || path.starts_with('/');
-  if (!is_whole || (!digits.empty() && (error != std::errc() || port == 0)))
-    return fail("the URL's port is not a port number");
+  if (!is_whole || (!digits.empty() && (error != std::errc() || port == 0))) return fail("the URL's port is invalid");
   if (parsed->has_fragment()) return fail("a \"#\" in the URL must be written as %23");
   auto options = TRY(options_of(*parsed, known_options));
   return ServiceUrl{.user = parsed->user(),

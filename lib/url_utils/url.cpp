@@ -13,7 +13,7 @@ static std::string part_of(CURLU* url, CURLUPart which) {
 }
 
 static Result<Url, UrlError> parse_url(std::string_view text, unsigned flags) {
-  if (text.find('\0') != text.npos) return fail(UrlError{"the URL holds a zero byte"});
+  if (text.find('\0') != text.npos) return fail(UrlError{"the URL contains a NUL character"});
   std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
   auto code = curl_url_set(url.get(), CURLUPART_URL, std::string(text).c_str(),
                            flags | CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE);

@@ -15,7 +15,7 @@ take_build_options() {
   for argument; do
     case $argument in
       --sanitize) BUILD=build-sanitize ;;
-      -*) die "./dev doesn't know $argument here" ;;
+      -*) die "Unknown option: $argument" ;;
       *) arguments+=("$argument") ;;
     esac
   done

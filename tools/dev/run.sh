@@ -15,13 +15,13 @@ dev_test() {
 
 # The cases that began and didn't pass; one may have ended its whole program.
 list_failures() {
-  printf '\nFailed, with all that they wrote in %s:\n' "$1"
+  printf '\nFailed tests (their complete output is in %s):\n' "$1"
   awk '
     / Testing: / { program = $3; failures = 0 }
     /^\[ RUN |^<end of output>/ && name { print "  " program ": " name; ++failures; name = "" }
     /^\[ RUN / { name = $4 }
     /^\[ +(OK|SKIPPED) / && $4 == name { name = "" }
-    /^Test Failed/ && !failures { print "  " program ", outside of its cases" }
+    /^Test Failed/ && !failures { print "  " program ", outside its test cases" }
   ' "$1"
 }
 
@@ -52,7 +52,7 @@ select_tests() {
       ! "$BUILD/$program" --gtest_list_tests | grep -q '^  ' || matching+=("$program")
     done
   fi
-  [[ ${#matching[@]} != 0 ]] || die "No test has '$filter' in its name"
+  [[ ${#matching[@]} != 0 ]] || die "No test name contains '$filter'"
   selection=(-R "^($(IFS='|' && echo "${matching[*]}"))\$")
 }
 
@@ -72,8 +72,8 @@ dev_run() {
   start_thumbnail_worker
   follow_logs "$LOCAL_SERVICES_DIR"/{lumora_web,thumbnail_sweep_job,provider_stand_in}.log
   # Browsers keep the cookies for pages that are served on localhost as well.
-  echo "Lumora answers at http://${BIND_ADDRESS/#127.0.0.1:/localhost:}; the logs are in .local/"
-  wait "$server" || die "The server has ended: $(tail -n 20 "$LOCAL_SERVICES_DIR/lumora_web.log")"
+  echo "Lumora is running at http://${BIND_ADDRESS/#127.0.0.1:/localhost:}; the logs are in .local/"
+  wait "$server" || die "The server has exited: $(tail -n 20 "$LOCAL_SERVICES_DIR/lumora_web.log")"
 }
 
 start_thumbnail_worker() {
@@ -166,7 +166,7 @@ migrate() {
 # Takes the address to listen at, and returns when the server answers there.
 start_server() {
   export BIND_ADDRESS=$1
-  ! answers "$BIND_ADDRESS" || die "Something else listens at $BIND_ADDRESS already; BIND_ADDRESS=HOST:PORT chooses another address"
+  ! answers "$BIND_ADDRESS" || die "Another program already listens at $BIND_ADDRESS. Set BIND_ADDRESS=HOST:PORT to choose another address"
   start_program lumora_web "$BIND_ADDRESS"
   server=$!
 }

@@ -69,7 +69,7 @@ prepare_mariadb() {
     # --force: also on a machine that can't look up its own name.
     mariadb-install-db --defaults-file=./tools/dev/mariadb.cnf --datadir="$new" --user="$(id -un)" --skip-test-db --force \
       --auth-root-authentication-method=socket --auth-root-socket-user="$(id -un)" \
-      --extra-file=./tools/dev/mariadb.sql >"$data.log" 2>&1 || die "No database could be set up: $(<"$data.log")"
+      --extra-file=./tools/dev/mariadb.sql >"$data.log" 2>&1 || die "Could not set up an empty database: $(<"$data.log")"
     mv -T "$new" "$empty" 2>/dev/null || rm -rf "$new"
   fi
   cp -r --reflink=auto "$empty" "$data.new"
@@ -120,7 +120,7 @@ install_s3() {
   ! cmp -s tools/dev/s3/package-lock.json "$installed/package-lock.json" || return 0
   new=$(mktemp -d "$PWD/.cache/new.XXXXXX")
   cp tools/dev/s3/{package.json,package-lock.json,.npmrc} "$new"
-  (cd "$new" && npm ci --loglevel=error >/dev/null) || die "The bucket server's packages could not be installed"
+  (cd "$new" && npm ci --loglevel=error >/dev/null) || die "Could not install the npm packages of the bucket server"
   rm -rf "$installed"
   mv -T "$new" "$installed"
 }

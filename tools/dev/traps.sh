@@ -3,12 +3,13 @@
 refuse_traps() {
   local found
   found=$(files_with_try_in_braces) || true
-  [[ -z $found ]] || die "A TRY stands behind another value in braces or in a lambda's captures. When it returns, that value leaks.
-Write 'auto name = TRY(...);' on a line before, and use the name, in:
-$found"
+  [[ -z $found ]] || die "In these files, a TRY follows another value in braces or in a lambda's captures. If the TRY returns, that value leaks:
+$found
+Write 'auto name = TRY(...);' on the line before, and use the name instead."
   found=$(files_with_texts_as_hashed_keys) || true
-  [[ -z $found ]] || die "An unordered container has other keys than numbers. Take std::map or std::set, in:
-$found"
+  [[ -z $found ]] || die "In these files, the keys of an unordered container are not numbers:
+$found
+Use std::map or std::set instead."
 }
 
 # R(a, TRY(...)) on a plain struct leaks as well, but looks like the call of a function, which is safe.

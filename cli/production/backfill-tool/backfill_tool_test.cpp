@@ -174,7 +174,7 @@ TEST_F(BackfillTool, EndsWithAStatusThatTellsWhy) {
       {{spends, "--limit", "-1"}, 2, "Usage: backfill-user-spend-events"},
       {{spends, "--dry-run=false"}, 2, "dry-run"},
       {{spends, "--since", "2026-13-01"}, 1, R"(Error: invalid --since "2026-13-01" (want YYYY-MM-DD): )"},
-      {{spends}, 1, "nothing has an id"},
+      {{spends}, 1, "nothing on the last one has an id"},
       {{spends, "--since=2026-03-01", "--unattributed-report=no/where"}, 1, "no/where: No such file"},
       {{"calculate-model-weights-usages", "--start-date", "2024-02-30"}, 1, "not a date"},
   };

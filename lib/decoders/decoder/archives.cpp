@@ -27,7 +27,7 @@ struct Input {
 
 std::unexpected<Error> not_extracted(archive* reader) {
   const char* reason = archive_error_string(reader);
-  return fail(Error(reason ? reason : "the file's bytes are damaged"));
+  return fail(Error(reason ? reason : "the file is corrupt"));
 }
 
 Result<void> copy_bytes(archive* reader, const std::string& path, uint64_t& bytes_left) {
@@ -37,7 +37,7 @@ Result<void> copy_bytes(archive* reader, const std::string& path, uint64_t& byte
     auto count = archive_read_data(reader, piece.data(), piece.size());
     if (count < 0) return not_extracted(reader);
     if (count == 0) break;
-    if (static_cast<uint64_t>(count) > bytes_left) return fail("the archive unpacks to too much");
+    if (static_cast<uint64_t>(count) > bytes_left) return fail("the unpacked archive is too large");
     bytes_left -= static_cast<uint64_t>(count);
     file.write(piece.data(), count);
   }

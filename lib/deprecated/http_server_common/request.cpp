@@ -52,6 +52,7 @@ std::string client_of_address(const std::string& ip_address) {
 Result<std::optional<Url>, UrlError> get_request_origin_uri(const http::Request& request) {
   auto origin = request.header("Origin");
   if (!origin || origin->empty()) return std::nullopt;
-  if (!is_readable_header_value(*origin)) return fail(UrlError{"the Origin header is not visible ASCII"});
+  if (!is_readable_header_value(*origin))
+    return fail(UrlError{"the Origin header contains characters other than visible ASCII"});
   return TRY(Url::parse_without_scheme(*origin));  // a browser may also send the bare word "null"
 }

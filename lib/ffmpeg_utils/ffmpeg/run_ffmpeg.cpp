@@ -52,7 +52,8 @@ Result<decoders::Bounds> bounds_of(const Workload& work) {
   constexpr double least_output = 32e6, output_of_a_pixel = 0.004;
   auto [pixels, still, detail] = estimate(work);
   if (!(still <= always_explained + 2 * detail))  // true of what is no number, too
-    return fail(fmt::format("the film's {} bytes would become {:.0f} frames", work.input_size, work.frames));
+    return fail(fmt::format("the video is too costly to process: its {} bytes would expand to {:.0f} frames",
+                            work.input_size, work.frames));
   return decoders::Bounds{
       .memory = saturated<size_t>(std::clamp(work.pixels * memory_of_a_pixel, least_memory, most_memory)),
       .cpu_time = seconds(least_seconds + still + detail),

@@ -40,7 +40,8 @@ Result<std::vector<PackedZipEntry>, ZipError> files_of(const MappedFile& archive
   std::vector<PackedZipEntry> files;
   for (const auto& entry : entries) {
     if (!entry.is_readable()) {
-      log_error("Problem reading file from archive: it is encrypted, or its method {} is unknown", entry.method);
+      log_error("Problem reading file from archive: it is encrypted or uses the unsupported compression method {}",
+                entry.method);
       return fail(ZipError::InvalidArchive);
     }
     auto name = entry.name();

@@ -164,12 +164,12 @@ std::string PackedZipEntry::header() const {
 
 Result<std::vector<PackedZipEntry>, ZipError> read_zip_directory(std::string_view archive, size_t most_entries) {
   auto directory = find_directory(archive);
-  if (!directory) return invalid("it has no directory");
+  if (!directory) return invalid("its central directory is missing");
   if (directory->entries > most_entries) return fail(ZipError::TooManyFiles);
   std::vector<PackedZipEntry> entries;
   for (Fields listing(archive, directory->offset); entries.size() < directory->entries;) {
     auto entry = next_entry(archive, listing);
-    if (!entry) return invalid(fmt::format("entry {} is damaged", entries.size()));
+    if (!entry) return invalid(fmt::format("entry {} is corrupt", entries.size()));
     entries.push_back(*entry);
   }
   return entries;

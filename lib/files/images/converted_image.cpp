@@ -74,8 +74,8 @@ static Result<bool> is_whole(const Format& format, const std::filesystem::path& 
 Result<TemporaryFile> convert_to_png(const std::filesystem::path& file, uint64_t most_pixels) {
   constexpr uint64_t packed_bytes_a_millisecond = 1000;
   const Format* format = format_of(TRY(filesys::file_read_start(file, bytes_to_sniff)));
-  if (!format) return fail("the image is of no format that is converted");
-  if (format->is_whole && !TRY(is_whole(*format, file))) return fail("the image is cut off");
+  if (!format) return fail("images of this format can't be converted to PNG");
+  if (format->is_whole && !TRY(is_whole(*format, file))) return fail("the image file is truncated");
   auto png = TRY(TemporaryFile::create());
   ffmpeg_utils::Input picture(file, format->demuxer, {"-f", std::string(format->demuxer), "-threads", "1"});
   picture.most_pixels = most_pixels;

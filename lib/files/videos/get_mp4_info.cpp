@@ -28,7 +28,7 @@ Result<Box> take_box(std::string_view& bytes) {
   auto type = bytes.substr(4, 4);
   if (size == 1) size = TRY(number(bytes, 8, 8)), head = 16;
   if (size == 0) size = bytes.size();  // it reaches to the end
-  if (size < head || size > bytes.size()) return fail("MP4 box " + quoted_text(type) + " has a wrong size");
+  if (size < head || size > bytes.size()) return fail("MP4 box " + quoted_text(type) + " has an invalid size");
   Box box{type, bytes.substr(head, size - head)};
   bytes.remove_prefix(size);
   return box;

@@ -121,7 +121,7 @@ Result<PollOutcome, StoringError> complete_job(const JobDependencies& with, cons
   log_info("Uploaded {} for {}. Creating media file record.", result.format.called, completion.subject);
   if (TRY(completion.enter_and_mark_done(*object, cover_object)))
     log_info("Job {} completed successfully.", job.job_token);
-  else log_warn("Job {} has been ended by another process.", job.job_token);
+  else log_warn("Another process has already completed or failed job {}.", job.job_token);
   return PollOutcome::Answered;
 }
 

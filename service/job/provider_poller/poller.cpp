@@ -13,7 +13,8 @@ class Turn {
 
   Result<bool> is_ours() {
     bool is_locked = TRY(mysql_queries::try_to_lock_provider_jobs(one_connection_, provider_));
-    if (!is_locked && !stands_by_) log_info("Another process polls the jobs at {}; standing by.", provider_);
+    if (!is_locked && !stands_by_)
+      log_info("Another process is already polling the jobs at {}; standing by.", provider_);
     stands_by_ = !is_locked;
     return is_locked;
   }
@@ -26,7 +27,8 @@ class Turn {
 };
 
 void fail_job_without_result(const JobDependencies& with, const Poller& poller, const PendingProviderJob& job) {
-  log_warn("Giving up job {}: {} no longer has a result of {}.", job.job_token, poller.provider, job.request_id);
+  log_warn("Giving up on job {}: {} no longer has the result of request {}.", job.job_token, poller.provider,
+           job.request_id);
   poller.process_failed_job(with.worker, job, "Result not found (likely expired)");
 }
 

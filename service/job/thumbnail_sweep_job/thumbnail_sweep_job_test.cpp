@@ -105,7 +105,8 @@ TEST_F(ThumbnailSweep, PutsWhatTakesLongBehindAllPages) {
   ASSERT_TRUE(job.wait_for_log(completed(3))) << job.log();
   EXPECT_EQ(job.stop(), 0);
   EXPECT_THAT(job.log(), ContainsRegex(completed(2) + ".*" + completed(1) + ".*" + completed(3)));
-  EXPECT_THAT(job.log(), HasSubstr("media_file_token=m_3 failed_attempts=0 retry_delay_ms=0 error=takes long"));
+  EXPECT_THAT(job.log(),
+              HasSubstr("media_file_token=m_3 failed_attempts=0 retry_delay_ms=0 error=the video is slow to process"));
   EXPECT_FALSE(exists(temp.path() / "first_frame"));
 }
 
@@ -139,7 +140,7 @@ TEST_F(ThumbnailSweep, FindsNothingToPreviewInASoundAndRemovesOldLeftovers) {
   for (const auto& folder : {old, recent}) std::filesystem::create_directories(folder / "within");
   std::filesystem::last_write_time(old, std::filesystem::file_time_type::clock::now() - std::chrono::hours(25));
   RunningProgram job("thumbnail_sweep_job", settings());
-  ASSERT_TRUE(job.wait_for_log("error=no pictures")) << job.log();
+  ASSERT_TRUE(job.wait_for_log("error=the file has no video stream")) << job.log();
   EXPECT_EQ(job.stop(), 0);
   EXPECT_THAT(job.log(), Not(HasSubstr("Failed to")));
   EXPECT_THAT(marked(), ElementsAre());

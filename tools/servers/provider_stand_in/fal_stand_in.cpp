@@ -93,7 +93,7 @@ http::Response FalStandIn::submit(http::Request& request) const {
           .submission = *std::move(submission)};
   for (auto& [name, value] : http::parse_query(request.query))
     if (name == "fal_webhook") job.webhook_url = value;
-  log_info("{} for {}: {}", job.request_id, job.endpoint_id, *body);
+  log_info("Accepted job {} for {}: {}", job.request_id, job.endpoint_id, *body);
   if (!job.webhook_url.empty()) runtime::spawn([self = *this, job] { self.work(job); });
 
   auto url = fmt::format("{}/{}/requests/{}", job.own_url, job.endpoint_id, job.request_id);
@@ -113,7 +113,7 @@ http::Response FalStandIn::result_file(std::string_view name) const {
 void FalStandIn::work(const Job& job) const {
   runtime::sleep_for(settings_.working_time);
   auto result = job.is_refused() ? std::string(refusal_payload) : payload(job);
-  if (!result) return log_error("{}: no result: {}", job.request_id, result.error().display());
+  if (!result) return log_error("Job {} has no result: {}", job.request_id, result.error().display());
   auto outcome = job.is_refused() ? R"("status":"ERROR","error":"Unprocessable Entity")" : R"("status":"OK")";
   deliver(job, fmt::format(R"({{"request_id":"{}","gateway_request_id":"{}",{},"payload":{}}})", job.request_id,
                            job.request_id, outcome, *result));
@@ -138,8 +138,8 @@ void FalStandIn::deliver(const Job& job, const std::string& body) const {
   constexpr int most_attempts = 10;
   for (int attempt = 1; attempt <= most_attempts; ++attempt) {
     auto taken = http::fetch(signed_delivery(job.webhook_url, body, utc_now()));
-    if (taken && taken->is_success()) return log_info("{}: delivered to {}", job.request_id, job.webhook_url);
-    log_warn("{}: not delivered to {}: {}", job.request_id, job.webhook_url,
+    if (taken && taken->is_success()) return log_info("Delivered job {} to {}", job.request_id, job.webhook_url);
+    log_warn("Could not deliver job {} to {}: {}", job.request_id, job.webhook_url,
              taken ? fmt::format("HTTP {}", taken->status) : taken.error().message);
     runtime::sleep_for((1 << attempt) * settings_.working_time);
   }

@@ -130,8 +130,8 @@ TEST_F(MailDispatchJob, GivesEachJobTheEndThatItDeserves) {
     EXPECT_THAT(row(ids[i]).reason, StartsWith(std::string(cases[i].reason))) << i;
   }
   EXPECT_TRUE(row(ids[7]).is_put_off);
-  EXPECT_THAT(job.log(), HasSubstr("The mail relay refused: \"550 no <(address)> here\""));
-  EXPECT_THAT(job.log(), HasSubstr("The mail relay refused: \"554 not this\""));
+  EXPECT_THAT(job.log(), HasSubstr("The mail relay responded with an error: \"550 no <(address)> here\""));
+  EXPECT_THAT(job.log(), HasSubstr("The mail relay responded with an error: \"554 not this\""));
   ASSERT_EQ(relay.mails().size(), 2u);
   EXPECT_THAT(body_of(relay.mails()[0]), HasSubstr("\"http://localhost:7000/password-reset/verify?token=k3y\""));
 }

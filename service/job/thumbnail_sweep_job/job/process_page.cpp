@@ -14,7 +14,9 @@ static void record(const FoundVideo& video, const Result<Previews>& outcome, Ret
                           : backoff.record_failure(file.id, Clock::now());
   log_warn("thumbnail_retry media_file_token={} failed_attempts={} retry_delay_ms={} error={}", file.token,
            retry.failed_attempts, retry.delay.count(),
-           outcome ? takes_long ? "takes long" : "no pictures" : outcome.error().message());
+           outcome ? takes_long ? "the video is slow to process and has to wait until the others are done"
+                                : "the file has no video stream"
+                   : outcome.error().message());
 }
 
 bool try_video(const FoundVideo& video, Attempt attempt, RetryBackoff& backoff, const ItemAction& action) {

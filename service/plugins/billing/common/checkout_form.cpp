@@ -27,12 +27,12 @@ static stripe::Form checkout_form(const Checkout& checkout) {
 
 // Wherever it is kept: in the voice site's column or among the creative tool's links.
 static void forget_customer(Transactor db, const UserToken& user, const std::string& customer_id) {
-  log_warn("Customer {} of user {} is gone from Stripe. Forgetting it.", customer_id, user);
+  log_warn("Customer {} of user {} no longer exists at Stripe. Removing it from the database.", customer_id, user);
   auto forget = [&]() -> Result<void, DatabaseError> {
     TRY(mysql_queries::forget_stripe_customer_id_of_user(db, user, customer_id));
     return mysql_queries::delete_user_stripe_customer_link(db, user, customer_id);
   };
-  (void)mysql_queries::log_failure(LogLevel::Error, "Could not forget a customer", forget());
+  (void)mysql_queries::log_failure(LogLevel::Error, "Could not remove a Stripe customer from the database", forget());
 }
 
 Result<stripe::CheckoutSession> open_checkout(const stripe::StripeApi& client, Transactor db, Checkout checkout,

@@ -122,7 +122,7 @@ Result<bool, DatabaseError> is_news(mysql::Transaction& transaction, const Upser
     log_info("Existing subscription record already in terminal state. Skipping updates.");
   // Nothing comes after the end.
   else if (event != SubscriptionEvent::Deleted && follows_later_event(*stored, row, was_handled_before))
-    log_info("Existing subscription record follows a later event. Skipping updates.");
+    log_info("Existing subscription record is from a later event. Skipping updates.");
   else return true;
   return false;
 }

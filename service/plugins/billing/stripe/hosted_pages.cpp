@@ -7,13 +7,13 @@ using namespace billing_errors;
 
 static Result<void> check_customer_id(std::string_view id) {
   if (id.starts_with("cus_")) return {};
-  return fail("not a customer id: " + quoted_text(id));
+  return fail("not a Stripe customer id: " + quoted_text(id));
 }
 
 static Result<std::string, NamedError> resolve(const FrontEndUrl& front_end_url, std::string_view path) {
   auto url = front_end_url(path);
   if (url) return *std::move(url);
-  log_error("No address to come back to: {}", url.error().debug());
+  log_error("Can't determine the URL to which Stripe should send the user back: {}", url.error().debug());
   return fail(server_error);
 }
 

@@ -29,7 +29,8 @@ static Result<std::optional<WalletToken>> wallet_to_credit(mysql::Transaction& t
   auto wallet = TRY(mysql_queries::find_or_create_primary_wallet(transaction, user, zentile));
   TRY(mysql_queries::internal_select_wallet_balance_for_update(transaction, wallet));
   if (!TRY(mysql_queries::wallet_ledger_names(transaction, wallet, payment_id))) return wallet;
-  log_warn("Payment {} has given its credits to wallet {} before. Skipping it.", payment_id, wallet);
+  log_warn("The credits of payment {} have already been added to wallet {}. Not adding them again.", payment_id,
+           wallet);
   return std::nullopt;
 }
 

@@ -45,7 +45,7 @@ void Mixer::feed_output(std::stop_token stop) {
       std::unique_lock lock(mutex_);
       appended_.wait(lock, stop, [&] { return has_sounds(); });
     } else if (auto played = output_->play(mixed); !played) {
-      log_warn("audio engine: the output failed, dropping what was to be played: {}", played.error().message());
+      log_warn("audio engine: the output failed, discarding all queued sounds: {}", played.error().message());
       std::lock_guard lock(mutex_);
       for (Queue& queue : queues_) queue = {};
     }

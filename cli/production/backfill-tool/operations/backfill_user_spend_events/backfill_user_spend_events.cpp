@@ -86,7 +86,7 @@ template <class Object>
 Result<std::string> cursor_behind(const std::vector<Object>& page) {
   for (const auto& object : page | std::views::reverse)
     if (std::optional<std::string> id = object.id) return *id;
-  return fail("can't go on behind a page on which nothing has an id");
+  return fail("can't request the next page because nothing on the last one has an id");
 }
 
 // Gives the number of events.

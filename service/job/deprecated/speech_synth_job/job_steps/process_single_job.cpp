@@ -88,7 +88,8 @@ JobResult<void> process_single_job(JobArgs& args, const AvailableSpeechSynthJob&
   logging::PieceOfWork work;
   if (!TRY(claim(args, job))) return {};
   // The client has chosen it, and it names the result: it must not lead to other objects of the bucket.
-  if (job.uuid_idempotency_token.contains('/')) return fail("the idempotency token can't be part of a file's name");
+  if (job.uuid_idempotency_token.contains('/'))
+    return fail("the idempotency token contains a slash, so it can't be part of a file name");
   if (is_test_request(job)) model = TRY(query_model_again(args, job));
 
   auto progress = args.job_progress_reporter.new_tts_inference(job.inference_job_token);

@@ -59,13 +59,14 @@ static void maybe_update_user_email(const mysql::Pool& mysql, const Pager& pager
   auto updated = mysql_queries::maybe_update_email_from_synthetic_value(mysql, user, email);
   if (updated) return log_info("Updated user email from synthetic value for user {} to: {}", user, email);
   log_error("Error updating user email: {}", StripeWebhookError(updated.error()).display());
-  pager.enqueue_page({.title = "A plan was paid for an account that its buyer can't enter",
-                      .description = fmt::format(
-                          "{} bought it while signed out. The account {}, which was made at the checkout, could "
-                          "not get that address, most likely because an older account has it.\n\nInvoice: {}",
-                          email, user, *paid->invoice.id),
-                      .error = updated.error(),
-                      .user_token = user.text});
+  pager.enqueue_page(
+      {.title = "A customer paid for a plan but can't log in to the account",
+       .description = fmt::format(
+           "{} bought the plan while logged out. This address could not be set for account {}, which was created at "
+           "the checkout, most likely because an older account already uses it.\n\nInvoice: {}",
+           email, user, *paid->invoice.id),
+       .error = updated.error(),
+       .user_token = user.text});
 }
 
 Result<void, StripeWebhookError> handle_stripe_zentile_webhook(const ZentileStripeConfig& config,

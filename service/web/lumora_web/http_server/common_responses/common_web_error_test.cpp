@@ -12,7 +12,7 @@ TEST(CommonWebError, TellsForgedSessionsFromBrokenOnes) {
   const std::pair<Error, std::string> cases[] = {
       {{Error::JwtSigner, JwtSignerError{JwtSignerError::JwtVerifyError}}, "Bad input: invalid session"},
       {{Error::HttpSessionHeaderError}, "Bad input: invalid session"},
-      {{Error::MissingField}, "Server error: the session payload lacks a field"},
+      {{Error::MissingField}, "Server error: the session payload is missing a field"},
       {{Error::JwtSigner, JwtSignerError{JwtSignerError::JwtSignError}},
        "Server error: session signature error: the text could not be signed"},
   };

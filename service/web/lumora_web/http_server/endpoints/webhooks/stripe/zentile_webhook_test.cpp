@@ -395,7 +395,7 @@ TEST_F(ZentileWebhook, PagesStaffWhenAPlanWasPaidForAnAccountThatNobodyCanEnter)
   EXPECT_EQ(pay_invoice("2", "subscription_cycle"), "200");
   pager.enqueue_page({.title = "last"});
   pager.run_worker();
-  EXPECT_THAT(paged, ElementsAre(StartsWith("user_ann: buyer@example.com bought it while signed out.")));
+  EXPECT_THAT(paged, ElementsAre(StartsWith("user_ann: buyer@example.com bought the plan while logged out.")));
   EXPECT_THAT(rows("users", "email_address"), ElementsAre("buyer@example.com", "ben@example.com"));
 }
 
