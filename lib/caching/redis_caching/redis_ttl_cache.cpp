@@ -19,4 +19,6 @@ void RedisTtlCache::persist(std::string_view key, std::string_view json) const {
   reply_of(pool_.command("SETEX", cache_key(key), std::to_string(time_to_live_.count()), json));
 }
 
-void RedisTtlCache::delete_from_cache(std::string_view key) const { reply_of(pool_.command("DEL", cache_key(key))); }
+void RedisTtlCache::delete_from_cache(std::string_view key) const {
+  reply_of(deletion_pool_.command("DEL", cache_key(key)));
+}

@@ -14,8 +14,11 @@
 
 class RedisTtlCache {
  public:
-  RedisTtlCache(redis::Pool pool, std::chrono::seconds time_to_live)
-      : pool_(std::move(pool)), time_to_live_(time_to_live) {}
+  RedisTtlCache(redis::Pool pool, std::chrono::seconds time_to_live) : RedisTtlCache(pool, pool, time_to_live) {}
+  // Uses another pool for deletions, which should be more patient: if a deletion fails, the cache returns the old value
+  // until its time to live is over.
+  RedisTtlCache(redis::Pool pool, redis::Pool deletion_pool, std::chrono::seconds time_to_live)
+      : pool_(std::move(pool)), deletion_pool_(std::move(deletion_pool)), time_to_live_(time_to_live) {}
 
   // The key under which Redis keeps the value.
   static std::string cache_key(std::string_view key) { return "_c:" + std::string(key); }
@@ -36,6 +39,6 @@ class RedisTtlCache {
   // False: the cache doesn't have the key, or not with all that the record needs.
   bool get(std::string_view key, const reflect::Type& type, void* value) const;
   void persist(std::string_view key, std::string_view json) const;
-  redis::Pool pool_;
+  redis::Pool pool_, deletion_pool_;
   std::chrono::seconds time_to_live_;
 };

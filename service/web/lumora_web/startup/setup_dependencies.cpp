@@ -140,11 +140,11 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   auto mysql = TRY(setup_mysql());
   auto redis_url = TRY(get_env_string_required("REDIS_0_URL"));
   redis::Pool redis({.url = redis_url});
-  // Whatever it keeps can be had from the database in that time.
+  // Reads and writes of the cache give up early, because the database has everything that it keeps.
   redis::Pool cache_server({.url = redis_url,
                             .acquire_timeout = std::chrono::seconds(1),
                             .command_timeout = std::chrono::milliseconds(500)});
-  RedisTtlCache redis_cache(cache_server,
+  RedisTtlCache redis_cache(cache_server, redis,
                             get_env_duration_seconds_or_default("REDIS_CACHE_TTL_SECONDS", std::chrono::seconds(60)));
   auto elasticsearch = TRY(setup_elasticsearch());
 

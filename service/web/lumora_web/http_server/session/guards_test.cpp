@@ -121,6 +121,22 @@ TEST_F(GuardsTest, WhateverTheCacheAnswersTheDatabaseKnows) {
   must(redis.command("SET", "a", "b"));
 }
 
+TEST(SessionCache, ForgetsAChangedSessionEvenIfRedisPauses) {
+  TestService service("redis");
+  SetEnvironment url("REDIS_0_URL", service.url());
+  TestServer server;
+  const auto& redis = server.state->redis;
+  auto session = make_session(server.db, make_user(server.db));
+  auto browser = server.session_cookie(session);
+  auto key = RedisTtlCache::cache_key(RedisCacheKeys::session_record_user(session.text));
+  for (auto [path, body] : {std::pair("/v1/user/edit_username", R"({"display_name":"Anna"})"), {"/v1/logout", ""}}) {
+    EXPECT_EQ(server.ask("GET", "/v1/session", browser).status, 200);  // caches the session
+    must(redis.command("CLIENT", "PAUSE", "800"));                     // in milliseconds
+    EXPECT_EQ(server.ask("POST", path, browser, body).status, 200);
+    EXPECT_EQ(must(redis.command("EXISTS", key)).integer, 0) << path;
+  }
+}
+
 TEST_F(GuardsTest, WhoeverIsFoundIsWorkedFor) {
   auto ann = make_user(server.db);
   server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});

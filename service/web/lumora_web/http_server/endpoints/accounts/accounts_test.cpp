@@ -292,6 +292,36 @@ TEST_F(AccountsTest, UsersChangeTheirNameAddressAndPassword) {
   EXPECT_THAT(log_in("anna", "new secret"), signed_in);
 }
 
+TEST_F(AccountsTest, AReleasedNameShowsNothingOfItsNextOwner) {
+  auto ann = make_user(server.db, {.username = "ann"}), ben = make_user(server.db, {.username = "ben"});
+  for (const auto& [owner, title] : {std::pair(ann, "Ann's"), {ben, "Ben's"}}) {
+    make_media_file(
+        server.db,
+        {{"maybe_creator_user_token", owner}, {"creator_set_visibility", "private"}, {"maybe_title", title}});
+    server.db.insert("model_weights", {{"token", fmt::format("weight_{}", owner)},
+                                       {"title", title},
+                                       {"weights_type", "rvc_v2"},
+                                       {"weights_category", "voice_conversion"},
+                                       {"creator_user_token", owner},
+                                       {"creator_set_visibility", "private"}});
+  }
+  auto by_ann = server.signed_in(ann), by_ann_elsewhere = server.signed_in(ann), by_ben = server.signed_in(ben);
+  // Caches the session of the second device. Changing the name on the first one leaves it there.
+  EXPECT_THAT(server.ask("GET", "/v1/session", by_ann_elsewhere).body, HasSubstr(R"("username":"ann")"));
+  EXPECT_THAT(post("/v1/user/edit_username", R"({"display_name":"Anna"})", by_ann), StartsWith("200"));
+  EXPECT_THAT(post("/v1/user/edit_username", R"({"display_name":"Ann"})", by_ben), StartsWith("200"));
+  EXPECT_THAT(server.ask("GET", "/v1/session", by_ann_elsewhere).body, HasSubstr(R"("username":"ann")"));
+
+  for (std::string list : {"media_files/list/user/", "media_files/list_v2/user/", "weights/by_user/"}) {
+    auto listed = [&](std::string_view name, const http::Headers& viewer) {
+      return server.ask("GET", fmt::format("/v1/{}{}", list, name), viewer).body;
+    };
+    EXPECT_THAT(listed("ann", by_ann_elsewhere), HasSubstr(R"("results":[])")) << list;
+    EXPECT_THAT(listed("anna", by_ann_elsewhere), HasSubstr("Ann's")) << list;
+    EXPECT_THAT(listed("ann", by_ben), HasSubstr("Ben's")) << list;
+  }
+}
+
 // ---- Sessions ----
 
 TEST_F(AccountsTest, TellsWhoIsSignedInUntilTheyLogOut) {

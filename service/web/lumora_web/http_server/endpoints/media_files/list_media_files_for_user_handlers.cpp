@@ -27,6 +27,7 @@ const MediaFileInfo<MediaFileListItem> user_media_file_info(R"(
     media_links maybe_prompt_token cover_image creator_set_visibility is_user_upload is_intermediate_system_file
     maybe_title maybe_text_transcript maybe_style_name maybe_duration_millis stats created_at updated_at)");
 
+// The viewer must not come from the session cache, where they may have a user name that is another user's by now.
 ViewerScope viewer_scope(const MaybeUser& viewer, std::string_view username) {
   if (!viewer) return ViewerScope::Anyone;
   if (viewer->username == username) return ViewerScope::Owner;
@@ -57,7 +58,7 @@ std::vector<json::Raw> build_user_media_file_response(std::vector<MediaFileListI
 Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media_files_for_user(
     Call& call, PathValue<std::string> username, Query<ListMediaFilesForUserQueryParams> query) {
   const ServerState& server = call.server;
-  auto viewer = TRY(server.session_checker.maybe_get_user_session(call.request));
+  auto viewer = TRY(server.session_checker.maybe_get_user_session_extended(call.request));
   auto page = TRY(read_numbered_page(query->page));
   auto filters = filters_for(*query, viewer, *username);
   Stopwatch counting;
@@ -76,7 +77,7 @@ Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media
 Result<ListMediaFilesSuccessResponse<UserMediaFileV2Pagination>, CommonWebError> list_media_files_for_user_v2(
     Call& call, PathValue<std::string> username, Query<ListMediaFilesForUserQueryParams> query) {
   const ServerState& server = call.server;
-  auto viewer = TRY(server.session_checker.maybe_get_user_session(call.request));
+  auto viewer = TRY(server.session_checker.maybe_get_user_session_extended(call.request));
   auto page = TRY(read_numbered_page(query->page, {.largest = 100, .refuses_more = true}));
   uint64_t page_size = page.limit++;  // one row more tells whether there is another page
   Stopwatch reading;

@@ -107,7 +107,8 @@ struct ListWeightsByUserSuccessResponse {
 Result<ListWeightsByUserSuccessResponse, CommonWebError> list_weights_by_user(
     Call& call, PathValue<std::string> username, Query<ListWeightsForUserQueryParams> query) {
   const ServerState& server = call.server;
-  auto user = TRY(find_user_session(call));
+  // A cached session may have a user name that is another user's by now.
+  auto user = TRY(find_user_session_extended(call));
   auto page = TRY(read_numbered_page(query->page));
   mysql_queries::ModelWeightFilter filter{
       .maybe_creator_username = *username,
