@@ -320,6 +320,8 @@ TEST_F(AccountsTest, AReleasedNameShowsNothingOfItsNextOwner) {
     EXPECT_THAT(listed("anna", by_ann_elsewhere), HasSubstr("Ann's")) << list;
     EXPECT_THAT(listed("ann", by_ben), HasSubstr("Ben's")) << list;
   }
+  EXPECT_THAT(post("/v1/user/ann/edit_profile", "{}", by_ann_elsewhere), StartsWith("401"));
+  EXPECT_THAT(post("/v1/user/anna/edit_profile", "{}", by_ann_elsewhere), StartsWith("200"));
 }
 
 // ---- Sessions ----

@@ -74,9 +74,9 @@ Result<UserToken, CommonWebError> find_profile(const mysql::Pool& mysql, const s
 Result<http::Response, CommonWebError> edit_profile(Call& call, PathValue<std::string> username,
                                                     EditProfileRequest request) {
   const auto& mysql = call.server.mysql;
-  auto caller = TRY(require_user_session(call));
+  // A cached session may still have the name from before a change, which another user may have taken.
+  auto caller = TRY(require_user_session_extended(call));
   auto user = TRY(find_profile(mysql, *username));
-  // A cached session may still have a name that is somebody else's by now.
   bool is_owner = caller.username == *username && caller.user_token == user;
   if (!is_owner && !caller.permissions.can_edit_other_users_profiles) return fail(CommonWebError::NotAuthorized);
 
