@@ -38,7 +38,7 @@ Result<std::optional<Places::Place>> take_turn(Effort effort);
 template <class Work>
 auto offload_for_client(Effort effort, Work&& work) -> decltype(work()) {
   auto turn = TRY(take_turn(effort));
-  return offload(work);
+  return offload(Effort::HasPermit, work);
 }
 
 }  // namespace runtime

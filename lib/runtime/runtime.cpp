@@ -186,9 +186,6 @@ Places& places_for(Effort effort) {
   return effort == Effort::Password ? pool().passwords : pool().long_work;
 }
 
-// What this thread offloads next has its place already.
-thread_local bool has_turn = false;
-
 // Also those who hold a connection may have short work done.
 std::optional<Places::Place> take_place(Effort effort) {
   auto& places = places_for(effort);
@@ -199,15 +196,13 @@ std::optional<Places::Place> take_place(Effort effort) {
 
 Result<std::optional<Places::Place>> take_turn(Effort effort) {
   if (!this_task()) return std::nullopt;
-  auto place = TRY(places_for(effort).take());
-  has_turn = true;
-  return place;
+  return TRY(places_for(effort).take());
 }
 
 void offload_work(Effort effort, const std::function<void()>& work) {
   if (!this_task()) return work();
   std::optional<Places::Place> place;
-  if (!std::exchange(has_turn, false)) place = take_place(effort);
+  if (effort != Effort::HasPermit) place = take_place(effort);
   Parker done;
   pool().workers.add([&work, done, values = task_values(), ties = task_ties()]() mutable {
     task_values() = std::move(values);

@@ -74,9 +74,10 @@ TaskValues& task_values();
 
 // What keeps a thread busy, by the time that it takes: one kind never waits for another.
 enum class Effort : uint8_t {
-  Short,     // some milliseconds: files, look-ups, small texts
-  Password,  // hashing one
-  Long,      // more, such as going through all of a large file
+  Short,      // some milliseconds: files, look-ups, small texts
+  Password,   // hashing one
+  Long,       // more, such as going through all of a large file
+  HasPermit,  // of any kind, but the caller holds the permit for it already: see offload_for_client()
 };
 
 // Runs what computes or blocks for more than about a millisecond on a thread of its own pool, so that the event loop
