@@ -1,5 +1,6 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <zlib.h>
 
 #include <fstream>
@@ -60,17 +61,30 @@ TEST(AudioInfo, OpensNoFileThatTheUploadNames) {
   EXPECT_EQ(decode_basic_audio_bytes_info(tag + make_audio({}, "flac"))->duration_millis, 3300);
 }
 
+// Without its limits, ffprobe would use 1.9 GB for the indexes of these eight tracks.
 TEST(AudioInfo, IsNotCountedOutOfMillionsOfPacketsInASmallFile) {
-  auto sound = make_audio({"-c:a", "libopus"}, "mp4");
+  std::vector<std::string> eight_tracks;
+  for (int i = 0; i < 8; ++i) eight_tracks.insert(eight_tracks.end(), {"-map", "0"});
+  eight_tracks.insert(eight_tracks.end(), {"-c:a", "libopus"});
+  auto sound = make_audio(eight_tracks, "mp4");
   auto write = [&](std::string_view box, std::vector<uint32_t> numbers) {
     for (uint32_t& number : numbers) number = htonl(number);
-    sound.replace(sound.find(box) + 8, numbers.size() * 4, reinterpret_cast<char*>(numbers.data()), numbers.size() * 4);
+    for (size_t at = 0; (at = sound.find(box, at)) != sound.npos; at += 8)
+      sound.replace(at + 8, numbers.size() * 4, reinterpret_cast<char*>(numbers.data()), numbers.size() * 4);
   };
   constexpr uint32_t packets = 10'000'000;
   write("stsz", {1, packets});
   write("stts", {1, packets, 960});
   write("stsc", {1, 1, packets, 1});
-  EXPECT_FALSE(decode_basic_audio_bytes_info(sound));
+
+  auto decode_and_weigh = [&] {
+    bool is_decoded = decode_basic_audio_bytes_info(sound).has_value();
+    rusage largest_child{};
+    getrusage(RUSAGE_CHILDREN, &largest_child);
+    _exit(!is_decoded && largest_child.ru_maxrss < 1'000'000 ? 0 : 1);
+  };
+  // In a process of its own, which has had no other children.
+  EXPECT_EXIT(decode_and_weigh(), testing::ExitedWithCode(0), "");
 }
 
 TEST(Mp4Info, TakesTheLongestVideoTrack) {
