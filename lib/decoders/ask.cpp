@@ -5,7 +5,7 @@
 
 #include "lib/decoders/within_bounds.h"
 #include "lib/log/log.h"
-#include "lib/pool/lender.h"
+#include "lib/pool/resource_pool.h"
 #include "lib/runtime/runtime.h"
 
 namespace decoders {

@@ -2,7 +2,7 @@
 #include <filesystem>
 
 #include "lib/result/result.h"
-#include "lib/runtime/tally.h"
+#include "lib/runtime/usage_by_address.h"
 
 // The bytes that are written to such files, by address.
 runtime::Tally& bytes_in_temporary_files();

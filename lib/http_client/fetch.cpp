@@ -6,7 +6,7 @@
 #include "lib/http_client/http_client.h"
 #include "lib/http_client/transfers.h"
 #include "lib/reflect/words.h"
-#include "lib/runtime/strangers.h"
+#include "lib/runtime/anonymous_callers.h"
 #include "lib/text/text.h"
 
 namespace http {

@@ -62,7 +62,7 @@ struct ClientRequest {
   // bytes blow up to is TooLarge then, whatever the setting says.
   bool public_addresses_only = false;
   // Set for our own services, and for what serves everybody. All else is sent for strangers only so often: see
-  // lib/runtime/strangers.h.
+  // lib/runtime/anonymous_callers.h.
   bool is_for_everybody = false;
 };
 

@@ -3,7 +3,7 @@
 #include "lib/files/temporary_file.h"
 #include "lib/http_server/held_memory.h"
 #include "lib/http_server/http_server.h"
-#include "lib/runtime/places.h"
+#include "lib/runtime/fair_semaphore.h"
 
 namespace http {
 

@@ -10,7 +10,7 @@
 #include "lib/http_server/body.h"
 #include "lib/http_server/form.h"
 #include "lib/random/random.h"
-#include "tests/testing/client_who_has_left.h"
+#include "tests/testing/disconnected_client.h"
 #include "tests/testing/support.h"
 
 namespace {

@@ -3,7 +3,7 @@
 // by his address.
 #include <optional>
 
-#include "lib/runtime/tally.h"
+#include "lib/runtime/usage_by_address.h"
 
 namespace http {
 

@@ -11,7 +11,7 @@
 #include <thread>
 
 #include "lib/http_server/held_memory.h"
-#include "lib/runtime/places.h"
+#include "lib/runtime/fair_semaphore.h"
 #include "tests/testing/eventually.h"
 
 using namespace std::chrono_literals;

@@ -2,7 +2,7 @@
 
 #include "lib/http_server/http_server.h"
 #include "lib/log/log.h"
-#include "lib/log/piece_of_work.h"
+#include "lib/log/quota_scope.h"
 #include "lib/text/utf8.h"
 
 namespace http {

@@ -2,7 +2,7 @@
 #include <charconv>
 
 #include "lib/json/json.h"
-#include "lib/json/plain_run.h"
+#include "lib/json/unescaped_prefix.h"
 #include "lib/reflect/numbers.h"
 #include "lib/text/text.h"
 #include "lib/text/utf8.h"

@@ -1,8 +1,8 @@
 #include <cmath>
 
+#include "lib/json/escaped_size.h"
 #include "lib/json/json.h"
-#include "lib/json/plain_run.h"
-#include "lib/json/written_size.h"
+#include "lib/json/unescaped_prefix.h"
 #include "lib/reflect/numbers.h"
 #include "lib/text/text.h"
 #include "lib/time/time.h"

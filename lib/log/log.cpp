@@ -6,7 +6,7 @@
 #include <unordered_map>
 
 #include "lib/log/line_format.h"
-#include "lib/log/piece_of_work.h"
+#include "lib/log/quota_scope.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/text.h"
 #include "lib/time/time.h"

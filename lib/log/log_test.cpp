@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "lib/log/line_format.h"
-#include "lib/log/piece_of_work.h"
+#include "lib/log/quota_scope.h"
 #include "lib/runtime/runtime.h"
 #include "tests/testing/support.h"
 

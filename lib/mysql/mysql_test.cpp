@@ -9,7 +9,7 @@
 
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/json/json.h"
-#include "tests/testing/patient_value.h"
+#include "tests/testing/blocking_value.h"
 #include "tests/testing/support.h"
 #include "tests/testing/test_service.h"
 

@@ -1,6 +1,6 @@
 #include "lib/log/log.h"
 #include "lib/mysql/session.h"
-#include "lib/pool/lender.h"
+#include "lib/pool/resource_pool.h"
 
 namespace mysql {
 

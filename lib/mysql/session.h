@@ -7,7 +7,7 @@
 
 #include "lib/mysql/database_url.h"
 #include "lib/mysql/mysql.h"
-#include "lib/runtime/places.h"
+#include "lib/runtime/fair_semaphore.h"
 
 namespace mysql {
 

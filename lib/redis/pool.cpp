@@ -1,6 +1,6 @@
-#include "lib/pool/lender.h"
-#include "lib/redis/line.h"
+#include "lib/pool/resource_pool.h"
 #include "lib/redis/redis_url.h"
+#include "lib/redis/shared_connection.h"
 #include "lib/runtime/sharing.h"
 
 namespace redis {

@@ -1,6 +1,6 @@
 #pragma once
 // What ties the work under way to others: who waits for its answer, what it has borrowed, and whether it may ask them.
-#include "lib/runtime/places.h"
+#include "lib/runtime/fair_semaphore.h"
 
 namespace runtime {
 
@@ -21,7 +21,7 @@ void unpark_at_end(int descriptor, const Parker& parker);
 struct Ties {
   Client* client = nullptr;                 // none: the work is our own, and goes on whoever leaves
   int borrowed = 0;                         // things that others need, too: see long_wait.h
-  std::optional<bool> may_ask_others = {};  // the answer for a stranger, once it was asked: see strangers.h
+  std::optional<bool> may_ask_others = {};  // the answer for a stranger, once it was asked: see anonymous_callers.h
 };
 Ties& task_ties();
 

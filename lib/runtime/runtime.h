@@ -56,8 +56,8 @@ class Parker {
   std::shared_ptr<State> state_;
 };
 
-// Who has asked for the work under way, for fair shares among all: see places.h. Anybody can have many accounts, but
-// not many addresses, so a user only divides the share of the address.
+// Who has asked for the work under way, for fair shares among all: see fair_semaphore.h. Anybody can have many
+// accounts, but not many addresses, so a user only divides the share of the address.
 struct Caller {
   std::string address;  // empty: nobody but ourselves
   std::string user;     // empty: whoever isn't signed in there
@@ -68,7 +68,7 @@ struct Caller {
 struct TaskValues {
   std::string trace_id;
   Caller caller;
-  std::shared_ptr<logging::Allowance> log_allowance = {};  // see lib/log/piece_of_work.h
+  std::shared_ptr<logging::Allowance> log_allowance = {};  // see lib/log/quota_scope.h
 };
 TaskValues& task_values();
 

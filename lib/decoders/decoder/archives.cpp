@@ -4,7 +4,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "lib/decoders/decoder/answers.h"
+#include "lib/decoders/decoder/operations.h"
 #include "lib/files/archives/zip_directory.h"
 #include "lib/files/mapped_file.h"
 

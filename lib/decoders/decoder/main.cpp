@@ -6,7 +6,7 @@
 #include <iostream>
 #include <thread>
 
-#include "lib/decoders/decoder/answers.h"
+#include "lib/decoders/decoder/operations.h"
 
 using Question = std::vector<std::string>;
 

@@ -1,6 +1,6 @@
 #include <vips/vips.h>
 
-#include "lib/decoders/decoder/answers.h"
+#include "lib/decoders/decoder/operations.h"
 
 using Image = std::unique_ptr<VipsImage, decltype(&g_object_unref)>;
 

@@ -1,7 +1,7 @@
 #include "service/job/provider_poller/poller.h"
 
 #include "lib/log/log.h"
-#include "lib/log/piece_of_work.h"
+#include "lib/log/quota_scope.h"
 #include "lib/shared_env_var_config/shared_env_var_config.h"
 
 namespace {

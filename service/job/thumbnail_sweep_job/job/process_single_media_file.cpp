@@ -4,7 +4,7 @@
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/log/log.h"
-#include "lib/log/piece_of_work.h"
+#include "lib/log/quota_scope.h"
 #include "lib/time/format_utc.h"
 #include "service/job/worker/alert_on_error.h"
 

@@ -2,7 +2,7 @@
 
 #include "lib/reflect/each_part.h"
 #include "lib/runtime/offload_if_many.h"
-#include "schema/database/mysql_queries/as_compared.h"
+#include "schema/database/mysql_queries/strip_trailing_spaces.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/web_utils/request_limits.h"
 #include "service/web/lumora_web/http_server/web_utils/shorten_texts.h"

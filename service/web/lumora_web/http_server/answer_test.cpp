@@ -5,7 +5,7 @@
 #include "lib/mysql/mysql.h"
 
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
-#include "tests/testing/patient_value.h"
+#include "tests/testing/blocking_value.h"
 
 using BoxToken = Token<"BoxToken", "box_", 25>;
 enum class Side : uint8_t { Left, Right };

@@ -8,7 +8,7 @@
 #include "lib/files/list_file.h"
 #include "lib/log/log.h"
 #include "lib/request_filters/disabled_endpoints.h"
-#include "lib/runtime/strangers.h"
+#include "lib/runtime/anonymous_callers.h"
 #include "lib/shared_env_var_config/shared_env_var_config.h"
 #include "lib/text/text.h"
 #include "lib/time/time.h"

@@ -3,7 +3,7 @@
 #include "lib/files/filesys/filesys.h"
 #include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
-#include "lib/log/piece_of_work.h"
+#include "lib/log/quota_scope.h"
 #include "schema/buckets/bucket_paths/bucket_path_unifier.h"
 #include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
 #include "service/job/deprecated/speech_synth_job/job_steps/synthesize.h"

@@ -15,7 +15,7 @@ http::Middleware hide_secret_query();
 // While the switch is on, all but health checks and callers with the bypass header get 429.
 http::Middleware pushback_filter(const StaticFeatureFlags& flags);
 
-// Answers 429 if a request failed because its caller exceeded the limit of lib/runtime/strangers.h, which
+// Answers 429 if a request failed because its caller exceeded the limit of lib/runtime/anonymous_callers.h, which
 // startup/setup_dependencies sets. Requests with the bypass header are exempt from that limit.
 http::Middleware limit_of_strangers(const ServerState& state);
 

@@ -4,7 +4,7 @@
 
 #include "lib/time/format_utc.h"
 #include "service/web/lumora_web/testing/test_server.h"
-#include "tests/testing/client_who_has_left.h"
+#include "tests/testing/disconnected_client.h"
 
 using testing::HasSubstr;
 

@@ -1,6 +1,6 @@
 #include "service/web/lumora_web/http_server/web_utils/request_limits.h"
 
-#include "lib/json/written_size.h"
+#include "lib/json/escaped_size.h"
 #include "lib/reflect/each_part.h"
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
 

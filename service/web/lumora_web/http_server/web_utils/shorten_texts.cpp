@@ -1,6 +1,6 @@
 #include "service/web/lumora_web/http_server/web_utils/shorten_texts.h"
 
-#include "lib/json/written_size.h"
+#include "lib/json/escaped_size.h"
 #include "lib/reflect/each_part.h"
 
 // Some are HTML, where half a tag would take what follows on the page for the rest of it.

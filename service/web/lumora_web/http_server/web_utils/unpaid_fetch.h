@@ -1,5 +1,5 @@
 #pragma once
-#include "lib/runtime/tally.h"
+#include "lib/runtime/usage_by_address.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
 // What is fetched for an order that nobody has paid yet takes as long as others like, though its sender may have left.

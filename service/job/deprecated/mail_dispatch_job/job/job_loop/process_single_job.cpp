@@ -1,7 +1,7 @@
 #include "service/job/deprecated/mail_dispatch_job/job/job_loop/process_single_job.h"
 
 #include "lib/log/log.h"
-#include "lib/log/piece_of_work.h"
+#include "lib/log/quota_scope.h"
 #include "lib/text/text.h"
 #include "lib/time/stopwatch.h"
 #include "service/job/deprecated/mail_dispatch_job/job/email_types/password_reset_email_sender.h"

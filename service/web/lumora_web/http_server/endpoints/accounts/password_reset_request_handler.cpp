@@ -1,6 +1,6 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/random/random.h"
-#include "lib/runtime/strangers.h"
+#include "lib/runtime/anonymous_callers.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/mail_dispatch_jobs/mail_dispatch_jobs.h"

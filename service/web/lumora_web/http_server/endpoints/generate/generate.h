@@ -5,7 +5,7 @@
 //   http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return generate(call, nano_banana); }
 #include "api_clients/fal_client/fal_input.h"
 #include "lib/log/log.h"
-#include "lib/runtime/tally.h"
+#include "lib/runtime/usage_by_address.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "schema/public/enums/models.h"
 #include "service/web/lumora_web/http_server/answer.h"

@@ -2,7 +2,7 @@
 
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/json/json.h"
-#include "lib/runtime/strangers.h"
+#include "lib/runtime/anonymous_callers.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"

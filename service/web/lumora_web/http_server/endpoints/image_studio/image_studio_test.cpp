@@ -1,6 +1,6 @@
 #include "lib/encoding/base64.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
-#include "tests/testing/client_who_has_left.h"
+#include "tests/testing/disconnected_client.h"
 #include "tests/testing/media.h"
 
 namespace {

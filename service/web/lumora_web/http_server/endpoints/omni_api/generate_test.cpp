@@ -1,7 +1,7 @@
 #include "lib/http_client/download.h"
 #include "service/web/lumora_web/http_server/web_utils/unpaid_fetch.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
-#include "tests/testing/client_who_has_left.h"
+#include "tests/testing/disconnected_client.h"
 #include "tests/testing/media.h"
 
 namespace {

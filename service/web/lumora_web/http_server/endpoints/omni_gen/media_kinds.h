@@ -1,7 +1,7 @@
 #pragma once
 // The kinds that programs with an API key order too.
 #include "schema/zentile_api_defs/omni_gen/requests.h"
-#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_road.h"
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_pipeline.h"
 
 using VideoKind = MediaKind<OmniGenVideoCostAndGenerateRequest, GenerateVideoRequestBuilder>;
 extern const VideoKind video_kind;

@@ -2,7 +2,7 @@
 #include "lib/random/random.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/provider_errors.h"
-#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_road.h"
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_pipeline.h"
 #include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
 #include "service/web/lumora_web/state/server_state.h"
 

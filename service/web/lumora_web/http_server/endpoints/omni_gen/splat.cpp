@@ -1,5 +1,5 @@
 #include "schema/zentile_api_defs/omni_gen/requests.h"
-#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_road.h"
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_pipeline.h"
 
 using Request = OmniGenSplatCostAndGenerateRequest;
 

@@ -1,7 +1,7 @@
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/video_checks.h"
 
 #include "service/web/lumora_web/http_server/endpoints/generate/seedance_limits.h"
-#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_road.h"
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_pipeline.h"
 
 using enum CommonVideoModel;
 

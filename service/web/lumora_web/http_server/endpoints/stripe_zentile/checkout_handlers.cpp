@@ -1,5 +1,5 @@
 #include "lib/random/usernames.h"
-#include "lib/runtime/strangers.h"
+#include "lib/runtime/anonymous_callers.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "service/plugins/billing_zentile/endpoints/checkout.h"
 #include "service/web/lumora_web/billing/user_lookup.h"

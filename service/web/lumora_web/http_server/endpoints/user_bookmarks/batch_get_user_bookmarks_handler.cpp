@@ -1,6 +1,6 @@
-#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user_bookmarks/user_bookmarks.h"
+#include "schema/database/mysql_queries/strip_trailing_spaces.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/entity_tokens.h"
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"

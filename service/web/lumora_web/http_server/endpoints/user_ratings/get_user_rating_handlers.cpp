@@ -1,5 +1,5 @@
-#include "schema/database/mysql_queries/as_compared.h"
 #include "schema/database/mysql_queries/queries/users/user_ratings/user_ratings.h"
+#include "schema/database/mysql_queries/strip_trailing_spaces.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/entity_tokens.h"
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"

@@ -1,7 +1,7 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/older_upload_form.h"
 
 #include "lib/http_server/form.h"
-#include "lib/json/written_size.h"
+#include "lib/json/escaped_size.h"
 #include "lib/log/log.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 #include "service/web/lumora_web/http_server/web_utils/multipart_fields.h"

@@ -1,7 +1,7 @@
 // Pictures that the studio has rendered, in a zip archive, become a film.
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_frames_to_mp4.h"
 #include "lib/log/log.h"
-#include "lib/runtime/places.h"
+#include "lib/runtime/fair_semaphore.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_archive.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"

@@ -4,7 +4,7 @@
 #include "schema/database/mysql_queries/stored_credential.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/archives.h"
-#include "tests/testing/client_who_has_left.h"
+#include "tests/testing/disconnected_client.h"
 #include "tests/testing/media.h"
 
 using testing::HasSubstr;

@@ -1,4 +1,4 @@
-#include "tests/roads/generation_road.h"
+#include "tests/end_to_end/generation_fixture.h"
 
 #include "lib/files/temporary_file.h"
 #include "lib/http_client/http_client.h"

@@ -1,4 +1,4 @@
-#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_road.h"
+#include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_pipeline.h"
 
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/text/text.h"

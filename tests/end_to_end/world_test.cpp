@@ -1,7 +1,7 @@
 // From a person's prompt to the world in their library, by way of the worker that asks World Labs.
 #include <gmock/gmock.h>
 
-#include "tests/roads/generation_road.h"
+#include "tests/end_to_end/generation_fixture.h"
 #include "tests/testing/media.h"
 #include "tests/testing/running_program.h"
 #include "tests/testing/stand_in.h"

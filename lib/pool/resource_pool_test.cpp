@@ -1,4 +1,4 @@
-#include "lib/pool/lender.h"
+#include "lib/pool/resource_pool.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "lib/redis/line.h"
+#include "lib/redis/shared_connection.h"
 
 #include "lib/runtime/sharing.h"
 

@@ -4,7 +4,7 @@
 #include "service/web/lumora_web/configs/omni_gen/offered_models.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/media_kinds.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
-#include "tests/testing/client_who_has_left.h"
+#include "tests/testing/disconnected_client.h"
 #include "tests/testing/media.h"
 #include "tests/testing/support.h"
 

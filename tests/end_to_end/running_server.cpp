@@ -1,4 +1,4 @@
-#include "tests/roads/running_server.h"
+#include "tests/end_to_end/running_server.h"
 
 #include "service/web/lumora_web/http_server/serve.h"
 

@@ -2,7 +2,7 @@
 // Ann, who has credits, has things made by the running server and waits for them.
 #include <gtest/gtest.h>
 
-#include "tests/roads/running_server.h"
+#include "tests/end_to_end/running_server.h"
 
 class GenerationRoad : public testing::Test {
  protected:

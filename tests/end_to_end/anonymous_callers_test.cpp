@@ -4,7 +4,7 @@
 #include "lib/http_client/http_client.h"
 #include "lib/random/random.h"
 #include "service/web/lumora_web/testing/stripe_stand_in.h"
-#include "tests/roads/running_server.h"
+#include "tests/end_to_end/running_server.h"
 #include "tests/testing/token_signer.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "lib/runtime/places.h"
+#include "lib/runtime/fair_semaphore.h"
 
 #include "lib/runtime/client.h"
 #include "lib/runtime/long_wait.h"

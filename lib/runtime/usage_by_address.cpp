@@ -1,4 +1,4 @@
-#include "lib/runtime/tally.h"
+#include "lib/runtime/usage_by_address.h"
 
 namespace runtime {
 

@@ -3,7 +3,7 @@
 
 #include "lib/random/random.h"
 #include "schema/buckets/bucket_paths/bucket_paths.h"
-#include "tests/roads/running_server.h"
+#include "tests/end_to_end/running_server.h"
 #include "tests/testing/media.h"
 #include "tests/testing/stand_in.h"
 #include "tests/testing/support.h"

@@ -3,7 +3,7 @@
 // none, and one address may have all the others while nobody else asks.
 #include <deque>
 
-#include "lib/runtime/places.h"
+#include "lib/runtime/fair_semaphore.h"
 
 // A connection tells whether it is_reusable(), and whether it still answers(idle time) before it is lent again.
 template <class Connection>

@@ -8,7 +8,7 @@
 #include "lib/s3/s3.h"
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 #include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
-#include "tests/roads/running_server.h"
+#include "tests/end_to_end/running_server.h"
 #include "tests/testing/eventually.h"
 #include "tests/testing/media.h"
 #include "tests/testing/stand_in.h"

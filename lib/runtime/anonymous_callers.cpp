@@ -1,4 +1,4 @@
-#include "lib/runtime/strangers.h"
+#include "lib/runtime/anonymous_callers.h"
 
 #include "lib/runtime/client.h"
 

@@ -3,7 +3,7 @@
 
 #include "lib/http_client/http_client.h"
 #include "service/web/lumora_web/testing/stripe_stand_in.h"
-#include "tests/roads/running_server.h"
+#include "tests/end_to_end/running_server.h"
 
 namespace {
 

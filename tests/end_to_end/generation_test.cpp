@@ -1,7 +1,7 @@
 // From a person's prompt to the file in their library, by way of the program that plays fal.
 #include <gmock/gmock.h>
 
-#include "tests/roads/generation_road.h"
+#include "tests/end_to_end/generation_fixture.h"
 #include "tests/testing/media.h"
 #include "tools/servers/provider_stand_in/fal_stand_in.h"
 
