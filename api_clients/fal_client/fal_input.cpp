@@ -60,7 +60,7 @@ std::optional<std::string> FalInput::get(std::string_view field) const {
   const FalKey* key = find_key(*model_, field);
   if (!key) return std::nullopt;
   const auto& set = values_[key - model_->keys.begin()];
-  std::string json(set.empty() ? key->otherwise : set);
+  std::string json(set.empty() ? key->default_json : set);
   if (json.empty()) return std::nullopt;
   if (!json.starts_with('"')) return json;
   return *json::read<std::string>(json);
@@ -78,7 +78,7 @@ std::string FalInput::write() const {
   std::string out = "{";
   for (size_t i = 0; i < values_.size(); ++i) {
     const FalKey& key = model_->keys.begin()[i];
-    std::string_view value = values_[i].empty() ? key.otherwise : values_[i];
+    std::string_view value = values_[i].empty() ? key.default_json : values_[i];
     if (value.empty() || !key.is_sent) continue;
     out += fmt::format("{}\"{}\":{}", out.size() > 1 ? "," : "", key.name, value);
   }

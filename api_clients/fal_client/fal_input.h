@@ -19,8 +19,8 @@ struct FalKey {
   std::string_view name;   // in the input
   std::string_view field;  // under which it is set; empty for a key that is always the same
   Kind kind = Kind::Text;
-  std::string_view words = {};      // all that it may be, such as "auto|16:9|9:16"; empty: anything of its kind
-  std::string_view otherwise = {};  // the JSON to send when it isn't set
+  std::string_view words = {};         // all that it may be, such as "auto|16:9|9:16"; empty: anything of its kind
+  std::string_view default_json = {};  // the JSON to send when it isn't set
   bool is_required = false;
   bool is_sent = true;  // else it only counts for the price or for other keys
   bool takes_other_words = false;

@@ -19,20 +19,21 @@ constexpr FalKey list(std::string_view name) { return {.name = name, .field = na
 constexpr FalKey record(std::string_view name) { return {.name = name, .field = name, .kind = FalKey::Kind::Record}; }
 
 constexpr FalKey required(FalKey key) { return key.is_required = true, key; }
-constexpr FalKey otherwise(std::string_view json, FalKey key) { return key.otherwise = json, key; }
+constexpr FalKey with_default(std::string_view json, FalKey key) { return key.default_json = json, key; }
 constexpr FalKey sent_as(std::string_view name, FalKey key) { return key.name = name, key; }
 constexpr FalKey unsent(FalKey key) { return key.is_sent = false, key; }
 constexpr FalKey or_other(FalKey key) { return key.takes_other_words = true, key; }
 constexpr FalKey or_record(FalKey key) { return key.kind = FalKey::Kind::Record, or_other(key); }
 constexpr FalKey secret(FalKey key) { return key.is_secret = true, key; }
 // Always the same; no caller can set it.
-constexpr FalKey fixed(std::string_view name, std::string_view json) { return {.name = name, .otherwise = json}; }
+constexpr FalKey fixed(std::string_view name, std::string_view json) { return {.name = name, .default_json = json}; }
 
-inline constexpr FalKey prompt = otherwise(R"("")", text("prompt")), negative_prompt = text("negative_prompt"),
+inline constexpr FalKey prompt = with_default(R"("")", text("prompt")), negative_prompt = text("negative_prompt"),
                         image_url = required(text("image_url")), end_image_url = text("end_image_url"),
                         image_urls = required(list("image_urls")), mask_url = text("mask_url"),
-                        num_images = otherwise("1", number("num_images", "1|2|3|4")), seed = number("seed"),
-                        generate_audio = flag("generate_audio"), unchecked = fixed("enable_safety_checker", "false"),
+                        num_images = with_default("1", number("num_images", "1|2|3|4")), seed = number("seed"),
+                        generate_audio = flag("generate_audio"),
+                        no_safety_checker = fixed("enable_safety_checker", "false"),
                         as_png = fixed("output_format", R"("png")");
 
 }  // namespace fal_keys

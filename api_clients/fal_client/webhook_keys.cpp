@@ -27,7 +27,8 @@ struct KeySet {
 }  // namespace
 
 Result<FalWebhookKeys::Keys> FalWebhookKeys::fetch_keys(const std::string& key_set_url) {
-  auto answer = TRY(http::fetch({.url = key_set_url, .timeout = std::chrono::seconds(10), .is_for_everybody = true}));
+  auto answer =
+      TRY(http::fetch({.url = key_set_url, .timeout = std::chrono::seconds(10), .exempt_from_rate_limit = true}));
   if (!answer.is_success())
     return fail(fmt::format("downloading fal's webhook keys failed with HTTP {}", answer.status));
   Keys keys;

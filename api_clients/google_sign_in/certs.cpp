@@ -59,7 +59,7 @@ Result<GoogleSigningKeys, GoogleSignInError> jwk_to_public_key(std::string_view 
 }
 
 Result<GoogleSigningKeys, GoogleSignInError> download_certs(const std::string& url) {
-  auto response = http::fetch({.url = url, .is_for_everybody = true});
+  auto response = http::fetch({.url = url, .exempt_from_rate_limit = true});
   if (!response) return fail(GoogleSignInError{CertDownloadHttpError, response.error().display()});
   if (!response->is_success()) return fail(GoogleSignInError{CertDownloadBadStatus, std::to_string(response->status)});
   return jwk_to_public_key(response->body);

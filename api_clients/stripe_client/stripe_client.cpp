@@ -55,7 +55,7 @@ Result<std::string> StripeApi::send(const Request& request) const {
 
   auto response = http::fetch(outgoing);
   if (!response) {
-    bool is_broken_off = response.error().kind == http::ClientError::Kind::BrokenOff;
+    bool is_broken_off = response.error().kind == http::ClientError::Kind::ConnectionLost;
     return fail(
         fmt::format("Stripe {} {}: {}", is_broken_off ? "read body" : request.method, url, response.error().display()));
   }

@@ -21,13 +21,13 @@ class Decoder {
   static std::unique_ptr<Decoder> start() {
     std::error_code ignored;
     auto path = std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("decoder");
-    auto program = process::Companion::start({path.string()});
+    auto program = process::ChildProcess::start({path.string()});
     auto decoder = program ? std::make_unique<Decoder>(*std::move(program)) : nullptr;
     if (decoder && decoder->read_answer([](const process::Usage&) { return true; })) return decoder;  // it is ready
     log_error("Can't start {}, so images and archives can't be read", path.string());
     return nullptr;
   }
-  explicit Decoder(process::Companion program) : program_(std::move(program)) {}
+  explicit Decoder(process::ChildProcess program) : program_(std::move(program)) {}
 
   Result<std::string> ask(const std::vector<std::string>& question, const Bounds& bounds, const MayGoOn& may_go_on) {
     std::string text;
@@ -43,7 +43,7 @@ class Decoder {
   }
 
   bool is_reusable() const { return is_waiting_ && program_.usage().memory < size_t{48} << 20; }
-  bool answers(runtime::Clock::duration) const {
+  bool is_alive(runtime::Clock::duration) const {
     char byte;
     return recv(program_.socket(), &byte, 1, MSG_PEEK) < 0 && errno == EAGAIN;
   }
@@ -78,7 +78,7 @@ class Decoder {
   }
 
   static constexpr char is_error = '!';
-  process::Companion program_;
+  process::ChildProcess program_;
   bool is_waiting_ = false;
 };
 
@@ -87,14 +87,14 @@ class Decoder {
 Result<std::string> ask(const std::vector<std::string>& question, const Bounds& bounds) {
   constexpr size_t most = 16, always_kept = 2;  // more than have a place
   // They end with this process.
-  static auto& decoders = *new Lender<Decoder>(most, always_kept);
+  static auto& decoders = *new ResourcePool<Decoder>(most, always_kept);
   std::optional<Result<std::string>> answer;
-  TRY(within_bounds(Kind::Look, bounds, [&](const MayGoOn& may_go_on) {
+  TRY(run_within_bounds(Kind::Decoding, bounds, [&](const MayGoOn& may_go_on) {
     std::unique_ptr<Decoder> decoder;
-    auto place = decoders.take(decoder, runtime::never);
+    auto permit = decoders.acquire(decoder, runtime::never);
     if (!decoder) decoder = Decoder::start();
     answer = decoder ? decoder->ask(question, bounds, may_go_on) : fail("the decoder can't be started");
-    if (decoder) decoders.give_back(std::move(decoder));
+    if (decoder) decoders.release(std::move(decoder));
   }));
   return *std::move(answer);
 }

@@ -7,34 +7,34 @@
 namespace decoders {
 
 using namespace std::chrono_literals;
-using runtime::Places;
+using runtime::FairSemaphore;
 
 namespace {
 
 // Places for those who need no more than this.
 struct Rank {
   Bounds most;
-  Places places;
+  FairSemaphore semaphore;
 };
 
 constexpr size_t any_memory = SIZE_MAX;
 constexpr auto any_time = std::chrono::milliseconds::max();
 
-std::atomic<bool> has_places = true;
+std::atomic<bool> limits_concurrency = true;
 
 // All places together, each filled to its bounds, must leave the machine room for the rest.
 std::span<Rank> ranks_of(Kind kind) {
-  static auto& looks = *new std::array{Rank{{64 << 20, 500ms}, Places({.for_all = 3})},
-                                       Rank{{64 << 20, any_time}, Places({.for_all = 2})},
-                                       Rank{{any_memory, any_time}, Places({.for_all = 1})}};
+  static auto& decodings = *new std::array{Rank{{64 << 20, 500ms}, FairSemaphore({.shared = 3})},
+                                           Rank{{64 << 20, any_time}, FairSemaphore({.shared = 2})},
+                                           Rank{{any_memory, any_time}, FairSemaphore({.shared = 1})}};
   // Films in 4K fit into the second rank, also those with ten bits a colour. One of 8K takes more than all others
   // together.
-  static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, Places({.for_all = 2})},
-                                           Rank{{850 << 20, any_time}, Places({.for_all = 2})},
-                                           Rank{{any_memory, any_time}, Places({.for_all = 1})}};
-  static auto& unlimited = *new std::array{Rank{{any_memory, any_time}, Places({.for_all = UINT32_MAX})}};
-  if (!has_places) return unlimited;
-  if (kind == Kind::Look) return looks;
+  static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, FairSemaphore({.shared = 2})},
+                                           Rank{{850 << 20, any_time}, FairSemaphore({.shared = 2})},
+                                           Rank{{any_memory, any_time}, FairSemaphore({.shared = 1})}};
+  static auto& unlimited = *new std::array{Rank{{any_memory, any_time}, FairSemaphore({.shared = UINT32_MAX})}};
+  if (!limits_concurrency) return unlimited;
+  if (kind == Kind::Decoding) return decodings;
   return encodings;
 }
 
@@ -50,16 +50,16 @@ Rank* rank_for(std::span<Rank> ranks, const process::Usage& usage) {
 
 }  // namespace
 
-void need_no_places() { has_places = false; }
+void disable_concurrency_limit() { limits_concurrency = false; }
 
-Result<void> within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn&)>& attempt,
-                           const process::Usage& expected) {
+Result<void> run_within_bounds(Kind kind, const Bounds& bounds, const std::function<void(const MayGoOn&)>& attempt,
+                               const process::Usage& expected) {
   auto ranks = ranks_of(kind);
   Rank* rank = rank_for(ranks, expected);
-  std::optional place = TRY(rank->places.take());
+  std::optional permit = TRY(rank->semaphore.acquire());
   bool must_wait;
   auto may_go_on = [&](const process::Usage& usage) {
-    if (!runtime::check_client_is_there()) return false;
+    if (!runtime::check_client_connected()) return false;
     if (exceeds(usage, bounds)) {
       log_warn("Killed a decoder that exceeded its limits: {} MiB, {} ms", usage.memory >> 20, usage.cpu_time.count());
       return false;
@@ -67,29 +67,30 @@ Result<void> within_bounds(Kind kind, const Bounds& bounds, const std::function<
     Rank* needed = rank_for(ranks, usage);
     if (needed <= rank) return true;
     rank = needed;
-    auto next_place = rank->places.take_if_free();
-    must_wait = !next_place;
-    if (next_place) place = std::move(next_place);
+    auto next_permit = rank->semaphore.try_acquire();
+    must_wait = !next_permit;
+    if (next_permit) permit = std::move(next_permit);
     return !must_wait;
   };
   for (;;) {
     must_wait = false;
     attempt(may_go_on);
-    TRY(runtime::check_client_had_his_turns());
+    TRY(runtime::check_no_work_was_skipped());
     if (!must_wait) return {};
-    place.reset();
-    place = TRY(rank->places.take());
+    permit.reset();
+    permit = TRY(rank->semaphore.acquire());
   }
 }
 
-Result<process::Ended> run(Kind kind, process::Command command, const Bounds& bounds, const process::Usage& expected) {
-  std::optional<Result<process::Ended>> ended;
+Result<process::ExitResult> run(Kind kind, process::Command command, const Bounds& bounds,
+                                const process::Usage& expected) {
+  std::optional<Result<process::ExitResult>> ended;
   command.limits = {bounds.cpu_time, bounds.file_size};
   auto attempt = [&](const MayGoOn& may_go_on) {
     command.may_go_on = may_go_on;
     ended = process::run(command);
   };
-  TRY(within_bounds(kind, bounds, attempt, expected));
+  TRY(run_within_bounds(kind, bounds, attempt, expected));
   return *std::move(ended);
 }
 

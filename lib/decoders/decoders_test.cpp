@@ -21,10 +21,10 @@ static const process::Command busy{.arguments = {"sh", "-c", "while :; do :; don
 static std::string decoder() { return std::filesystem::read_symlink("/proc/self/exe").replace_filename("decoder"); }
 
 TEST(Decoders, EndWhatExceedsItsBounds) {
-  EXPECT_EQ(decoders::run(Kind::Look, busy, {1 << 30, 100ms})->status(), "signal: 9 (SIGKILL)");
+  EXPECT_EQ(decoders::run(Kind::Decoding, busy, {1 << 30, 100ms})->status(), "signal: 9 (SIGKILL)");
   process::Command greedy{.arguments = {"sh", "-c", "x=$(seq 3000000); sleep 60"}};
-  EXPECT_EQ(decoders::run(Kind::Look, greedy, {16 << 20, 60s})->status(), "signal: 9 (SIGKILL)");
-  EXPECT_EQ(decoders::run(Kind::Look, {.arguments = {"printf", "x"}}, {16 << 20, 60s})->output, "x");
+  EXPECT_EQ(decoders::run(Kind::Decoding, greedy, {16 << 20, 60s})->status(), "signal: 9 (SIGKILL)");
+  EXPECT_EQ(decoders::run(Kind::Decoding, {.arguments = {"printf", "x"}}, {16 << 20, 60s})->output, "x");
 }
 
 TEST(Decoders, WriteNoMoreThanTheyMay) {
@@ -41,7 +41,7 @@ TEST(Decoders, WriteNoMoreThanTheyMay) {
 
 TEST(Decoders, HaveAPlaceForWhateverIsExpected) {
   constexpr auto most = std::chrono::milliseconds::max();
-  for (auto kind : {Kind::Look, Kind::Encoding})
+  for (auto kind : {Kind::Decoding, Kind::Encoding})
     for (process::Usage expected : {process::Usage{0, 25h}, {0, most}, {SIZE_MAX, 0ms}, {SIZE_MAX, most}})
       EXPECT_TRUE(decoders::run(kind, {.arguments = {"true"}}, {1 << 30, 60s}, expected)->is_success());
 }
@@ -54,7 +54,7 @@ TEST(Decoders, EndWithAProcessThatIsKilled) {
                                                         (void)process::run({.arguments = {"cat", file}});
                                                       },
                                                       [](auto& file) {
-                                                        auto program = process::Companion::start({decoder()});
+                                                        auto program = process::ChildProcess::start({decoder()});
                                                         auto question = "look\0"s + file + "\0\0"s;
                                                         (void)!write(program->socket(), question.data(),
                                                                      question.size());
@@ -90,12 +90,12 @@ TEST(Decoders, QuickWorkDoesNotWaitForSlowWork) {
   for (int i = 0; i < 12; ++i)
     loop.spawn([&, i] {
       runtime::task_values().caller.address = std::to_string(i);
-      EXPECT_FALSE(decoders::run(Kind::Look, busy, {1 << 30, 1500ms})->is_success());
+      EXPECT_FALSE(decoders::run(Kind::Decoding, busy, {1 << 30, 1500ms})->is_success());
       --slow_left;
     });
   loop.spawn([&] {
     runtime::sleep_for(100ms);
-    EXPECT_TRUE(decoders::run(Kind::Look, {.arguments = {"true"}}, {1 << 30, 3s})->is_success());
+    EXPECT_TRUE(decoders::run(Kind::Decoding, {.arguments = {"true"}}, {1 << 30, 3s})->is_success());
     EXPECT_GE(slow_left, 6);
   });
   loop.stop();

@@ -26,7 +26,7 @@ Result<std::vector<json::Raw>> search_documents(const Client& client, std::strin
                                  .url = std::move(url),
                                  .headers = {{"Content-Type", "application/json"}},
                                  .body = std::move(query_json),
-                                 .is_for_everybody = true}));
+                                 .exempt_from_rate_limit = true}));
   if (!answer.is_success()) return fail(fmt::format("Elasticsearch returned HTTP {}: {}", answer.status, answer.body));
 
   std::vector<json::Raw> documents;

@@ -7,8 +7,8 @@
 #include "lib/files/temporary_folder.h"
 #include "lib/runtime/runtime.h"
 
-runtime::Tally& bytes_in_temporary_files() {
-  static auto& bytes = *new runtime::Tally;  // outlives the files
+runtime::UsageByAddress& bytes_in_temporary_files() {
+  static auto& bytes = *new runtime::UsageByAddress;  // outlives the files
   return bytes;
 }
 
@@ -33,12 +33,12 @@ TemporaryFile::~TemporaryFile() {
   if (descriptor_ >= 0) close(descriptor_);
 }
 
-bool TemporaryFile::leaves_room() const {
+bool TemporaryFile::leaves_room_for_others() const {
   constexpr uint64_t always_allowed = 64 << 20, most_for_each_byte_left = 3;
   struct statvfs disk;
-  auto of_address = bytes_.of_address();
-  return of_address <= always_allowed || fstatvfs(descriptor_, &disk) < 0 ||
-         of_address <= most_for_each_byte_left * disk.f_bavail * disk.f_frsize;
+  auto address_total = bytes_.address_total();
+  return address_total <= always_allowed || fstatvfs(descriptor_, &disk) < 0 ||
+         address_total <= most_for_each_byte_left * disk.f_bavail * disk.f_frsize;
 }
 
 Result<void> TemporaryFile::append(std::string_view content) {

@@ -5,7 +5,7 @@
 #include "lib/runtime/usage_by_address.h"
 
 // The bytes that are written to such files, by address.
-runtime::Tally& bytes_in_temporary_files();
+runtime::UsageByAddress& bytes_in_temporary_files();
 
 // A file without a name of its own, so that nothing of it stays behind however this program ends.
 class TemporaryFile {
@@ -25,9 +25,9 @@ class TemporaryFile {
 
   Result<void> append(std::string_view content);
   // For what others write under its path: so much it is by now.
-  void count(uint64_t bytes) { bytes_.set(bytes); }
+  void report_size(uint64_t bytes) { bytes_.set(bytes); }
   // Whether others still find room beside all that its address has in such files.
-  bool leaves_room() const;
+  bool leaves_room_for_others() const;
 
   // Under which this program and those that it starts can open it while this object lives. It can't be renamed.
   const std::filesystem::path& path() const { return path_; }
@@ -36,5 +36,5 @@ class TemporaryFile {
   explicit TemporaryFile(int descriptor);
   int descriptor_;
   std::filesystem::path path_;
-  runtime::Tally::Entry bytes_;
+  runtime::UsageByAddress::Entry bytes_;
 };

@@ -82,7 +82,7 @@ static Result<std::string> hash_file(const std::string& path) {
 }
 
 Result<std::string> sha256_hash_file(const std::string& path) {
-  return runtime::offload_for_client(runtime::Effort::Long, [&] { return hash_file(path); });
+  return runtime::offload_unless_disconnected(runtime::Effort::Long, [&] { return hash_file(path); });
 }
 
 std::string hmac_sha256(std::string_view key, std::string_view bytes) {

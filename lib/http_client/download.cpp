@@ -7,7 +7,7 @@ using Kind = DownloadFileToBytesError::Kind;
 
 static constexpr std::chrono::minutes download_timeout(10);
 static constexpr uint64_t largest_in_memory = 1ull << 30;
-static constexpr size_t kept_of_error_body = 2 << 10;
+static constexpr size_t largest_error_body = 2 << 10;
 
 // Whatever the bytes are, as printable characters.
 static std::string quoted_bytes(std::string_view bytes) {
@@ -36,13 +36,13 @@ static Result<http::ClientResponse, DownloadFileToBytesError> download(const std
                               .timeout = download_timeout,
                               .redirects = 10,
                               .largest_body = largest,
-                              .kept_of_error_body = kept_of_error_body,
+                              .largest_error_body = largest_error_body,
                               .public_addresses_only = from == UrlFrom::Caller};
   if (into) {
     request.into_file = into->path();
     request.has_room_for = [=](uint64_t size) {
-      into->count(size);
-      return into->leaves_room();
+      into->report_size(size);
+      return into->leaves_room_for_others();
     };
   }
   auto answer = http::fetch(request);

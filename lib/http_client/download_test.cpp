@@ -40,13 +40,13 @@ TEST(Download, CountsForItsAddressAsAnUploadDoes) {
   server.answer("GET", "/video", {.body = "media"});
   auto fetch = [&] { return http_download_url_to_file(server.url() + "/video", UrlFrom::OurselvesOrProvider); };
   runtime::task_values().caller = {"ann's"};
-  runtime::Tally::Entry uploads(bytes_in_temporary_files());
+  runtime::UsageByAddress::Entry uploads(bytes_in_temporary_files());
   uploads.set(1);
   {
     auto file = fetch();
-    EXPECT_EQ(uploads.of_address(), 6);
+    EXPECT_EQ(uploads.address_total(), 6);
   }
-  EXPECT_EQ(uploads.of_address(), 1);
+  EXPECT_EQ(uploads.address_total(), 1);
   uploads.set(1ull << 60);
   EXPECT_EQ(fetch().error().kind, DownloadFileToBytesError::Kind::TooLarge);
   runtime::task_values() = {};

@@ -273,7 +273,7 @@ bool Fetch::is_out_of_proportion() const {
 
 size_t Fetch::take_error_body(std::string_view bytes) {
   std::string& body = response_.body;
-  size_t room = request_.kept_of_error_body - body.size();
+  size_t room = request_.largest_error_body - body.size();
   body += bytes.substr(0, room);
   if (bytes.size() <= room) return bytes.size();
   // Not within a word: an error may repeat a secret, which callers blank out only where it is whole.
@@ -366,7 +366,7 @@ Kind kind_of(CURLcode code) {
     case CURLE_TOO_MANY_REDIRECTS: return Kind::TooManyRedirects;
     case CURLE_READ_ERROR:
     case CURLE_ABORTED_BY_CALLBACK: return Kind::File;
-    default: return Kind::BrokenOff;
+    default: return Kind::ConnectionLost;
   }
 }
 
@@ -381,8 +381,8 @@ ClientError Fetch::error() const {
 }  // namespace
 
 Result<ClientResponse, ClientError> fetch(const ClientRequest& request) {
-  if (!request.is_for_everybody && !runtime::may_ask_others())
-    return fail(ClientError{Kind::AskedTooOften,
+  if (!request.exempt_from_rate_limit && !runtime::may_call_third_parties())
+    return fail(ClientError{Kind::RateLimited,
                             "anonymous callers at this address have sent too many requests to third parties"});
   return Fetch(request).run();
 }

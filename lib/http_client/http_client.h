@@ -22,8 +22,8 @@ struct ClientError {
     TooLarge,
     TooManyRedirects,
     ForbiddenAddress,
-    AskedTooOften,
-    BrokenOff,
+    RateLimited,
+    ConnectionLost,
     File
   };
   Kind kind;
@@ -52,7 +52,7 @@ struct ClientRequest {
   int redirects = 10;
   uint64_t largest_body = 1ull << 30;
   // Of an answer that is no success. The rest isn't read: such bodies end up in logs, alerts and rows.
-  size_t kept_of_error_body = 64 << 10;
+  size_t largest_error_body = 64 << 10;
   // Where the body of a successful answer goes; that of any other comes in the response, as without a file.
   std::optional<std::filesystem::path> into_file = {};
   // Told each size that the body grows to. Where it says that there is no room for that, the answer is TooLarge.
@@ -63,7 +63,7 @@ struct ClientRequest {
   bool public_addresses_only = false;
   // Set for our own services, and for what serves everybody. All else is sent for strangers only so often: see
   // lib/runtime/anonymous_callers.h.
-  bool is_for_everybody = false;
+  bool exempt_from_rate_limit = false;
 };
 
 struct ClientResponse {

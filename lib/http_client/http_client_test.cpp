@@ -218,7 +218,7 @@ TEST(HttpClient, LimitsTheUnpackedSizeAndLeavesWholeFilesOnly) {
   EXPECT_EQ(into_file("/cut").error().kind, Kind::TimedOut);
   EXPECT_FALSE(std::filesystem::exists(file.path));
   for (size_t size : {0, 17, 25, 40}) {
-    EXPECT_EQ(into_file(fmt::format("/headers/{}", size)).error().kind, Kind::BrokenOff) << size;
+    EXPECT_EQ(into_file(fmt::format("/headers/{}", size)).error().kind, Kind::ConnectionLost) << size;
     EXPECT_FALSE(std::filesystem::exists(file.path));
   }
 }
@@ -240,7 +240,7 @@ TEST(HttpClient, StopsReadingALongErrorOrRedirect) {
     EXPECT_EQ(response->body.size(), 64u << 10);
   }
   EXPECT_EQ(http::fetch({.url = server.url("/moved")}).error().kind, Kind::TooLarge);
-  EXPECT_EQ(http::fetch({.url = server.url("/secret"), .kept_of_error_body = 15}).value().body, R"({"key":")");
+  EXPECT_EQ(http::fetch({.url = server.url("/secret"), .largest_error_body = 15}).value().body, R"({"key":")");
 }
 
 // Likewise without an end.
@@ -311,7 +311,7 @@ TEST(HttpClient, GivesUpAfterItsTimeLimitsOnly) {
       EXPECT_EQ(http::fetch({.url = server.url("/slow"), .timeout = 50ms}).error().kind, Kind::TimedOut);
       EXPECT_LT(runtime::Clock::now() - start, 350ms);
       EXPECT_TRUE(http::fetch({.url = server.url("/slow")}));
-      EXPECT_EQ(http::fetch({.url = server.url("/close")}).error().kind, Kind::BrokenOff);
+      EXPECT_EQ(http::fetch({.url = server.url("/close")}).error().kind, Kind::ConnectionLost);
       EXPECT_EQ(http::fetch({.url = "http://127.0.0.1:1/"}).error().kind, Kind::Connect);
     };
     in_task ? in_loop(body) : body();

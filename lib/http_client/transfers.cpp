@@ -64,7 +64,7 @@ int Transfers::set_timer(CURLM*, long milliseconds, void* self) {
 }
 
 void Transfers::perform(Transfer& transfer) {
-  runtime::begin_long_wait();
+  runtime::assert_no_resource_held();
   curl_easy_setopt(transfer.easy, CURLOPT_PRIVATE, &transfer);
   if (!set_up() || curl_multi_add_handle(multi_, transfer.easy) != CURLM_OK) {
     transfer.result = CURLE_FAILED_INIT;

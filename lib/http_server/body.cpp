@@ -124,10 +124,10 @@ std::unexpected<BodyError> too_large(size_t limit) {
 
 }  // namespace
 
-Result<void, BodyError> hold(Request::Source* body, uint64_t in_memory, const TemporaryFile* file) {
+Result<void, BodyError> record_body_usage(Request::Source* body, uint64_t in_memory, const TemporaryFile* file) {
   if (!body) return {};
-  body->is_refused = !body->memory.set(in_memory) || (file && !file->leaves_room());
-  if (!body->is_refused) return {};
+  body->is_over_limit = !body->memory.set(in_memory) || (file && !file->leaves_room_for_others());
+  if (!body->is_over_limit) return {};
   return fail(BodyError{BodyError::Kind::TooLarge, "Too many large requests from this address are in progress"});
 }
 
@@ -156,7 +156,7 @@ class BodyReader::Received : public Request::Source {
       if ((size_ += *count) > from.largest_) return too_large(from.largest_);
       if (end_.view().size() < most_in_memory) continue;
       TRY(spool(end_.view(), file_));
-      TRY(hold(from.source_, 0, file_.get()));
+      TRY(record_body_usage(from.source_, 0, file_.get()));
       end_.clear();
     }
   }
@@ -173,9 +173,9 @@ class BodyReader::Received : public Request::Source {
 
   // A few are decoded at once, for each may then hold megabytes. Small ones don't wait for large ones. Nobody knows
   // yet who has sent it: a worker doesn't wait for the answer to its report.
-  runtime::Places::Place wait_for_place() const {
-    static runtime::Places for_small({.for_all = 8}), for_large({.for_all = 8});
-    return (file_ ? for_large : for_small).take_in_any_case();
+  runtime::FairSemaphore::Permit acquire_permit() const {
+    static runtime::FairSemaphore for_small({.shared = 8}), for_large({.shared = 8});
+    return (file_ ? for_large : for_small).acquire_even_if_disconnected();
   }
 
  private:
@@ -192,7 +192,7 @@ Result<BodyReader, BodyError> BodyReader::open(Request& request, uint64_t larges
   if (!make_decoder) return reader;
   auto received = std::make_shared<Received>();
   TRY(received->receive(reader));
-  reader.place_ = received->wait_for_place();
+  reader.permit_ = received->acquire_permit();
   reader.source_ = received.get();
   reader.received_ = std::move(received);
   reader.decoder_ = make_decoder();
@@ -246,7 +246,7 @@ Result<std::string, BodyError> Request::read_body(size_t limit) {
   std::string body;
   for (size_t size = 0;;) {
     body.resize(std::min(std::max<size_t>(size * 2, 4096), limit + 1));
-    TRY(hold(source.get(), body.size()));
+    TRY(record_body_usage(source.get(), body.size()));
     size_t count = TRY(reader.read(body.data() + size, body.size() - size));
     size += count;
     if (count > 0) continue;

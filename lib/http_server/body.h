@@ -13,8 +13,8 @@ struct Request::Source {
   virtual Result<size_t, BodyError> read(char* into, size_t room) = 0;
   virtual uint64_t length() const = 0;  // what is known to come, 0 otherwise
 
-  HeldMemory memory;        // what is kept of it until the request has ended
-  bool is_refused = false;  // see hold()
+  HeldMemory memory;           // what is kept of it until the request has ended
+  bool is_over_limit = false;  // see record_body_usage()
 };
 
 // Undoes one content encoding piece by piece, so that nobody holds more than he asked for.
@@ -31,8 +31,9 @@ class Decoder {
 
 // Says how much of a body is in memory now, and in which file the rest is. Fails when its address has too much under
 // way: then the answer is 429, whatever the handler makes of it.
-Result<void, BodyError> hold(Request::Source* body, uint64_t in_memory, const TemporaryFile* file = nullptr);
-inline bool is_refused(const Request& request) { return request.source && request.source->is_refused; }
+Result<void, BodyError> record_body_usage(Request::Source* body, uint64_t in_memory,
+                                          const TemporaryFile* file = nullptr);
+inline bool is_over_limit(const Request& request) { return request.source && request.source->is_over_limit; }
 
 // Adds to a temporary file, which is made when there is none yet.
 Result<void, BodyError> spool(std::string_view bytes, std::shared_ptr<TemporaryFile>& into);
@@ -56,7 +57,7 @@ class BodyReader {
   std::string_view given_;  // the rest of request.given_body
   uint64_t largest_;
   std::shared_ptr<Received> received_;
-  std::optional<runtime::Places::Place> place_;
+  std::optional<runtime::FairSemaphore::Permit> permit_;
   std::unique_ptr<Decoder> decoder_;
   std::string sent_;            // received, to be decoded
   std::string_view undecoded_;  // the rest of it

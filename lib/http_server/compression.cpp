@@ -110,7 +110,8 @@ Middleware compression() {
       return *std::move(encoded);
     };
     auto effort = response.body.size() <= done_in_milliseconds ? runtime::Effort::Short : runtime::Effort::Long;
-    auto encoded = response.body.size() <= quickly_done ? encode() : runtime::offload_for_client(effort, encode);
+    auto encoded =
+        response.body.size() <= quickly_done ? encode() : runtime::offload_unless_disconnected(effort, encode);
     if (!encoded || encoded->size() >= response.body.size()) return response;
     response.body = std::move(*encoded);
     response.headers.set("Content-Encoding", std::string(encoding->name));

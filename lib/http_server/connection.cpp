@@ -110,7 +110,7 @@ bool Connection::serve_request() {
   if (framing->has_body())
     request.source = std::shared_ptr<Request::Source>(std::shared_ptr<void>(), &body.emplace(*this, *framing));
   runtime::task_values() = {};
-  runtime::task_ties() = {.client = this};
+  runtime::client_context() = {.client = this};
   auto response = handle(request);
   bool keep_alive = framing->keep_alive && !service_.stopping && (!body || body->is_worth_finishing());
   if (!answer(request, response, *framing, keep_alive)) return false;
@@ -121,7 +121,7 @@ bool Connection::serve_request() {
 
 // Whoever sends no more may still read, but looks just like one who has closed the connection until he is sent
 // something. So he gets the first byte of his answer, whatever that will be, and if he is gone his system tells.
-bool Connection::has_left() {
+bool Connection::has_disconnected() {
   pollfd state{socket_, POLLRDHUP, 0};
   poll(&state, 1, 0);
   if (state.revents & (POLLHUP | POLLERR)) return true;
@@ -234,7 +234,7 @@ void Connection::linger() {
   }
 }
 
-std::expected<size_t, Ended> Connection::read(char* into, size_t room, Pace& pace) {
+std::expected<size_t, ReadFailure> Connection::read(char* into, size_t room, Pace& pace) {
   constexpr size_t worth_a_call = 4096;
   for (;;) {
     if (!buffer_.empty()) {
@@ -244,9 +244,9 @@ std::expected<size_t, Ended> Connection::read(char* into, size_t room, Pace& pac
     }
     auto count = room < worth_a_call ? receive() : receive_into(into, room);
     if (count) pace.moved(*count);
-    if (count == 0) return std::unexpected(Ended::Closed);
+    if (count == 0) return std::unexpected(ReadFailure::Closed);
     if (count && room >= worth_a_call) return *count;
-    if (!count && !pace.wait_for(watch_, Event::Readable)) return std::unexpected(Ended::TimedOut);
+    if (!count && !pace.wait_for(watch_, Event::Readable)) return std::unexpected(ReadFailure::TimedOut);
   }
 }
 

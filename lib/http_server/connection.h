@@ -14,7 +14,7 @@ struct Service {
   std::atomic<bool> stopping = false;
 };
 
-enum class Ended : uint8_t { Closed, TimedOut };
+enum class ReadFailure : uint8_t { Closed, TimedOut };
 
 // How long a client may keep us waiting within one body or answer: no single pause is longer than `longest_pause`, and
 // beyond that much waiting in all it must have moved a kibibyte a second.
@@ -37,13 +37,13 @@ class Connection : public runtime::Client {
  public:
   Connection(const Service& service, int socket, std::string peer_address)
       : service_(service), socket_(socket), watch_(socket), peer_address_(std::move(peer_address)) {
-    runtime::unpark_at_end(socket, news);
+    runtime::unpark_on_peer_shutdown(socket, status_changed);
   }
   void serve();
-  bool has_left() override;
+  bool has_disconnected() override;
 
   // At least one byte of a body.
-  std::expected<size_t, Ended> read(char* into, size_t room, Pace& pace);
+  std::expected<size_t, ReadFailure> read(char* into, size_t room, Pace& pace);
   bool write(std::string_view first, std::string_view second = {});
   const ServerSettings& settings() const { return service_.settings; }
 

@@ -81,7 +81,7 @@ class FormReader {
         TRY(skip_to_delimiter());
         continue;
       }
-      if (wanted_.each_once && !names_.insert(part->name).second)
+      if (wanted_.rejects_repeated_fields && !names_.insert(part->name).second)
         return bad_form("Duplicate field found: " + part->name);
       ++parts_;
       TRY(read_content(*part, *field));
@@ -202,7 +202,7 @@ class FormReader {
     TRY(spool(part.bytes, file));
     std::string().swap(part.bytes);  // assigning would keep the memory
     part.spooled = {file, &file->path()};
-    return hold(source_, in_memory_, file.get());
+    return record_body_usage(source_, in_memory_, file.get());
   }
 
   Result<void, BodyError> keep(FormPart& part, const FormField& field, std::shared_ptr<TemporaryFile>& file,
@@ -213,7 +213,7 @@ class FormReader {
     if ((content_ += bytes.size()) > limits_.all_parts)
       return too_large(fmt::format("The form is larger than {} bytes", limits_.all_parts));
     part.bytes += bytes;
-    TRY(hold(source_, in_memory_ + part.bytes.size(), file.get()));
+    TRY(record_body_usage(source_, in_memory_ + part.bytes.size(), file.get()));
     if (!field.is_file) {
       if ((text_ += bytes.size()) > limits_.text_parts)
         return too_large(fmt::format("The text of the form is larger than {} bytes", limits_.text_parts));
@@ -253,7 +253,7 @@ Result<void, BodyError> read_form(Request& request, const FormFields& wanted, co
   if (!type) return bad_form("Could not find Content-Type header");
   if (type->find('/') == type->npos) return bad_form("Could not parse Content-Type header");
   if (!equals_ignoring_case(type->substr(0, type->find_first_of("; ")), "multipart/form-data"))
-    return bad_form(std::string(no_form));
+    return bad_form(std::string(not_a_form));
   auto boundary = parameter(*type, "boundary");
   if (!boundary || boundary->empty() || boundary->size() > longest_boundary)
     return bad_form("Multipart boundary is not found");

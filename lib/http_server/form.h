@@ -11,8 +11,8 @@ struct FormField {
 };
 struct FormFields {
   std::vector<FormField> fields;
-  bool each_once = false;       // a field that comes again is an error
-  bool skips_nameless = false;  // otherwise a part without a name is an error
+  bool rejects_repeated_fields = false;  // a field that comes again is an error
+  bool skips_nameless = false;           // otherwise a part without a name is an error
   FormLimits limits = {};
 };
 // Each part is handed over as soon as it has ended, and an error about it ends the reading.
@@ -20,6 +20,6 @@ using TakePart = std::function<Result<void, BodyError>(FormPart part)>;
 Result<void, BodyError> read_form(Request& request, const FormFields& wanted, const TakePart& take);
 
 // The message about a body that is something else.
-inline constexpr std::string_view no_form = "ContentTypeIncompatible";
+inline constexpr std::string_view not_a_form = "ContentTypeIncompatible";
 
 }  // namespace http

@@ -145,14 +145,14 @@ TEST(HttpForm, RefusesWhatIsMalformedOrTooMuch) {
   EXPECT_EQ(open_temporary_files(), 0);
   http::Request request;
   request.headers = {{"Content-Type", "application/json"}};
-  EXPECT_EQ(request.read_form().error().message, http::no_form);
+  EXPECT_EQ(request.read_form().error().message, http::not_a_form);
   request.headers = {{"Content-Type", "multipart/form-data; boundary=" + std::string(1000, 'b')}};
   EXPECT_EQ(request.read_form().error().message, "Multipart boundary is not found");
 }
 
 TEST(HttpForm, TakesOnlyTheFieldsThatAreAskedFor) {
   http::FormFields wanted{.fields = {{"file", true, 5}, {"text"}},
-                          .each_once = true,
+                          .rejects_repeated_fields = true,
                           .limits = {.all_parts = 9, .text_parts = 4, .in_memory = 3}};
   const std::pair<std::string, std::string_view> cases[] = {
       {part_of("other", "1234567890") + part_of("file", "12345") + part_of("other", "") + part_of("text", "1234"),
@@ -211,7 +211,7 @@ TEST(HttpForm, AnEncodedFormIsReceivedWholeBeforeItIsDecoded) {
     request.headers.add("Content-Encoding", "zstd");
     request.source = sent;
     std::string contents;
-    ClientWhoHasLeft worker;  // which doesn't wait for the answer to its report
+    DisconnectedClient worker;  // which doesn't wait for the answer to its report
     auto read = http::read_form(request, {.fields = {{"text"}, {"file", true}}},
                                 [&](const http::FormPart& part) -> Result<void, http::BodyError> {
                                   EXPECT_EQ(sent->rest, "");
@@ -266,7 +266,7 @@ TEST(HttpForm, AnAddressWithTooMuchUnderWayIsToldSoWhileOthersAreRead) {
     request.source = std::make_shared<Generated>("--bo undary\r\n" + std::string(image), size, "\r\n--bo undary--\r\n");
     auto parts = request.read_form();
     runtime::task_values() = {};
-    return parts ? 200 : http::is_refused(request) ? 429 : parts.error().status();
+    return parts ? 200 : http::is_over_limit(request) ? 429 : parts.error().status();
   };
   constexpr size_t in_memory = 1000, on_disk = 5'000'000;
   const auto free = std::filesystem::space(temporary_folder()).available;
@@ -274,7 +274,7 @@ TEST(HttpForm, AnAddressWithTooMuchUnderWayIsToldSoWhileOthersAreRead) {
   runtime::task_values().caller = {"greedy"};
   http::HeldMemory memory;
   memory.set(1);
-  runtime::Tally::Entry files(bytes_in_temporary_files());
+  runtime::UsageByAddress::Entry files(bytes_in_temporary_files());
   runtime::task_values() = {};
   const std::tuple<uint64_t, uint64_t, int, int> cases[] = {
       {0, 0, 200, 200},

@@ -14,10 +14,10 @@ FramedBody::FramedBody(Connection& connection, const Framing& framing)
 Result<size_t, BodyError> FramedBody::receive(char* into, size_t room) {
   if (std::exchange(expects_continue_, false)) connection_.write("HTTP/1.1 100 Continue\r\n\r\n");
   auto count = connection_.read(into, room, pace_);
-  if (!count && count.error() == Ended::TimedOut)
+  if (!count && count.error() == ReadFailure::TimedOut)
     return fail(BodyError{BodyError::Kind::TimedOut, "The body was sent too slowly"});
   if (!count)
-    return fail(BodyError{BodyError::Kind::BrokenOff, "The connection was lost before the whole body arrived"});
+    return fail(BodyError{BodyError::Kind::Incomplete, "The connection was lost before the whole body arrived"});
   return *count;
 }
 
@@ -36,7 +36,7 @@ Result<size_t, BodyError> FramedBody::read(char* into, size_t room) {
 }
 
 static std::unexpected<BodyError> bad_chunk() {
-  return fail(BodyError{BodyError::Kind::BrokenOff, "The chunked encoding of the body is malformed"});
+  return fail(BodyError{BodyError::Kind::Incomplete, "The chunked encoding of the body is malformed"});
 }
 
 // Chunk heads are short, so reading them byte by byte out of the connection's buffer is quick enough.

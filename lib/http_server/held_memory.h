@@ -12,7 +12,7 @@ class HeldMemory {
   bool set(uint64_t bytes);  // in place of what it was; false: its address has too much, and mustn't keep this
 
  private:
-  std::optional<runtime::Tally::Entry> entry_;  // the address is known when the first bytes are kept
+  std::optional<runtime::UsageByAddress::Entry> entry_;  // the address is known when the first bytes are kept
 };
 
 }  // namespace http

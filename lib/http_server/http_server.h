@@ -16,7 +16,7 @@ namespace http {
 
 // Why a body could not be read, with the answer that the client gets.
 struct BodyError {
-  enum class Kind : uint8_t { TooLarge, BrokenOff, BadEncoding, BadForm, TimedOut, Storage } kind;
+  enum class Kind : uint8_t { TooLarge, Incomplete, BadEncoding, BadForm, TimedOut, Storage } kind;
   std::string message;
   int status() const {
     return kind == Kind::TooLarge ? 413 : kind == Kind::TimedOut ? 408 : kind == Kind::Storage ? 500 : 400;

@@ -281,15 +281,15 @@ TEST(HttpServer, SlowOrVanishedClientsCostNothingForLong) {
 
 #ifndef __SANITIZE_ADDRESS__  // where the tasks are threads, which no event wakes
 TEST(HttpServer, ARequestWaitsForItsTurnAsLongAsItsClientIsThere) {
-  runtime::Places places({.for_all = 1});
+  runtime::FairSemaphore semaphore({.shared = 1});
   std::atomic<int> waiting = 0, given_up = 0;
   RunningServer server([&](http::Request& request) {
     ++waiting;
-    auto place = places.take();
-    if (!place) ++given_up;
-    return place ? echo(request) : http::Response{.status = 500};
+    auto permit = semaphore.acquire();
+    if (!permit) ++given_up;
+    return permit ? echo(request) : http::Response{.status = 500};
   });
-  auto held = places.take_if_free();
+  auto held = semaphore.try_acquire();
   std::vector<RawClient> staying, leaving;
   for (int i = 0; i < 3; ++i) staying.emplace_back(server), leaving.emplace_back(server);
   for (auto& client : staying) client.send("GET /a HTTP/1.1\r\n\r\n");

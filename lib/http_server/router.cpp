@@ -72,7 +72,7 @@ void Router::add(Route route) {
 }
 
 Response Router::operator()(Request& request) const {
-  logging::PieceOfWork work;  // the layers around it log what came of the request, whatever this has used up
+  logging::QuotaScope quota;  // the layers around it log what came of the request, whatever this has used up
   std::vector<std::string> segments, values;
   if (request.path.starts_with('/'))
     for (auto segment : split_path(request.path)) segments.push_back(to_valid_utf8(percent_decode(segment)));

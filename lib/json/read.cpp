@@ -181,7 +181,7 @@ bool Reader::string(std::string_view& into) {
   bool copied = false, ascii = true;
   for (;;) {
     size_t run = cursor_;
-    cursor_ += plain_run(text_.substr(cursor_), ascii);
+    cursor_ += unescaped_prefix_length(text_.substr(cursor_), ascii);
     if (cursor_ == text_.size()) return at_cursor("EOF while parsing a string");
     char stop = text_[cursor_++];
     if (stop != '"' && stop != '\\')

@@ -8,7 +8,7 @@ namespace json {
 
 // How many of the first characters stand in a JSON string as they are: all before a quote, a backslash or a control
 // character. Eight are looked at at once. `is_ascii` becomes false when one of them isn't.
-inline size_t plain_run(std::string_view text, bool& is_ascii) {
+inline size_t unescaped_prefix_length(std::string_view text, bool& is_ascii) {
   constexpr uint64_t ones = 0x0101010101010101, high_bits = ones * 0x80;
   // The lowest high bit that is set marks the first byte below the limit; those above it may be wrong.
   auto below = [](uint64_t bytes, uint64_t limit) { return (bytes - ones * limit) & ~bytes & high_bits; };

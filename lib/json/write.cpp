@@ -26,28 +26,28 @@ static void write_escaped(std::string& out, char c) {
   }
 }
 
-static size_t written_size(char c) {
+static size_t escaped_size(char c) {
   if (std::string_view("\"\\\b\f\n\r\t").contains(c)) return 2;
   return static_cast<unsigned char>(c) < 0x20 ? 6 : 1;
 }
 
-size_t written_size(std::string_view text) {
+size_t escaped_size(std::string_view text) {
   size_t size = 0;
-  for (char c : text) size += written_size(c);
+  for (char c : text) size += escaped_size(c);
   return size;
 }
 
-std::string_view written_within(std::string_view text, size_t bytes) {
+std::string_view truncate_to_escaped_size(std::string_view text, size_t bytes) {
   size_t fitting = 0;
   for (size_t size = 0; fitting < text.size(); ++fitting)
-    if ((size += written_size(text[fitting])) > bytes) break;
+    if ((size += escaped_size(text[fitting])) > bytes) break;
   return truncate_bytes(text, fitting);
 }
 
 void write_string(std::string& out, std::string_view text) {
   out += '"';
   for (bool ignored = true;;) {
-    size_t run = plain_run(text, ignored);
+    size_t run = unescaped_prefix_length(text, ignored);
     out.append(text.data(), run);
     if (run == text.size()) break;
     write_escaped(out, text[run]);

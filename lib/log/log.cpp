@@ -161,9 +161,9 @@ static size_t write_line(LogLevel level, std::string_view target, std::string_vi
 }
 
 // What has been logged for one piece of work, by all of its tasks.
-class Allowance {
+class Quota {
  public:
-  struct Tally {
+  struct Usage {
     std::atomic<size_t> lines = 0, bytes = 0;
     std::atomic<bool> is_used_up = false;
 
@@ -172,28 +172,27 @@ class Allowance {
       return lines++ < most_lines && bytes < most_bytes;
     }
   };
-  Tally& of(LogLevel level) { return level == LogLevel::Error ? errors_ : others_; }
+  Usage& of(LogLevel level) { return level == LogLevel::Error ? errors_ : others_; }
 
  private:
-  Tally errors_, others_;
+  Usage errors_, others_;
 };
 
-PieceOfWork::PieceOfWork()
-    : around_(std::exchange(runtime::task_values().log_allowance, std::make_shared<Allowance>())) {}
+QuotaScope::QuotaScope() : outer_(std::exchange(runtime::task_values().log_quota, std::make_shared<Quota>())) {}
 
-PieceOfWork::~PieceOfWork() { runtime::task_values().log_allowance = std::move(around_); }
+QuotaScope::~QuotaScope() { runtime::task_values().log_quota = std::move(outer_); }
 
 // Null: without a limit.
-static Allowance::Tally* tally_of_this_work(LogLevel level) {
-  const auto& allowance = runtime::task_values().log_allowance;
-  return allowance ? &allowance->of(level) : nullptr;
+static Quota::Usage* usage_of_this_work(LogLevel level) {
+  const auto& quota = runtime::task_values().log_quota;
+  return quota ? &quota->of(level) : nullptr;
 }
 
 void write(LogLevel level, std::string_view target, std::string_view message) {
   constexpr size_t longest = 16 << 10;
-  auto* tally = tally_of_this_work(level);
-  if (tally && !tally->has_room()) {
-    if (!tally->is_used_up.exchange(true))
+  auto* usage = usage_of_this_work(level);
+  if (usage && !usage->has_room()) {
+    if (!usage->is_used_up.exchange(true))
       write_line(level, target, "Omitting further log lines because this request or job has logged too much.");
     return;
   }
@@ -201,12 +200,12 @@ void write(LogLevel level, std::string_view target, std::string_view message) {
   auto text = on_one_line(shown);
   if (shown.size() < message.size()) text += fmt::format("\u2026 and {} bytes more", message.size() - shown.size());
   auto written = write_line(level, target, text);
-  if (tally) tally->bytes += written;
+  if (usage) usage->bytes += written;
 }
 
 void write_formatted(LogLevel level, const char* file, fmt::string_view format, fmt::format_args arguments) {
-  auto* tally = tally_of_this_work(level);
-  if (tally && tally->is_used_up) return;
+  auto* usage = usage_of_this_work(level);
+  if (usage && usage->is_used_up) return;
   auto target = target_of(file);
   if (is_enabled(level, target)) write(level, target, fmt::vformat(format, arguments));
 }

@@ -64,7 +64,7 @@ TEST(Log, APieceOfWorkEndsItsFloodWithALineThatSaysSo) {
   on_loop_and_thread([&] {
     for (const auto& [name, work] : floods) {
       auto log = logged_by([&] {
-        logging::PieceOfWork piece;
+        logging::QuotaScope quota;
         work();
         log_error("what came of it");
       });

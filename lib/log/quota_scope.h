@@ -3,26 +3,26 @@
 
 namespace logging {
 
-class Allowance;
+class Quota;
 
 // What is done for one request, one job or one file may log so much, together with all that it spawns and offloads.
 // Then one line says that more is left out, so that nothing that somebody sends can fill the disk. Errors are counted
 // apart: no flood of other lines hides them. Handlers have one from the router; a worker begins one for each item:
 //
 //   for (const auto& job : jobs) {
-//     logging::PieceOfWork work;
+//     logging::QuotaScope quota;
 //     process(job);
 //   }
 //
 // What is nobody's work in particular, such as a tool or a thread of the server itself, has no limit.
-class PieceOfWork {
+class QuotaScope {
  public:
-  PieceOfWork();
-  ~PieceOfWork();  // on the same task; what is logged then belongs to the work around it
-  PieceOfWork(const PieceOfWork&) = delete;
+  QuotaScope();
+  ~QuotaScope();  // on the same task; what is logged then belongs to the work around it
+  QuotaScope(const QuotaScope&) = delete;
 
  private:
-  std::shared_ptr<Allowance> around_;
+  std::shared_ptr<Quota> outer_;
 };
 
 }  // namespace logging

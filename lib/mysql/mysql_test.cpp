@@ -116,17 +116,17 @@ TEST(Mysql, ReadsEveryKindOfColumnIntoItsField) {
 
 TEST(Mysql, OtherTasksGoOnWhileManyOrLargeRowsAreRead) {
   size_t count = 0;
-  EXPECT_TRUE(others_go_on_during([&] {
-    auto rows = Transactor(server()).fetch_all<PatientValue>("SELECT '0' FROM seq_1_to_2000");
+  EXPECT_TRUE(other_tasks_run_during([&] {
+    auto rows = Transactor(server()).fetch_all<BlockingValue>("SELECT '0' FROM seq_1_to_2000");
     if (rows) count = rows->size();
   }));
   EXPECT_EQ(count, 2000);
 
   struct LargeRow {
     std::string text;
-    PatientValue value;
+    BlockingValue value;
   };
-  EXPECT_TRUE(others_go_on_during([&] {
+  EXPECT_TRUE(other_tasks_run_during([&] {
     auto rows = Transactor(server()).fetch_all<LargeRow>("SELECT REPEAT('x', 3000000) AS text, '0' AS value");
     if (rows) count = rows->front().text.size();
   }));

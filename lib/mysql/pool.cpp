@@ -7,7 +7,7 @@ namespace mysql {
 struct Pool::Shared {
   Settings settings;
   Result<DatabaseUrl> url;
-  Lender<Session> sessions;
+  ResourcePool<Session> sessions;
 
   explicit Shared(Settings from)
       : settings(std::move(from)),
@@ -18,10 +18,10 @@ struct Pool::Shared {
     if (!url) return fail(DatabaseError{.kind = DatabaseError::Kind::Connection, .message = url.error().message()});
     auto deadline = runtime::after(settings.acquire_timeout);
     std::unique_ptr<Session> session;
-    auto place = sessions.take(session, deadline);
-    if (!place) return fail(DatabaseError{.kind = DatabaseError::Kind::PoolTimedOut});
+    auto permit = sessions.acquire(session, deadline);
+    if (!permit) return fail(DatabaseError{.kind = DatabaseError::Kind::PoolTimedOut});
     if (!session) session = TRY(Session::connect(*url, deadline, [this] { sessions.close_idle(); }));
-    session->place = std::move(place);
+    session->permit = std::move(permit);
     return session;
   }
 };
@@ -51,8 +51,8 @@ Connection& Connection::operator=(Connection&& other) noexcept {
 }
 Connection::~Connection() {
   if (!session_) return;
-  auto place = std::exchange(session_->place, {});
-  pool_->sessions.give_back(std::move(session_));
+  auto permit = std::exchange(session_->permit, {});
+  pool_->sessions.release(std::move(session_));
 }
 
 Transaction::~Transaction() {

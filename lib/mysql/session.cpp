@@ -66,12 +66,12 @@ bool Session::connect_to(const std::string& address, const DatabaseUrl& url, run
   deadline_ = deadline;
   while (status) status = handshake.go_on(&connected, wait(status));
   deadline_ = runtime::never;
-  if (connected) watch_for_silence();
+  if (connected) enable_keepalive();
   return connected;
 }
 
 // A statement may take as long as it likes, but a server that has vanished must not hold anybody for ever.
-void Session::watch_for_silence() {
+void Session::enable_keepalive() {
   auto set = [this](int level, int option, int value) {
     setsockopt(mysql_get_socket(client_), level, option, &value, sizeof value);
   };
@@ -95,7 +95,7 @@ int Session::wait(int status) {
   return in_time ? status & (MYSQL_WAIT_READ | MYSQL_WAIT_WRITE) : MYSQL_WAIT_TIMEOUT;
 }
 
-bool Session::answers(runtime::Clock::duration idle_time) {
+bool Session::is_alive(runtime::Clock::duration idle_time) {
   // An idle connection has nothing to read, unless the server has closed it or says that it is about to.
   char byte;
   if (recv(mysql_get_socket(client_), &byte, 1, MSG_PEEK | MSG_DONTWAIT) >= 0 || errno != EAGAIN) return false;
@@ -223,7 +223,7 @@ static bool means_read_only(unsigned code) {
 
 // After a failover the old server may live on, read-only, and would keep us for ever. Whoever goes on with a
 // transaction here must find it lost; the idle sessions lead to the same server.
-void Session::leave_server() {
+void Session::close_connections() {
   shutdown(mysql_get_socket(client_), SHUT_RDWR);
   close_idle_sessions_();
 }
@@ -231,7 +231,7 @@ void Session::leave_server() {
 std::unexpected<DatabaseError> Session::failed(unsigned code, const char* sql_state, const char* message) {
   DatabaseError error{.code = code, .sql_state = sql_state, .message = message};
   bool is_read_only = means_read_only(code);
-  if (is_read_only) leave_server();
+  if (is_read_only) close_connections();
   if (is_read_only || means_lost_connection(code)) {
     error.kind = DatabaseError::Kind::Connection;
     broken_ = true;

@@ -30,9 +30,9 @@ class Session {
 
   bool is_reusable() const { return !broken_ && !in_transaction_; }
   // Whether the server still holds its end. Asks it only when the connection has been idle for long.
-  bool answers(runtime::Clock::duration idle_time);
+  bool is_alive(runtime::Clock::duration idle_time);
 
-  std::optional<runtime::Places::Place> place;  // of whoever has borrowed it
+  std::optional<runtime::FairSemaphore::Permit> permit;  // of whoever has borrowed it
 
  private:
   struct Statement {
@@ -42,7 +42,7 @@ class Session {
 
   explicit Session(std::function<void()> close_idle_sessions) : close_idle_sessions_(std::move(close_idle_sessions)) {}
   bool connect_to(const std::string& address, const DatabaseUrl& url, runtime::Deadline deadline);
-  void watch_for_silence();
+  void enable_keepalive();
 
   Result<MYSQL_STMT*, DatabaseError> prepared(std::string_view sql);
   Result<MYSQL_STMT*, DatabaseError> prepare_making_room(std::string_view sql);
@@ -53,7 +53,7 @@ class Session {
   void forget(std::list<Statement>::iterator statement);
   void close(MYSQL_STMT* statement);
   Result<void, DatabaseError> command(std::string_view sql);
-  void leave_server();
+  void close_connections();
   std::unexpected<DatabaseError> failed(unsigned code, const char* sql_state, const char* message);
   std::unexpected<DatabaseError> failed(MYSQL_STMT* statement);
 

@@ -16,7 +16,7 @@ static bool is_bcrypt(std::string_view hash) {
 
 static Result<std::string> crypt(const std::string& password, const std::string& setting) {
   constexpr size_t most_bytes = 72;  // the algorithm ignores the rest, and crypt_r refuses texts that are much longer
-  return runtime::offload_for_client(runtime::Effort::Password, [&]() -> Result<std::string> {
+  return runtime::offload_unless_disconnected(runtime::Effort::Password, [&]() -> Result<std::string> {
     auto room = std::make_unique<crypt_data>();  // 32 KB: too much for a task's stack
     const char* hash = crypt_r(password.substr(0, most_bytes).c_str(), setting.c_str(), room.get());
     std::string text = hash && is_bcrypt(hash) ? hash : "";

@@ -5,32 +5,34 @@
 
 #include "lib/runtime/fair_semaphore.h"
 
-// A connection tells whether it is_reusable(), and whether it still answers(idle time) before it is lent again.
-template <class Connection>
-class Lender {
+// A connection tells whether it is_reusable(), and whether it still is_alive(idle time) before it is lent again.
+template <class Resource>
+class ResourcePool {
  public:
-  Lender(size_t most, size_t always_kept)
-      : places_({.for_all = most - most / 4, .beside = most / 4, .for_us = most}), always_kept_(always_kept) {}
+  ResourcePool(size_t most, size_t always_kept)
+      : permits_({.shared = most - most / 4, .reserved_for_new_addresses = most / 4, .for_own_work = most}),
+        always_kept_(always_kept) {}
 
   // The right to have a connection, and one that is open already, if there is any. Nothing: the deadline passed.
-  std::optional<runtime::Places::Place> take(std::unique_ptr<Connection>& connection, runtime::Deadline deadline) {
-    auto place = places_.borrow(deadline);
-    if (!place) return std::nullopt;
+  std::optional<runtime::FairSemaphore::Permit> acquire(std::unique_ptr<Resource>& resource,
+                                                        runtime::Deadline deadline) {
+    auto permit = permits_.acquire_resource(deadline);
+    if (!permit) return std::nullopt;
     auto last = take_idle();
-    if (last.connection && last.connection->answers(runtime::Clock::now() - last.since))
-      connection = std::move(last.connection);
-    return place;
+    if (last.resource && last.resource->is_alive(runtime::Clock::now() - last.since))
+      resource = std::move(last.resource);
+    return permit;
   }
 
   // Before the place goes back, so that whoever gets that finds the connection.
-  void give_back(std::unique_ptr<Connection> connection) {
-    if (!connection->is_reusable()) return;
-    std::unique_ptr<Connection> unwanted;  // closed after the lock is gone
+  void release(std::unique_ptr<Resource> resource) {
+    if (!resource->is_reusable()) return;
+    std::unique_ptr<Resource> unwanted;  // closed after the lock is gone
     auto now = runtime::Clock::now();
     std::lock_guard lock(mutex_);
-    idle_.push_back({std::move(connection), now});
+    idle_.push_back({std::move(resource), now});
     if (idle_.size() <= always_kept_ || now - idle_.front().since < longest_idle_time) return;
-    unwanted = std::move(idle_.front().connection);
+    unwanted = std::move(idle_.front().resource);
     idle_.pop_front();
   }
 
@@ -44,7 +46,7 @@ class Lender {
   static constexpr auto longest_idle_time = std::chrono::minutes(10);
 
   struct Idle {
-    std::unique_ptr<Connection> connection;
+    std::unique_ptr<Resource> resource;
     runtime::Clock::time_point since;
   };
 
@@ -56,7 +58,7 @@ class Lender {
     return last;
   }
 
-  runtime::Places places_;
+  runtime::FairSemaphore permits_;
   const size_t always_kept_;
   std::mutex mutex_;
   std::deque<Idle> idle_;  // the last used at the end

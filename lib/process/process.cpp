@@ -83,7 +83,7 @@ void set_limits_of(pid_t process, const Limits& limits) {
 }
 
 // Where memory runs out, the kernel ends whoever has the most points: rather a stranger's film than the database.
-void go_first_where_memory_runs_out() {
+void become_first_oom_victim() {
   int points = open("/proc/self/oom_score_adj", O_WRONLY);
   [[maybe_unused]] auto written = write(points, "1000", 4);
   close(points);
@@ -106,7 +106,7 @@ void become_program(const Beginning& beginning) {
   set_limits_of(0, beginning.limits);
   limit(0, RLIMIT_CORE, 0);  // whoever exceeds them would leave all its memory on the disk
   if (beginning.ends_with_thread) prctl(PR_SET_PDEATHSIG, SIGKILL);
-  go_first_where_memory_runs_out();
+  become_first_oom_victim();
   // Servers ignore some signals and block others; the program begins afresh.
   for (int number = 1; number < NSIG; ++number) signal(number, SIG_DFL);
   sigset_t none;
@@ -169,7 +169,7 @@ bool must_end(pid_t child, const Command& command) {
 }
 
 // Collects what the program writes until it ends. Programs that it has started itself may keep its outputs open longer.
-Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, const Command& command) {
+Result<void> follow(pid_t child, std::array<Output*, 2> outputs, ExitResult& ended, const Command& command) {
   constexpr std::chrono::milliseconds between_looks(25);
   Descriptor process(pidfd_open(child, 0));
   Descriptor all(epoll_create1(EPOLL_CLOEXEC));
@@ -199,8 +199,8 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, Ended& ended, c
 
 }  // namespace
 
-Result<Ended> run(const Command& command) {
-  runtime::begin_long_wait();
+Result<ExitResult> run(const Command& command) {
+  runtime::assert_no_resource_held();
   Output output = make_output(command.largest_output), error_output = make_output(command.largest_output);
   if (output.theirs < 0 || error_output.theirs < 0)
     return fail(fmt::format("can't create a pipe: {}", strerror(errno)));
@@ -211,7 +211,7 @@ Result<Ended> run(const Command& command) {
   output.theirs.reset();
   error_output.theirs.reset();
 
-  Ended ended;
+  ExitResult ended;
   auto followed = follow(child, {&output, &error_output}, ended, command);
   if (!followed) kill(child, SIGKILL);
   siginfo_t info{};
@@ -226,24 +226,24 @@ Result<Ended> run(const Command& command) {
   return ended;
 }
 
-Result<Companion> Companion::start(std::vector<std::string> arguments) {
+Result<ChildProcess> ChildProcess::start(std::vector<std::string> arguments) {
   int ends[2];
   if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) < 0)
     return fail(fmt::format("can't create a socket pair: {}", strerror(errno)));
-  Companion companion(0, ends[0]);
+  ChildProcess child(0, ends[0]);
   Descriptor theirs(ends[1]);
   fcntl(ends[0], F_SETFL, O_NONBLOCK);
-  companion.process_ = TRY(process::start(arguments, {theirs, theirs, -1}, {}, false));
-  return companion;
+  child.process_ = TRY(process::start(arguments, {theirs, theirs, -1}, {}, false));
+  return child;
 }
 
-Usage Companion::usage() const { return usage_of(process_); }
+Usage ChildProcess::usage() const { return usage_of(process_); }
 
-void Companion::set_limits(const Limits& limits) const {
+void ChildProcess::set_limits(const Limits& limits) const {
   set_limits_of(process_, {usage().cpu_time + limits.cpu_time, limits.file_size});
 }
 
-Companion::~Companion() {
+ChildProcess::~ChildProcess() {
   if (socket_ >= 0) close(socket_);
   if (process_ <= 0) return;
   kill(process_, SIGKILL);
@@ -252,7 +252,7 @@ Companion::~Companion() {
   waitpid(process_, nullptr, 0);
 }
 
-std::string Ended::status() const {
+std::string ExitResult::status() const {
   if (!by_signal) return fmt::format("exit status: {}", code);
   const char* name = sigabbrev_np(code);
   return name ? fmt::format("signal: {} (SIG{})", code, name) : fmt::format("signal: {}", code);

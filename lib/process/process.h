@@ -31,7 +31,7 @@ struct Command {
   Limits limits = {};
 };
 
-struct Ended {
+struct ExitResult {
   int code = 0;  // the exit code, or the signal's number
   bool by_signal = false;
   bool timed_out = false;
@@ -43,23 +43,23 @@ struct Ended {
 
 // Fails only when the program can't be started or watched. The program is killed when this process ends, however it
 // does.
-Result<Ended> run(const Command& command);
+Result<ExitResult> run(const Command& command);
 
 // A program that stays at our side, with one end of a socket as its standard input and output. It is killed at the end
 // of this object, and must end by itself when the socket does.
-class Companion {
+class ChildProcess {
  public:
-  static Result<Companion> start(std::vector<std::string> arguments);
-  Companion(Companion&& other) noexcept
+  static Result<ChildProcess> start(std::vector<std::string> arguments);
+  ChildProcess(ChildProcess&& other) noexcept
       : process_(std::exchange(other.process_, 0)), socket_(std::exchange(other.socket_, -1)) {}
-  ~Companion();
+  ~ChildProcess();
 
   int socket() const { return socket_; }  // our end; it doesn't block
   Usage usage() const;
   void set_limits(const Limits& limits) const;  // the time counts from now on
 
  private:
-  Companion(pid_t process, int socket) : process_(process), socket_(socket) {}
+  ChildProcess(pid_t process, int socket) : process_(process), socket_(socket) {}
   pid_t process_;
   int socket_;
 };

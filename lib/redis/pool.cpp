@@ -14,25 +14,25 @@ static bool is_lost(const Result<std::vector<Reply>, RedisError>& replies) {
 struct Pool::Shared {
   Settings settings;
   Result<ServiceUrl> url;
-  Lender<Session> sessions;  // of threads
+  ResourcePool<Session> sessions;  // of threads
   std::mutex mutex;
-  std::unordered_map<uint64_t, std::shared_ptr<Line>> lines;  // of event loops
-  std::atomic<runtime::Deadline> rests_until = {};            // the epoch while it answers
+  std::unordered_map<uint64_t, std::shared_ptr<SharedConnection>> connections;  // of event loops
+  std::atomic<runtime::Deadline> rests_until = {};                              // the epoch while it answers
 
   explicit Shared(Settings from)
       : settings(std::move(from)), url(parse_redis_url(settings.url)), sessions(settings.max_connections, 0) {}
 
-  std::shared_ptr<Line> line_of(uint64_t loop) {
+  std::shared_ptr<SharedConnection> connection_of(uint64_t loop) {
     std::lock_guard lock(mutex);
-    auto& line = lines[loop];
-    if (!line) line = std::make_shared<Line>(*url, settings);
-    return line;
+    auto& connection = connections[loop];
+    if (!connection) connection = std::make_shared<SharedConnection>(*url, settings);
+    return connection;
   }
 
   // Whoever still waits for answers there gets them.
-  void leave(uint64_t loop, const std::shared_ptr<Line>& line) {
+  void forget(uint64_t loop, const std::shared_ptr<SharedConnection>& connection) {
     std::lock_guard lock(mutex);
-    if (lines[loop] == line) lines[loop] = nullptr;
+    if (connections[loop] == connection) connections[loop] = nullptr;
   }
 
   // False for all but one each second while the server keeps people waiting in vain.
@@ -54,19 +54,19 @@ struct Pool::Shared {
   Result<std::vector<Reply>, RedisError> ask(std::string_view commands, size_t count) {
     if (!url) return fail(RedisError{RedisError::Kind::Connection, url.error().message()});
     if (auto loop = runtime::loop_number()) {
-      auto line = line_of(loop);
-      auto replies = line->exchange(commands, count);
-      if (is_lost(replies)) leave(loop, line);
+      auto connection = connection_of(loop);
+      auto replies = connection->exchange(commands, count);
+      if (is_lost(replies)) forget(loop, connection);
       return replies;
     }
     auto deadline = runtime::after(settings.acquire_timeout);
     std::unique_ptr<Session> session;
-    auto place = sessions.take(session, deadline);
-    if (!place)
+    auto permit = sessions.acquire(session, deadline);
+    if (!permit)
       return fail(RedisError{RedisError::Kind::PoolTimedOut, "timed out while waiting for a Redis connection"});
     if (!session) session = TRY(Session::connect(*url, deadline));
     auto replies = session->exchange(commands, count, runtime::after(settings.command_timeout));
-    sessions.give_back(std::move(session));
+    sessions.release(std::move(session));
     if (is_lost(replies)) sessions.close_idle();  // they lead to the same server
     return replies;
   }

@@ -78,7 +78,7 @@ Result<void, RedisError> Session::sign_in(const ServiceUrl& url, runtime::Deadli
   return fail(std::move(replies).error());
 }
 
-bool Session::answers(runtime::Clock::duration idle_time) {
+bool Session::is_alive(runtime::Clock::duration idle_time) {
   // An idle connection has nothing to read, unless the server has closed it.
   char byte;
   if (recv(socket_, &byte, 1, MSG_PEEK) >= 0 || errno != EAGAIN) return false;

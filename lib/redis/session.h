@@ -34,7 +34,7 @@ class Session {
 
   bool is_reusable() const { return !broken_; }
   // Whether the server still holds its end.
-  bool answers(runtime::Clock::duration idle_time);
+  bool is_alive(runtime::Clock::duration idle_time);
 
  private:
   explicit Session(int socket) : socket_(socket), reader_(redisReaderCreate()) {}

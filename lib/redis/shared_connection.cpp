@@ -4,32 +4,32 @@
 
 namespace redis {
 
-Result<std::vector<Reply>, RedisError> Line::exchange(std::string_view commands, size_t count) {
-  Turn turn{{count}};
+Result<std::vector<Reply>, RedisError> SharedConnection::exchange(std::string_view commands, size_t count) {
+  PendingExchange pending{{count}};
   bool is_first_unsent = unsent_.empty();
   unsent_ += commands;
-  turns_.push_back(&turn);
-  if (turns_.size() == 1) {
-    if (auto ready = get_ready(); !ready) lose(ready.error());
-    else send(), lead(turn);
+  pending_.push_back(&pending);
+  if (pending_.size() == 1) {
+    if (auto ready = ensure_connected(); !ready) fail_all(ready.error());
+    else send(), read_for_all(pending);
   } else {
     if (is_first_unsent) runtime::yield();  // so that others can add theirs
-    if (is_first_unsent && !turn.is_over) send();
-    while (!turn.is_over && !turn.leads) turn.parker.park();
-    if (!turn.is_over) lead(turn);
+    if (is_first_unsent && !pending.is_over) send();
+    while (!pending.is_over && !pending.reads_for_all) pending.parker.park();
+    if (!pending.is_over) read_for_all(pending);
   }
-  if (turn.lost) return fail(*std::move(turn.lost));
-  return std::move(turn.answers).result();
+  if (pending.lost) return fail(*std::move(pending.lost));
+  return std::move(pending.answers).result();
 }
 
-Result<void, RedisError> Line::get_ready() {
-  if (session_ && session_->answers(runtime::Clock::now() - idle_since_)) return {};
+Result<void, RedisError> SharedConnection::ensure_connected() {
+  if (session_ && session_->is_alive(runtime::Clock::now() - idle_since_)) return {};
   session_ = nullptr;
   session_ = TRY(Session::connect(url_, runtime::after(settings_.acquire_timeout)));
   return {};
 }
 
-void Line::send() {
+void SharedConnection::send() {
   if (std::exchange(is_sending_, true)) return;
   while (session_ && !unsent_.empty()) {
     auto sent = session_->send_without_waiting(unsent_);
@@ -40,43 +40,43 @@ void Line::send() {
   is_sending_ = false;
 }
 
-void Line::lead(const Turn& own) {
+void SharedConnection::read_for_all(const PendingExchange& own) {
   auto deadline = runtime::after(settings_.command_timeout);
   for (;;) {
-    auto going = hand_out_answers();
+    auto going = deliver_answers();
     if (going && own.is_over) break;
     if (going) going = session_->read_more(deadline);
-    if (!going) return lose(going.error());
+    if (!going) return fail_all(going.error());
   }
-  if (turns_.empty()) {
+  if (pending_.empty()) {
     idle_since_ = runtime::Clock::now();
   } else {
-    turns_.front()->leads = true;
-    turns_.front()->parker.unpark();
+    pending_.front()->reads_for_all = true;
+    pending_.front()->parker.unpark();
   }
 }
 
-Result<void, RedisError> Line::hand_out_answers() {
-  while (!turns_.empty() && TRY(session_->take_answer(turns_.front()->answers))) {
-    if (turns_.front()->answers.missing) continue;
-    turns_.front()->finish();
-    turns_.pop_front();
+Result<void, RedisError> SharedConnection::deliver_answers() {
+  while (!pending_.empty() && TRY(session_->take_answer(pending_.front()->answers))) {
+    if (pending_.front()->answers.missing) continue;
+    pending_.front()->finish();
+    pending_.pop_front();
   }
   return {};
 }
 
-void Line::Turn::finish() {
+void SharedConnection::PendingExchange::finish() {
   is_over = true;
   parker.unpark();
 }
 
 // Nobody can tell which commands the server has still carried out.
-void Line::lose(const RedisError& error) {
+void SharedConnection::fail_all(const RedisError& error) {
   session_ = nullptr;
   unsent_.clear();
-  for (Turn* turn : std::exchange(turns_, {})) {
-    turn->lost = error;
-    turn->finish();
+  for (PendingExchange* pending : std::exchange(pending_, {})) {
+    pending->lost = error;
+    pending->finish();
   }
 }
 

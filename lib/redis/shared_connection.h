@@ -7,26 +7,26 @@
 
 namespace redis {
 
-class Line {
+class SharedConnection {
  public:
-  Line(const ServiceUrl& url, const Settings& settings) : url_(url), settings_(settings) {}
+  SharedConnection(const ServiceUrl& url, const Settings& settings) : url_(url), settings_(settings) {}
   Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count);
 
  private:
   // A task that waits for its answers, or to be the one that reads.
-  struct Turn {
+  struct PendingExchange {
     Answers answers;
     std::optional<RedisError> lost = {};
-    bool is_over = false, leads = false;
+    bool is_over = false, reads_for_all = false;
     runtime::Parker parker = {};
     void finish();
   };
 
-  Result<void, RedisError> get_ready();
+  Result<void, RedisError> ensure_connected();
   void send();
-  void lead(const Turn& own);
-  Result<void, RedisError> hand_out_answers();
-  void lose(const RedisError& error);
+  void read_for_all(const PendingExchange& own);
+  Result<void, RedisError> deliver_answers();
+  void fail_all(const RedisError& error);
 
   const ServiceUrl& url_;
   const Settings& settings_;
@@ -34,7 +34,7 @@ class Line {
   runtime::Clock::time_point idle_since_;
   std::string unsent_;
   bool is_sending_ = false;
-  std::deque<Turn*> turns_;  // in the order of their commands; the first one reads for all
+  std::deque<PendingExchange*> pending_;  // in the order of their commands; the first one reads for all
 };
 
 }  // namespace redis

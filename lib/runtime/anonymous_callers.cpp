@@ -6,13 +6,13 @@ namespace runtime {
 
 static std::function<bool()> rule;
 
-void limit_strangers(std::function<bool()> may_ask_others) { rule = std::move(may_ask_others); }
+void limit_anonymous_callers(std::function<bool()> may_call_third_parties) { rule = std::move(may_call_third_parties); }
 
-bool may_ask_others() {
+bool may_call_third_parties() {
   const Caller& caller = task_values().caller;
-  bool is_stranger = !caller.address.empty() && caller.user.empty();
-  if (!is_stranger || !rule) return true;
-  auto& answer = task_ties().may_ask_others;
+  bool is_anonymous = !caller.address.empty() && caller.user.empty();
+  if (!is_anonymous || !rule) return true;
+  auto& answer = client_context().may_call_third_parties;
   if (!answer) answer = rule();
   return *answer;
 }

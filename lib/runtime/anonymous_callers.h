@@ -6,10 +6,10 @@ namespace runtime {
 
 // The server's rule, asked once for each request, in the task that works for a stranger. To be set before there is any;
 // without one nothing is limited.
-void limit_strangers(std::function<bool()> may_ask_others);
+void limit_anonymous_callers(std::function<bool()> may_call_third_parties);
 
 // Whether the work under way may ask them. lib/http_client wants to know that; ask yourself before something that would
 // be left behind, such as a spent idempotency token: who is refused may send the same request later.
-bool may_ask_others();
+bool may_call_third_parties();
 
 }  // namespace runtime

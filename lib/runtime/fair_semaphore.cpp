@@ -5,7 +5,7 @@
 
 namespace runtime {
 
-Places::User& Places::find(const Caller& caller) {
+FairSemaphore::User& FairSemaphore::find(const Caller& caller) {
   auto address = addresses_.try_emplace(caller.address).first;
   address->second.name = &address->first;
   auto user = address->second.users.try_emplace(caller.user).first;
@@ -14,17 +14,17 @@ Places::User& Places::find(const Caller& caller) {
   return user->second;
 }
 
-bool Places::may_have_one(const User& user) const {
+bool FairSemaphore::may_acquire(const User& user) const {
   bool is_ours = user.address->name->empty();
-  if (user.address->rank.held == 0) return taken_ < numbers_.for_all + numbers_.beside;
-  if (is_ours) return taken_ < numbers_.for_us;
-  return taken_ < numbers_.for_all && user.rank.held < std::max<size_t>(numbers_.for_all - 1, 1);
+  if (user.address->rank.held == 0) return taken_ < capacity_.shared + capacity_.reserved_for_new_addresses;
+  if (is_ours) return taken_ < capacity_.for_own_work;
+  return taken_ < capacity_.shared && user.rank.held < std::max<size_t>(capacity_.shared - 1, 1);
 }
 
 // Whatever changes what a user holds or waits for is done in here, so that the order of those who wait stays right. The
 // user may be gone afterwards.
 template <class Change>
-void Places::change(User& user, const Change& change) {
+void FairSemaphore::change(User& user, const Change& change) {
   Address& address = *user.address;
   waiting_.erase(address.rank);
   address.waiting.erase(user.rank);
@@ -35,7 +35,7 @@ void Places::change(User& user, const Change& change) {
   if (address.users.empty()) addresses_.erase(addresses_.find(*address.name));
 }
 
-void Places::give_to(User& user) {
+void FairSemaphore::grant(User& user) {
   change(user, [&](Rank& of_user, Rank& of_address) {
     ++of_user.held;
     ++of_address.held;
@@ -43,88 +43,88 @@ void Places::give_to(User& user) {
   ++taken_;
 }
 
-Result<Places::Place> Places::take() {
-  begin_long_wait();
-  auto place = wait(never, task_ties().client);
-  TRY(check_client_is_there());
-  return *std::move(place);
+Result<FairSemaphore::Permit> FairSemaphore::acquire() {
+  assert_no_resource_held();
+  auto permit = wait(never, client_context().client);
+  TRY(check_client_connected());
+  return *std::move(permit);
 }
 
-Places::Place Places::take_in_any_case() {
-  begin_long_wait();
+FairSemaphore::Permit FairSemaphore::acquire_even_if_disconnected() {
+  assert_no_resource_held();
   return *wait(never, nullptr);
 }
 
-std::optional<Places::Place> Places::borrow(Deadline deadline) {
-  auto place = wait(deadline, nullptr);
-  if (!place) return std::nullopt;
-  place->is_borrowed_ = true;
-  ++task_ties().borrowed;
-  return place;
+std::optional<FairSemaphore::Permit> FairSemaphore::acquire_resource(Deadline deadline) {
+  auto permit = wait(deadline, nullptr);
+  if (!permit) return std::nullopt;
+  permit->holds_resource_ = true;
+  ++client_context().held_resources;
+  return permit;
 }
 
-std::optional<Places::Place> Places::take_if_free() {
+std::optional<FairSemaphore::Permit> FairSemaphore::try_acquire() {
   std::lock_guard lock(mutex_);
   User& user = find(task_values().caller);
-  if (!may_have_one(user)) {
+  if (!may_acquire(user)) {
     change(user, [](auto&...) {});  // forgets one who has nothing
     return std::nullopt;
   }
-  give_to(user);
-  return Place(this, &user);
+  grant(user);
+  return Permit(this, &user);
 }
 
-std::optional<Places::Place> Places::wait(Deadline deadline, Client* client) {
+std::optional<FairSemaphore::Permit> FairSemaphore::wait(Deadline deadline, Client* client) {
   std::unique_lock lock(mutex_);
   User& user = find(task_values().caller);
-  if (may_have_one(user)) {
-    give_to(user);
-    return Place(this, &user);
+  if (may_acquire(user)) {
+    grant(user);
+    return Permit(this, &user);
   }
-  Waiting waiting{client ? client->news : Parker()};
+  Waiting waiting{client ? client->status_changed : Parker()};
   change(user, [&](Rank& of_user, Rank& of_address) {
     bool comes_anew = user.queue.empty();
     if (comes_anew) of_user.since = ++turns_;
     if (comes_anew && user.address->waiting.empty()) of_address.since = turns_;
     waiting.position = user.queue.insert(user.queue.end(), &waiting);
   });
-  while (!waiting.has_come) {
+  while (!waiting.is_granted) {
     lock.unlock();
-    bool gives_up = (client && client->has_left()) || !waiting.parker.park(deadline);
+    bool gives_up = (client && client->has_disconnected()) || !waiting.parker.park(deadline);
     lock.lock();
-    if (!gives_up || waiting.has_come) continue;
+    if (!gives_up || waiting.is_granted) continue;
     change(user, [&](auto&...) { user.queue.erase(waiting.position); });
     return std::nullopt;
   }
-  return Place(this, &user);
+  return Permit(this, &user);
 }
 
-void Places::serve_next() {
+void FairSemaphore::grant_next() {
   while (!waiting_.empty()) {
     User* user = waiting_.begin()->second->waiting.begin()->second;
     auto ours = addresses_.find("");
     // What is kept from whoever comes next may still be for us.
-    if (!may_have_one(*user) && ours != addresses_.end() && !ours->second.waiting.empty())
+    if (!may_acquire(*user) && ours != addresses_.end() && !ours->second.waiting.empty())
       user = ours->second.waiting.begin()->second;
-    if (!may_have_one(*user)) return;
+    if (!may_acquire(*user)) return;
     Waiting* next = user->queue.front();
     user->queue.pop_front();
-    give_to(*user);
-    next->has_come = true;
+    grant(*user);
+    next->is_granted = true;
     next->parker.unpark();
   }
 }
 
-void Places::give_back(const Place& place) {
-  if (place.is_borrowed_) --task_ties().borrowed;
+void FairSemaphore::release(const Permit& permit) {
+  if (permit.holds_resource_) --client_context().held_resources;
   std::lock_guard lock(mutex_);
-  change(*place.user_, [&](Rank& of_user, Rank& of_address) {
+  change(*permit.user_, [&](Rank& of_user, Rank& of_address) {
     --of_user.held;
     --of_address.held;
     of_user.since = of_address.since = ++turns_;
   });
   --taken_;
-  serve_next();
+  grant_next();
 }
 
 }  // namespace runtime

@@ -15,50 +15,52 @@ namespace runtime {
 
 class Client;
 
-class Places {
+class FairSemaphore {
  private:
   struct Address;
   struct User;
 
  public:
-  struct Numbers {
-    size_t for_all;
-    size_t beside = for_all > 1;  // more, for addresses that hold none
-    size_t for_us = for_all;
+  struct Capacity {
+    size_t shared;
+    size_t reserved_for_new_addresses = shared > 1;  // more, for addresses that hold none
+    size_t for_own_work = shared;
   };
-  explicit Places(Numbers numbers) : numbers_(numbers) {}
+  explicit FairSemaphore(Capacity capacity) : capacity_(capacity) {}
 
   // Given back at its end, on whatever thread that is; but a borrowed one by its borrower.
-  class Place {
+  class Permit {
    public:
-    Place(Place&& other) noexcept
-        : places_(std::exchange(other.places_, nullptr)), user_(other.user_), is_borrowed_(other.is_borrowed_) {}
-    Place& operator=(Place&& other) noexcept {
-      std::swap(places_, other.places_);
+    Permit(Permit&& other) noexcept
+        : semaphore_(std::exchange(other.semaphore_, nullptr)),
+          user_(other.user_),
+          holds_resource_(other.holds_resource_) {}
+    Permit& operator=(Permit&& other) noexcept {
+      std::swap(semaphore_, other.semaphore_);
       std::swap(user_, other.user_);
-      std::swap(is_borrowed_, other.is_borrowed_);
+      std::swap(holds_resource_, other.holds_resource_);
       return *this;
     }
-    ~Place() {
-      if (places_) places_->give_back(*this);
+    ~Permit() {
+      if (semaphore_) semaphore_->release(*this);
     }
 
    private:
-    friend class Places;
-    Place(Places* places, User* user) : places_(places), user_(user) {}
-    Places* places_;
+    friend class FairSemaphore;
+    Permit(FairSemaphore* semaphore, User* user) : semaphore_(semaphore), user_(user) {}
+    FairSemaphore* semaphore_;
     User* user_;
-    bool is_borrowed_ = false;
+    bool holds_resource_ = false;
   };
 
   // To do something costly. Fails when the client has left, who gets no turn any more.
-  [[nodiscard]] Result<Place> take();
+  [[nodiscard]] Result<Permit> acquire();
   // The same for what must be done, whoever has left.
-  [[nodiscard]] Place take_in_any_case();
-  [[nodiscard]] std::optional<Place> take_if_free();
-  // To have a thing that others need, too, such as a connection: its holder must not begin_long_wait(). None: the
-  // deadline passed.
-  [[nodiscard]] std::optional<Place> borrow(Deadline deadline);
+  [[nodiscard]] Permit acquire_even_if_disconnected();
+  [[nodiscard]] std::optional<Permit> try_acquire();
+  // To have a thing that others need, too, such as a connection: its holder must not assert_no_resource_held(). None:
+  // the deadline passed.
+  [[nodiscard]] std::optional<Permit> acquire_resource(Deadline deadline);
 
  private:
   // The lowest comes next: who holds the fewest, and among equals who has waited longest since he gave one back.
@@ -83,19 +85,19 @@ class Places {
   struct Waiting {
     Parker parker;
     std::list<Waiting*>::iterator position = {};
-    bool has_come = false;
+    bool is_granted = false;
   };
 
-  std::optional<Place> wait(Deadline deadline, Client* client);
+  std::optional<Permit> wait(Deadline deadline, Client* client);
   User& find(const Caller& caller);
-  bool may_have_one(const User& user) const;
+  bool may_acquire(const User& user) const;
   template <class Change>
   void change(User& user, const Change& change);
-  void give_to(User& user);
-  void serve_next();
-  void give_back(const Place& place);
+  void grant(User& user);
+  void grant_next();
+  void release(const Permit& permit);
 
-  const Numbers numbers_;
+  const Capacity capacity_;
   std::mutex mutex_;
   size_t taken_ = 0;
   uint64_t turns_ = 0;                        // counted for Rank::since

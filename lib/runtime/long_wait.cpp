@@ -4,8 +4,8 @@
 #include "lib/log/log.h"
 #include "lib/runtime/client.h"
 
-void runtime::begin_long_wait() {
-  if (task_ties().borrowed <= 0) return;
+void runtime::assert_no_resource_held() {
+  if (client_context().held_resources <= 0) return;
   log_error("A task started a long wait while it was holding a connection");
   if (get_env_bool_or_default("ABORT_ON_BROKEN_RULES", false)) std::abort();
 }

@@ -204,7 +204,7 @@ void Loop::Inner::note(const epoll_event& event) {
   if (event.events & EPOLLOUT) known.seen |= int(Event::Writable);
   if (event.events & EPOLLRDHUP) known.is_final |= int(Event::Readable);  // who sends no more may still read
   if (event.events & (EPOLLHUP | EPOLLERR)) known.is_final = int(Event::Either);
-  if (known.is_final && known.at_end) known.at_end->unpark();
+  if (known.is_final && known.on_peer_shutdown) known.on_peer_shutdown->unpark();
   if (known.task && ((known.seen | known.is_final) & known.wanted)) wake(known.task);
 }
 
@@ -292,8 +292,8 @@ Watch::Watch(int descriptor) : descriptor_(descriptor) {
     throw std::system_error(errno, std::system_category(), "can't watch a file descriptor");
 }
 
-void unpark_at_end(int descriptor, const Parker& parker) {
-  if (this_task()) this_loop->at(descriptor).at_end = parker;
+void unpark_on_peer_shutdown(int descriptor, const Parker& parker) {
+  if (this_task()) this_loop->at(descriptor).on_peer_shutdown = parker;
 }
 
 bool Watch::wait_for(Event event, Deadline deadline) {

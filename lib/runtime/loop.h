@@ -15,7 +15,7 @@ using Timers = std::multimap<Deadline, Task*>;
 struct Task {
   std::function<void()> work;
   TaskValues values;
-  Ties ties;
+  ClientContext context;
   boost::context::fiber self, loop;  // where the other side goes on
   char* stack = nullptr;             // its lowest usable byte
   void* exception_state[2] = {};     // the C++ runtime keeps caught exceptions by thread, not by stack
@@ -32,7 +32,7 @@ struct Descriptor {
   uint8_t wanted = 0;    // by the task
   uint8_t seen = 0;      // since the last wait of its Watch
   uint8_t is_final = 0;  // the other side has closed this direction, or all has failed: there is no more to wait for
-  std::optional<Parker> at_end = {};
+  std::optional<Parker> on_peer_shutdown = {};
 };
 
 struct Loop::Inner {

@@ -67,21 +67,21 @@ TaskValues& task_values() {
   return task ? task->values : of_thread;
 }
 
-Ties& task_ties() {
-  static thread_local Ties of_thread;
+ClientContext& client_context() {
+  static thread_local ClientContext of_thread;
   Task* task = this_task();
-  return task ? task->ties : of_thread;
+  return task ? task->context : of_thread;
 }
 
-Result<void> check_client_is_there() {
-  Client* client = task_ties().client;
-  if (client && client->has_left()) client->has_lost_his_turn = true;
-  return check_client_had_his_turns();
+Result<void> check_client_connected() {
+  Client* client = client_context().client;
+  if (client && client->has_disconnected()) client->work_was_skipped = true;
+  return check_no_work_was_skipped();
 }
 
-Result<void> check_client_had_his_turns() {
-  Client* client = task_ties().client;
-  if (client && client->has_lost_his_turn) return fail("the client has disconnected");
+Result<void> check_no_work_was_skipped() {
+  Client* client = client_context().client;
+  if (client && client->work_was_skipped) return fail("the client has disconnected");
   return {};
 }
 
@@ -172,7 +172,7 @@ class Workers {
 // There is a thread for each place, and for the one beside those of each kind, so that nothing waits in the queue.
 struct Pool {
   size_t cores = std::max(4u, std::thread::hardware_concurrency());
-  Places short_work{{.for_all = cores}}, passwords{{.for_all = cores / 2}}, long_work{{.for_all = cores / 2}};
+  FairSemaphore short_work{{.shared = cores}}, passwords{{.shared = cores / 2}}, long_work{{.shared = cores / 2}};
   Workers workers{cores + 1 + 2 * (cores / 2 + 1)};
 };
 
@@ -181,32 +181,32 @@ Pool& pool() {
   return pool;
 }
 
-Places& places_for(Effort effort) {
+FairSemaphore& semaphore_for(Effort effort) {
   if (effort == Effort::Short) return pool().short_work;
   return effort == Effort::Password ? pool().passwords : pool().long_work;
 }
 
 // Also those who hold a connection may have short work done.
-std::optional<Places::Place> take_place(Effort effort) {
-  auto& places = places_for(effort);
-  return effort == Effort::Short ? places.borrow(never) : places.take_in_any_case();
+std::optional<FairSemaphore::Permit> acquire_permit(Effort effort) {
+  auto& semaphore = semaphore_for(effort);
+  return effort == Effort::Short ? semaphore.acquire_resource(never) : semaphore.acquire_even_if_disconnected();
 }
 
 }  // namespace
 
-Result<std::optional<Places::Place>> take_turn(Effort effort) {
+Result<std::optional<FairSemaphore::Permit>> acquire_offload_permit(Effort effort) {
   if (!this_task()) return std::nullopt;
-  return TRY(places_for(effort).take());
+  return TRY(semaphore_for(effort).acquire());
 }
 
 void offload_work(Effort effort, const std::function<void()>& work) {
   if (!this_task()) return work();
-  std::optional<Places::Place> place;
-  if (effort != Effort::HasPermit) place = take_place(effort);
+  std::optional<FairSemaphore::Permit> permit;
+  if (effort != Effort::HasPermit) permit = acquire_permit(effort);
   Parker done;
-  pool().workers.add([&work, done, values = task_values(), ties = task_ties()]() mutable {
+  pool().workers.add([&work, done, values = task_values(), context = client_context()]() mutable {
     task_values() = std::move(values);
-    task_ties() = ties;
+    client_context() = context;
     work();
     done.unpark();
   });

@@ -10,7 +10,7 @@
 #include <string>
 
 namespace logging {
-class Allowance;
+class Quota;
 }
 
 namespace runtime {
@@ -68,7 +68,7 @@ struct Caller {
 struct TaskValues {
   std::string trace_id;
   Caller caller;
-  std::shared_ptr<logging::Allowance> log_allowance = {};  // see lib/log/quota_scope.h
+  std::shared_ptr<logging::Quota> log_quota = {};  // see lib/log/quota_scope.h
 };
 TaskValues& task_values();
 
@@ -77,7 +77,7 @@ enum class Effort : uint8_t {
   Short,      // some milliseconds: files, look-ups, small texts
   Password,   // hashing one
   Long,       // more, such as going through all of a large file
-  HasPermit,  // of any kind, but the caller holds the permit for it already: see offload_for_client()
+  HasPermit,  // of any kind, but the caller holds the permit for it already: see offload_unless_disconnected()
 };
 
 // Runs what computes or blocks for more than about a millisecond on a thread of its own pool, so that the event loop

@@ -9,18 +9,18 @@
 
 namespace runtime {
 
-class Tally {
+class UsageByAddress {
  public:
-  explicit Tally(uint64_t for_all = UINT64_MAX) : for_all_(for_all) {}
+  explicit UsageByAddress(uint64_t for_all = UINT64_MAX) : for_all_(for_all) {}
 
   // An amount that counts until this ends, on whatever thread that is, for whoever has asked for the work under way.
   class Entry {
    public:
-    explicit Entry(Tally& tally) : tally_(&tally), address_(task_values().caller.address) {}
+    explicit Entry(UsageByAddress& usage) : usage_(&usage), address_(task_values().caller.address) {}
     Entry(Entry&& other) noexcept
-        : tally_(other.tally_), address_(std::move(other.address_)), amount_(std::exchange(other.amount_, 0)) {}
+        : usage_(other.usage_), address_(std::move(other.address_)), amount_(std::exchange(other.amount_, 0)) {}
     Entry& operator=(Entry&& other) noexcept {
-      std::swap(tally_, other.tally_);
+      std::swap(usage_, other.usage_);
       std::swap(address_, other.address_);
       std::swap(amount_, other.amount_);
       return *this;
@@ -31,10 +31,10 @@ class Tally {
 
     uint64_t amount() const { return amount_; }
     bool set(uint64_t amount);  // false: its address would have too much, so this stays as it was
-    uint64_t of_address() const;
+    uint64_t address_total() const;
 
    private:
-    Tally* tally_;
+    UsageByAddress* usage_;
     std::string address_;
     uint64_t amount_ = 0;
   };

@@ -4,48 +4,48 @@
 
 #include <thread>
 
-using runtime::Tally;
+using runtime::UsageByAddress;
 
-static Tally::Entry entry_of(Tally& tally, std::string address) {
+static UsageByAddress::Entry entry_of(UsageByAddress& usage, std::string address) {
   runtime::task_values().caller = {std::move(address)};
-  Tally::Entry entry(tally);
+  UsageByAddress::Entry entry(usage);
   runtime::task_values() = {};
   return entry;
 }
 
-TEST(Tally, KnowsWhatEachAddressHoldsUntilItEnds) {
-  Tally tally;
-  auto first = entry_of(tally, "office");
-  std::optional other = entry_of(tally, "home");
+TEST(UsageByAddress, KnowsWhatEachAddressHoldsUntilItEnds) {
+  UsageByAddress usage;
+  auto first = entry_of(usage, "office");
+  std::optional other = entry_of(usage, "home");
   first.set(5);
   other->set(100);
   {
-    auto second = entry_of(tally, "office");
+    auto second = entry_of(usage, "office");
     second.set(3);
-    EXPECT_EQ(first.of_address(), 8);
+    EXPECT_EQ(first.address_total(), 8);
     second.set(2);
-    EXPECT_EQ(first.of_address(), 7);
+    EXPECT_EQ(first.address_total(), 7);
     std::thread([ends_here = std::move(second)] {}).join();
   }
-  EXPECT_EQ(first.of_address(), 5);
+  EXPECT_EQ(first.address_total(), 5);
   first = std::move(*other);
-  EXPECT_EQ(first.of_address(), 100);
+  EXPECT_EQ(first.address_total(), 100);
   other.reset();
-  EXPECT_EQ(entry_of(tally, "office").of_address(), 0);
+  EXPECT_EQ(entry_of(usage, "office").address_total(), 0);
 }
 
-TEST(Tally, LeavesOthersSomeOfWhatAllShare) {
-  Tally tally(1000);
-  auto ours = entry_of(tally, ""), first = entry_of(tally, "office"), second = entry_of(tally, "home");
+TEST(UsageByAddress, LeavesOthersSomeOfWhatAllShare) {
+  UsageByAddress usage(1000);
+  auto ours = entry_of(usage, ""), first = entry_of(usage, "office"), second = entry_of(usage, "home");
   EXPECT_TRUE(ours.set(5000));
   EXPECT_FALSE(first.set(201));
-  EXPECT_EQ(first.of_address(), 0);
+  EXPECT_EQ(first.address_total(), 0);
   EXPECT_TRUE(first.set(200));
-  EXPECT_FALSE(entry_of(tally, "office").set(1));
+  EXPECT_FALSE(entry_of(usage, "office").set(1));
   EXPECT_TRUE(second.set(160));
   EXPECT_FALSE(second.set(161));
   EXPECT_FALSE(first.set(201)) << "it keeps what it has";
-  EXPECT_EQ(first.of_address(), 200);
+  EXPECT_EQ(first.address_total(), 200);
   EXPECT_TRUE(first.set(199));
   first.set(0);
   EXPECT_TRUE(second.set(200));

@@ -64,7 +64,7 @@ static http::ClientRequest signed_request(const Bucket& bucket, std::string meth
           .timeout = bucket.request_timeout,
           .idle_timeout = std::chrono::minutes(1),
           .redirects = 0,
-          .is_for_everybody = true};
+          .exempt_from_rate_limit = true};
 }
 
 Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket, std::string_view name,

@@ -67,10 +67,10 @@ static void store_companion(const LegacyBucketClient& bucket, const MediaFileBuc
 }
 
 Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& bucket, const MediaFileToStore& file) {
-  runtime::finish_whoever_leaves();  // a film of unknown length would be billed by a guess
+  runtime::ignore_disconnect();  // a film of unknown length would be billed by a guess
   auto row = file.row;
   if (auto hashed = weigh_and_hash(file.file, row); !hashed)
-    return failure(Step::Hash, fmt::format("hash {} bytes", file.called), hashed.error());
+    return failure(Step::Hash, fmt::format("hash {} bytes", file.label), hashed.error());
 
   measure_video(file, row);
   if (!row.maybe_duration_millis) row.maybe_duration_millis = file.duration_unless_measured;
@@ -83,7 +83,7 @@ Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& b
   log_info("{}: {}", file.upload_line, path.full_object_path());
   auto uploaded = bucket.upload_filename_with_content_type(path.full_object_path(), file.file,
                                                            row.maybe_mime_type.value_or("application/octet-stream"));
-  if (!uploaded) return failure(Step::Upload, fmt::format("upload {} to bucket", file.called), uploaded.error());
+  if (!uploaded) return failure(Step::Upload, fmt::format("upload {} to bucket", file.label), uploaded.error());
   if (file.companion) store_companion(bucket, path, *file.companion);
   return StoredObject{std::move(path), std::move(row)};
 }
@@ -108,8 +108,7 @@ Result<MediaFileToken, MediaStorageError> store_media_file(const mysql::Pool& my
       file.uploaded_from
           ? mysql_queries::insert_media_file_from_file_upload(mysql, object.path, *file.uploaded_from, object.row)
           : mysql_queries::insert_media_file_generic(mysql, object.path, object.row, file.numbered_as);
-  if (!inserted)
-    return failure(Step::Insert, fmt::format("insert {} media file record", file.called), inserted.error());
+  if (!inserted) return failure(Step::Insert, fmt::format("insert {} media file record", file.label), inserted.error());
   if (file.with_thumbnails) request_thumbnails(bucket, object, inserted->token);
   return std::move(inserted->token);
 }

@@ -23,9 +23,9 @@ struct CompanionFile {
 
 struct MediaFileToStore {
   std::filesystem::path file;
-  std::string_view called = "media";  // in messages: "Failed to upload video to bucket: ..."
-  std::string prefix = "zentile_";    // of the object's name
-  std::string extension;              // with its period, or empty
+  std::string_view label = "media";  // in messages: "Failed to upload video to bucket: ..."
+  std::string prefix = "zentile_";   // of the object's name
+  std::string extension;             // with its period, or empty
   Measures measures = Measures::None;
   std::optional<uint64_t> duration_unless_measured = {};  // in milliseconds
   bool with_thumbnails = false;                           // for videos

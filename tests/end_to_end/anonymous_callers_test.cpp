@@ -11,9 +11,9 @@ namespace {
 
 using testing::Each, testing::ElementsAre, testing::SizeIs;
 
-class Strangers : public testing::Test {
+class AnonymousCallers : public testing::Test {
  protected:
-  Strangers() {
+  AnonymousCallers() {
     mail.answer("POST", "/emails", {.body = R"({"id":"1"})"});
     server.state->email.base_url = mail.url();
   }
@@ -45,7 +45,7 @@ class Strangers : public testing::Test {
   UserToken ann = make_user(server.db, {.username = "ann"});
 };
 
-TEST_F(Strangers, HaveOthersAskedOnlySoOften) {
+TEST_F(AnonymousCallers, HaveOthersAskedOnlySoOften) {
   const struct {
     std::string_view path, body;
     const StandIn& asked;
@@ -69,7 +69,7 @@ TEST_F(Strangers, HaveOthersAskedOnlySoOften) {
               Each(200));
 }
 
-TEST_F(Strangers, MaySendAgainWhatWasTurnedAway) {
+TEST_F(AnonymousCallers, MaySendAgainWhatWasTurnedAway) {
   StandIn fal;
   fal.answer("POST", "/queue", [](auto&) {
     return http::Response{.body = fmt::format(R"({{"request_id":"{}"}})", generate_random_uuid())};
@@ -87,7 +87,7 @@ TEST_F(Strangers, MaySendAgainWhatWasTurnedAway) {
   EXPECT_THAT(fal.requests(), SizeIs(4));
 }
 
-TEST_F(Strangers, OfASchoolSignInWithGoogleAllAtOnce) {
+TEST_F(AnonymousCallers, OfASchoolSignInWithGoogleAllAtOnce) {
   const TokenSigner google("key_1"), impostor("key_2");
   StandIn certs;
   certs.answer("GET", "/certs", [&](auto&) {

@@ -27,19 +27,19 @@ struct JobStatus {
 
 }  // namespace
 
-GenerationRoad::GenerationRoad() { make_wallet(server.db, ann, credits); }
+GenerationFixture::GenerationFixture() { make_wallet(server.db, ann, credits); }
 
-InferenceJobToken GenerationRoad::generate(std::string_view model, std::string_view prompt) {
+InferenceJobToken GenerationFixture::generate(std::string_view model, std::string_view prompt) {
   return order(fmt::format("generate/{}", model),
                fmt::format(R"({{"uuid_idempotency_token":"{}","prompt":"{}"}})", generate_random_uuid(), prompt));
 }
 
-InferenceJobToken GenerationRoad::generate_unified(std::string_view kind, std::string_view fields) {
+InferenceJobToken GenerationFixture::generate_unified(std::string_view kind, std::string_view fields) {
   return order(fmt::format("omni_gen/generate/{}", kind),
                fmt::format(R"({{"idempotency_token":"{}",{}}})", generate_random_uuid(), fields));
 }
 
-InferenceJobToken GenerationRoad::order(std::string_view path, std::string body) {
+InferenceJobToken GenerationFixture::order(std::string_view path, std::string body) {
   auto headers = server.signed_in(ann);
   headers.add("Content-Type", "application/json");
   auto answer = must(http::fetch({.method = "POST",
@@ -50,7 +50,7 @@ InferenceJobToken GenerationRoad::order(std::string_view path, std::string body)
   return must(json::read<Accepted>(answer.body)).inference_job_token;
 }
 
-std::string GenerationRoad::outcome(const InferenceJobToken& job) {
+std::string GenerationFixture::outcome(const InferenceJobToken& job) {
   for (auto deadline = runtime::after(std::chrono::seconds(60)); runtime::Clock::now() < deadline;
        runtime::sleep_for(std::chrono::milliseconds(20))) {
     auto ended = must(Transactor(server.db).fetch_optional<std::string>(R"(
@@ -64,7 +64,7 @@ std::string GenerationRoad::outcome(const InferenceJobToken& job) {
   return "still pending";
 }
 
-MediaFileToken GenerationRoad::upload_picture(std::string_view png) {
+MediaFileToken GenerationFixture::upload_picture(std::string_view png) {
   auto file = must(TemporaryFile::create(png));
   return must(store_media_file(server.state->mysql, server.state->public_bucket,
                                {.file = file.path(),
@@ -77,11 +77,11 @@ MediaFileToken GenerationRoad::upload_picture(std::string_view png) {
                                         .maybe_creator_user_token = ann}}));
 }
 
-uint64_t GenerationRoad::balance() {
+uint64_t GenerationFixture::balance() {
   return must(Transactor(server.db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets"));
 }
 
-std::string GenerationRoad::fetch_result(const InferenceJobToken& job) {
+std::string GenerationFixture::fetch_result(const InferenceJobToken& job) {
   auto status = must(http::fetch({.url = fmt::format("{}/v1/jobs/job/{}", server.url(), job)}));
   auto result = must(json::read<JobStatus>(status.body)).state.maybe_result;
   if (!result) return "no result in " + status.body;

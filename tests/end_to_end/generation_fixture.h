@@ -4,10 +4,10 @@
 
 #include "tests/end_to_end/running_server.h"
 
-class GenerationRoad : public testing::Test {
+class GenerationFixture : public testing::Test {
  protected:
   static constexpr uint64_t credits = 10'000;
-  GenerationRoad();
+  GenerationFixture();
 
   InferenceJobToken generate(std::string_view model, std::string_view prompt);
   // The fields are those after the idempotency token.

@@ -7,7 +7,7 @@
 
 namespace {
 
-class Generation : public GenerationRoad {
+class Generation : public GenerationFixture {
  protected:
   Generation() {
     auto fal_url = "http://" + fal_server.address();

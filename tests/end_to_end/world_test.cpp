@@ -8,7 +8,7 @@
 
 namespace {
 
-class WorldGeneration : public GenerationRoad {
+class WorldGeneration : public GenerationFixture {
  protected:
   WorldGeneration() {
     server.state->world_labs = {.base_url = world_labs.url(), .api_key = "key"};

@@ -50,7 +50,7 @@ class Client {
 
 }  // namespace
 
-TEST(AccountsRoad, LeadsFromSigningUpToLoggingOutAndLeavesNoSecretInTheLog) {
+TEST(AccountLifecycle, LeadsFromSigningUpToLoggingOutAndLeavesNoSecretInTheLog) {
   const std::string success = R"({"success":true})";
   TestDatabase db;
   const TokenSigner google("key_1");

@@ -16,4 +16,6 @@ class ServerProcess : public RunningProgram {
 };
 
 // Runs the server with settings that should not let it start.
-inline process::Ended start_in_vain(const Settings& settings) { return run_program("lumora_web", settings); }
+inline process::ExitResult run_with_invalid_settings(const Settings& settings) {
+  return run_program("lumora_web", settings);
+}

@@ -177,18 +177,18 @@ TEST(ServerHealth, FollowsTheDatabase) {
                         {"ENABLE_PAGING", "true"},
                         {"ROOTLY_API_KEY", "key"},
                         {"ROOTLY_API_URL", alerts.url()}});
-  auto comes_to = [&](int status) {
+  auto eventually_returns = [&](int status) {
     for (auto deadline = runtime::after(20s); runtime::Clock::now() < deadline; runtime::sleep_for(100ms))
       if (must(http::fetch({.url = server.url() + "/_status"})).status == status) return true;
     return false;
   };
-  EXPECT_TRUE(comes_to(200));
+  EXPECT_TRUE(eventually_returns(200));
   auto alerts_before = alerts.requests().size();  // the first look may have come too early
   mariadb.stop();
-  EXPECT_TRUE(comes_to(500));
+  EXPECT_TRUE(eventually_returns(500));
   EXPECT_GT(alerts.wait_for_requests(alerts_before + 1).size(), alerts_before);
   mariadb.start();
-  EXPECT_TRUE(comes_to(200));
+  EXPECT_TRUE(eventually_returns(200));
 }
 
 TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
@@ -217,7 +217,7 @@ TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
       {"BIND_ADDRESS", taken, "Address already in use"},
   };
   for (const auto& c : cases) {
-    auto ended = start_in_vain({{c.name, c.value}});
+    auto ended = run_with_invalid_settings({{c.name, c.value}});
     EXPECT_EQ(ended.status(), "exit status: 1") << c.name;
     EXPECT_THAT(ended.error_output, HasSubstr(c.message));
     EXPECT_THAT(ended.error_output, testing::Not(HasSubstr("hush")));

@@ -1,7 +1,7 @@
 #pragma once
 // Shows whether the event loop's other tasks go on while a large amount of data is read or written:
 //
-//   EXPECT_TRUE(others_go_on_during([&] { json::write(std::vector<PatientValue>(2000)); }));
+//   EXPECT_TRUE(other_tasks_run_during([&] { json::write(std::vector<BlockingValue>(2000)); }));
 #include <atomic>
 #include <thread>
 
@@ -9,7 +9,7 @@
 #include "lib/runtime/runtime.h"
 
 // Keeps its thread, whichever that is, until another task has gone on.
-struct PatientValue {
+struct BlockingValue {
   void write_json(json::Writer& writer) const {
     wait();
     writer.raw("0");
@@ -29,8 +29,8 @@ struct PatientValue {
   static inline runtime::Deadline deadline;
 };
 
-inline bool others_go_on_during(const std::function<void()>& work) {
-  using Value = PatientValue;
+inline bool other_tasks_run_during(const std::function<void()>& work) {
+  using Value = BlockingValue;
   Value::is_waited_for = Value::another_went_on = Value::waited_in_vain = false;
   Value::deadline = runtime::after(std::chrono::seconds(30));
   runtime::Loop loop;

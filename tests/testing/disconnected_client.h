@@ -2,9 +2,9 @@
 #include "lib/runtime/client.h"
 
 // The work under way is done for him as long as this lives.
-class ClientWhoHasLeft : public runtime::Client {
+class DisconnectedClient : public runtime::Client {
  public:
-  ClientWhoHasLeft() { runtime::task_ties().client = this; }
-  ~ClientWhoHasLeft() { runtime::task_ties().client = nullptr; }
-  bool has_left() override { return true; }
+  DisconnectedClient() { runtime::client_context().client = this; }
+  ~DisconnectedClient() { runtime::client_context().client = nullptr; }
+  bool has_disconnected() override { return true; }
 };

@@ -5,7 +5,7 @@
 #include "tests/testing/eventually.h"
 #include "tests/testing/test_database.h"
 
-inline void wait_until_somebody_waits_for_a_lock(const TestDatabase& db) {
+inline void wait_for_blocked_statement(const TestDatabase& db) {
   // No statement of such a test takes so long unless it waits.
   EXPECT_TRUE(eventually([&] {
     return must(Transactor(db).fetch_one<bool>(R"(

@@ -89,6 +89,7 @@ std::string RunningProgram::listening_address() const {
   return text.substr(start, text.find('\n', start) - start);
 }
 
-process::Ended run_program(std::string_view name, const Settings& settings, const std::vector<std::string>& arguments) {
+process::ExitResult run_program(std::string_view name, const Settings& settings,
+                                const std::vector<std::string>& arguments) {
   return must(process::run({.arguments = command(name, settings, arguments), .timeout = std::chrono::minutes(1)}));
 }

@@ -34,5 +34,5 @@ class RunningProgram {
 };
 
 // For one that ends by itself, or should not even start.
-process::Ended run_program(std::string_view name, const Settings& settings,
-                           const std::vector<std::string>& arguments = {});
+process::ExitResult run_program(std::string_view name, const Settings& settings,
+                                const std::vector<std::string>& arguments = {});

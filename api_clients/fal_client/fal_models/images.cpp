@@ -15,16 +15,19 @@ static constexpr FalKey size =
 static constexpr FalKey very_tolerant = fixed("safety_tolerance", R"("5")"),
                         ultra_ratio = word("aspect_ratio", "1:1|3:2|4:3|16:9|21:9|2:3|3:4|9:16|9:21");
 
-const FalModel flux_1_dev_text_to_image{"fal-ai/flux/dev", {prompt, required(size), num_images, unchecked}};
+const FalModel flux_1_dev_text_to_image{"fal-ai/flux/dev", {prompt, required(size), num_images, no_safety_checker}};
 const FalModel flux_1_dev_edit_image{"fal-ai/flux/dev/image-to-image",
-                                     {prompt, image_url, num_images, unchecked, as_png}};
-const FalModel flux_1_schnell_text_to_image{"fal-ai/flux/schnell", {prompt, required(size), num_images, unchecked}};
-const FalModel flux_1_schnell_edit_image{"fal-ai/flux/schnell/redux", {image_url, size, num_images, unchecked, as_png}};
-const FalModel flux_pro_11_text_to_image{
-    "fal-ai/flux-pro/v1.1", {prompt, required(size), num_images, unchecked, very_tolerant, as_png}, per_image<4>};
+                                     {prompt, image_url, num_images, no_safety_checker, as_png}};
+const FalModel flux_1_schnell_text_to_image{"fal-ai/flux/schnell",
+                                            {prompt, required(size), num_images, no_safety_checker}};
+const FalModel flux_1_schnell_edit_image{"fal-ai/flux/schnell/redux",
+                                         {image_url, size, num_images, no_safety_checker, as_png}};
+const FalModel flux_pro_11_text_to_image{"fal-ai/flux-pro/v1.1",
+                                         {prompt, required(size), num_images, no_safety_checker, very_tolerant, as_png},
+                                         per_image<4>};
 const FalModel flux_pro_11_ultra_text_to_image{
     "fal-ai/flux-pro/v1.1-ultra",
-    {prompt, required(ultra_ratio), num_images, fixed("raw", "true"), unchecked, very_tolerant, as_png},
+    {prompt, required(ultra_ratio), num_images, fixed("raw", "true"), no_safety_checker, very_tolerant, as_png},
     per_image<6>};
 const FalModel flux_pro_kontext_max_edit{"fal-ai/flux-pro/kontext/max",
                                          {prompt, image_url, num_images, as_png, very_tolerant}};
@@ -38,7 +41,7 @@ const FalModel flux_dev_juggernaut_infill{"rundiffusion-fal/juggernaut-flux-lora
 static constexpr FalKey quality = word("quality", "low|medium|high"),
                         background = word("background", "auto|transparent|opaque"),
                         fidelity = word("input_fidelity", "low|high"),
-                        format = otherwise(R"("png")", word("output_format", "jpeg|png|webp")),
+                        format = with_default(R"("png")", word("output_format", "jpeg|png|webp")),
                         mask_image_url = sent_as("mask_image_url", mask_url);
 
 static constexpr FalKey size_1 = word("image_size", "auto|1024x1024|1536x1024|1024x1536"),
@@ -159,22 +162,23 @@ static constexpr FalKey size_4 = word("image_size",
                         enhanced = fixed("enhance_prompt_mode", R"("standard")");
 
 const FalModel seedream_4_text_to_image{"fal-ai/bytedance/seedream/v4/text-to-image",
-                                        {prompt, size_4, maybe_num_images, max_images, enhanced, unchecked},
+                                        {prompt, size_4, maybe_num_images, max_images, enhanced, no_safety_checker},
                                         per_image<3>};
-const FalModel seedream_4_edit_image{"fal-ai/bytedance/seedream/v4/edit",
-                                     {prompt, image_urls, size_4, maybe_num_images, max_images, enhanced, unchecked},
-                                     per_image<3>};
+const FalModel seedream_4_edit_image{
+    "fal-ai/bytedance/seedream/v4/edit",
+    {prompt, image_urls, size_4, maybe_num_images, max_images, enhanced, no_safety_checker},
+    per_image<3>};
 const FalModel seedream_4p5_text_to_image{"fal-ai/bytedance/seedream/v4.5/text-to-image",
-                                          {prompt, size_4p5, maybe_num_images, max_images, unchecked},
+                                          {prompt, size_4p5, maybe_num_images, max_images, no_safety_checker},
                                           per_image<4>};
 const FalModel seedream_4p5_edit_image{"fal-ai/bytedance/seedream/v4.5/edit",
-                                       {prompt, image_urls, size_4p5, maybe_num_images, max_images, unchecked},
+                                       {prompt, image_urls, size_4p5, maybe_num_images, max_images, no_safety_checker},
                                        per_image<4>};
 const FalModel seedream_5_lite_text_to_image{"fal-ai/bytedance/seedream/v5/lite/text-to-image",
-                                             {prompt, size_5, maybe_num_images, max_images, unchecked},
+                                             {prompt, size_5, maybe_num_images, max_images, no_safety_checker},
                                              per_image<4>};
 const FalModel seedream_5_lite_edit_image{"fal-ai/bytedance/seedream/v5/lite/edit",
-                                          {prompt, image_urls, size_5, maybe_num_images, max_images, unchecked},
+                                          {prompt, image_urls, size_5, maybe_num_images, max_images, no_safety_checker},
                                           per_image<4>};
 const FalModel seededit_3_edit{"fal-ai/bytedance/seededit/v3/edit-image", {prompt, image_url}};
 
@@ -190,12 +194,12 @@ const FalModel qwen_image_edit{
     per_image<3>};
 const FalModel flux_2_lora_edit_image_angle{"fal-ai/flux-2-lora-gallery/multiple-angles",
                                             {image_urls, horizontal_angle, vertical_angle, zoom, lora_scale, size,
-                                             guidance_scale, steps, maybe_num_images, unchecked, as_png},
+                                             guidance_scale, steps, maybe_num_images, no_safety_checker, as_png},
                                             per_image<2>};
 const FalModel qwen_edit_2511_edit_image_angle{
     "fal-ai/qwen-image-edit-2511-multiple-angles",
     {image_urls, horizontal_angle, vertical_angle, zoom, text("additional_prompt"), lora_scale, size, guidance_scale,
-     steps, maybe_num_images, unchecked, as_png},
+     steps, maybe_num_images, no_safety_checker, as_png},
     per_image<4>};
 const FalModel rembg_remove_background{"fal-ai/imageutils/rembg", {image_url}};
 

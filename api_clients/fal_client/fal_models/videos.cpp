@@ -160,7 +160,7 @@ const FalModel kling_3p0_standard_image_to_video{"fal-ai/kling-video/v3/standard
 
 static constexpr FalKey seedance_resolution = word("resolution", "480p|720p|1080p"),
                         seedance_ratio = word("aspect_ratio", "auto|21:9|16:9|4:3|1:1|3:4|9:16"),
-                        audio_unless_refused = otherwise("true", generate_audio);
+                        audio_unless_refused = with_default("true", generate_audio);
 
 // Tokens of 1024 pixels at 30 frames a second. Double precision and the order of the factors belong to the price.
 static uint64_t seedance_price(const FalInput& input, double rate) {
@@ -186,21 +186,21 @@ static uint64_t seedance_1p5_pro_price(const FalInput& input) {
 const FalModel seedance_1_lite_image_to_video{
     "fal-ai/bytedance/seedance/v1/lite/image-to-video",
     {image_url, end_image_url, prompt, required(five_or_ten), required(seedance_resolution), seedance_ratio,
-     fixed("seed", "-1"), unchecked},
+     fixed("seed", "-1"), no_safety_checker},
     seedance_1_lite_price};
-const FalModel seedance_1_pro_image_to_video{
-    "fal-ai/bytedance/seedance/v1/pro/image-to-video",
-    {image_url, prompt, required(word("duration", "3|4|5|6|7|8|9|10|11|12")), required(seedance_resolution), unchecked},
-    seedance_1_pro_price};
+const FalModel seedance_1_pro_image_to_video{"fal-ai/bytedance/seedance/v1/pro/image-to-video",
+                                             {image_url, prompt, required(word("duration", "3|4|5|6|7|8|9|10|11|12")),
+                                              required(seedance_resolution), no_safety_checker},
+                                             seedance_1_pro_price};
 
 static constexpr FalKey four_to_twelve = word("duration", "4|5|6|7|8|9|10|11|12");
 const FalModel seedance_1p5_pro_text_to_video{
     "fal-ai/bytedance/seedance/v1.5/pro/text-to-video",
-    {prompt, seedance_resolution, seedance_ratio, four_to_twelve, unchecked, audio_unless_refused},
+    {prompt, seedance_resolution, seedance_ratio, four_to_twelve, no_safety_checker, audio_unless_refused},
     seedance_1p5_pro_price};
 const FalModel seedance_1p5_pro_image_to_video{"fal-ai/bytedance/seedance/v1.5/pro/image-to-video",
                                                {prompt, image_url, end_image_url, seedance_resolution, seedance_ratio,
-                                                four_to_twelve, unchecked, audio_unless_refused},
+                                                four_to_twelve, no_safety_checker, audio_unless_refused},
                                                seedance_1p5_pro_price};
 
 // Sora

@@ -28,7 +28,7 @@ static Result<void> send(const ThumbnailTask& task, const std::string& url) {
                        .headers = {{"Content-Type", "application/json"}, {"Authorization", "Basic " + credentials}},
                        .body = task.request_json(),
                        .timeout = request_timeout,
-                       .is_for_everybody = true}));
+                       .exempt_from_rate_limit = true}));
   if (!answer.is_success()) return fail(fmt::format("HTTP status {}", answer.status));
   return {};
 }

@@ -25,12 +25,12 @@ class BackfillTool : public testing::Test {
   }
   ~BackfillTool() override { std::filesystem::current_path(before); }
 
-  process::Ended run(const std::vector<std::string>& arguments) {
+  process::ExitResult run(const std::vector<std::string>& arguments) {
     return run_program("backfill_tool",
                        {{"STRIPE_API_URL", stripe.url()}, {"MYSQL_READ_URL", "overruled"}, {"LOG_FILTER", "off"}},
                        arguments);
   }
-  process::Ended backfill(std::vector<std::string> flags = {}) {
+  process::ExitResult backfill(std::vector<std::string> flags = {}) {
     flags.insert(flags.begin(), "backfill-user-spend-events");
     return run(flags);
   }

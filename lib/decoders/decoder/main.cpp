@@ -14,7 +14,7 @@ static constexpr struct {
   std::string_view name;
   Result<std::string> (*answer)(const Question& question);
 } questions[] = {
-    {"look", [](const Question& question) { return look_at_picture(question.at(1)); }},
+    {"look", [](const Question& question) { return read_picture_header(question.at(1)); }},
     {"decode", [](const Question& question) { return decode_picture(question.at(1)); }},
     {"write_png", [](const Question& question) { return write_png(question.at(1), question.at(2)); }},
     {"unpack", [](const Question& question) { return unpack_archive(std::span(question).subspan(1)); }},
@@ -29,7 +29,7 @@ static Question read_question() {
 static void say(std::string_view text) { std::cout << text << '\0' << std::flush; }
 
 // Also in the middle of an answer.
-static void end_when_nobody_listens() {
+static void exit_when_parent_disconnects() {
   pollfd answers{STDOUT_FILENO, 0, 0};
   while (poll(&answers, 1, -1) <= 0)
     ;
@@ -37,7 +37,7 @@ static void end_when_nobody_listens() {
 }
 
 int main() {
-  std::thread(end_when_nobody_listens).detach();
+  std::thread(exit_when_parent_disconnects).detach();
   if (auto ready = prepare_for_pictures(); !ready) return 1;
   say("");
   for (Question question; !(question = read_question()).empty();) {

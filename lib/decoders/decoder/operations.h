@@ -3,7 +3,7 @@
 
 Result<void> prepare_for_pictures();
 // Reads only the header: the width, the height, and the bytes that decoding will hold.
-Result<std::string> look_at_picture(const std::string& file);
+Result<std::string> read_picture_header(const std::string& file);
 // Fails for a picture that is damaged or cut off.
 Result<std::string> decode_picture(const std::string& file);
 Result<std::string> write_png(const std::string& file, const std::string& png);

@@ -41,7 +41,7 @@ static bool is_streamed(VipsImage* image) {
                              [&](const char* name) { return std::string_view(loader).starts_with(name); });
 }
 
-Result<std::string> look_at_picture(const std::string& file) {
+Result<std::string> read_picture_header(const std::string& file) {
   constexpr uint64_t copies_of_a_whole_image = 3;
   auto image = TRY(open(file));
   uint64_t size = std::min<uint64_t>(VIPS_IMAGE_SIZEOF_IMAGE(image.get()), UINT32_MAX);

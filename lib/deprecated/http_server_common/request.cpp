@@ -40,7 +40,7 @@ static std::string_view client_address(const http::Request& request) {
 
 std::string get_request_ip(const http::Request& request) { return std::string(client_address(request).substr(0, 255)); }
 
-std::string client_of_address(const std::string& ip_address) {
+std::string client_key_of_address(const std::string& ip_address) {
   in6_addr address;
   char text[INET6_ADDRSTRLEN];
   if (inet_pton(AF_INET6, ip_address.c_str(), &address) != 1) return ip_address;

@@ -19,7 +19,7 @@ std::optional<std::string> get_request_host(const http::Request& request);  // a
 std::string get_request_ip(const http::Request& request);
 // What counts as one client where calls or shares are counted: the /64 of an IPv6 address, for whoever has one address
 // has them all. Any other text stays as it is.
-std::string client_of_address(const std::string& ip_address);
+std::string client_key_of_address(const std::string& ip_address);
 // The connection's own, which a proxy may hold.
 std::string_view get_peer_ip(const http::Request& request);
 

@@ -34,7 +34,7 @@ TEST(RequestIp, OfIpv6CountsAsItsNetwork) {
       {"unknown", "unknown"},
       {"", ""},
   };
-  for (const auto& [address, client] : cases) EXPECT_EQ(client_of_address(address), client);
+  for (const auto& [address, client] : cases) EXPECT_EQ(client_key_of_address(address), client);
 }
 
 TEST(RequestHeaders, CountOnlyWhenReadable) {

@@ -26,11 +26,11 @@ static decoders::Bounds bounds_of(const std::filesystem::path& file) {
   return {least_memory + size, least_time + std::chrono::floor<std::chrono::milliseconds>(size * for_a_byte)};
 }
 
-Result<process::Ended> run_ffprobe(const std::vector<std::string>& options, const Input& input) {
+Result<process::ExitResult> run_ffprobe(const std::vector<std::string>& options, const Input& input) {
   auto command = command_reading("ffprobe", input, options);
   command.timeout = probe_timeout;
   command.largest_output = largest_probe_output;
-  auto ended = TRY(decoders::run(decoders::Kind::Look, std::move(command), bounds_of(input.file)));
+  auto ended = TRY(decoders::run(decoders::Kind::Decoding, std::move(command), bounds_of(input.file)));
   if (ended.timed_out) return fail(fmt::format("ffprobe exceeded timeout of {} seconds", probe_timeout.count()));
   if (ended.is_success()) return ended;
   return fail(fmt::format("ffprobe exited with status code {}: {}",

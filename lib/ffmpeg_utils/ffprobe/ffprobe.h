@@ -38,7 +38,7 @@ struct ProbeDocument {
 };
 Result<ProbeDocument> ffprobe(const Input& input);
 // With options of one's own; an exit status other than 0 is an error. Of a very long output only the end is kept.
-Result<process::Ended> run_ffprobe(const std::vector<std::string>& options, const Input& input);
+Result<process::ExitResult> run_ffprobe(const std::vector<std::string>& options, const Input& input);
 
 struct Dimensions {
   int64_t width = 0, height = 0;  // at least 1

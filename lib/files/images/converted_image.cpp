@@ -67,7 +67,7 @@ Result<bool> needs_conversion(const std::filesystem::path& file) {
 }
 
 static Result<bool> is_whole(const Format& format, const std::filesystem::path& file) {
-  return runtime::offload_for_client(
+  return runtime::offload_unless_disconnected(
       runtime::Effort::Long, [&]() -> Result<bool> { return format.is_whole(TRY(MappedFile::open(file)).bytes()); });
 }
 

@@ -126,7 +126,7 @@ Result<Mp4Info> get_mp4_info_for_bytes(std::string_view bytes) {
 // Mapped, since the header may stand behind gigabytes of media.
 Result<Mp4Info> get_mp4_info_for_file(const std::filesystem::path& file) {
   using namespace boost::interprocess;
-  return runtime::offload_for_client(runtime::Effort::Long, [&]() -> Result<Mp4Info> {
+  return runtime::offload_unless_disconnected(runtime::Effort::Long, [&]() -> Result<Mp4Info> {
     try {
       mapped_region content(file_mapping(file.c_str(), read_only), read_only);
       return get_mp4_info_for_bytes({static_cast<const char*>(content.get_address()), content.get_size()});

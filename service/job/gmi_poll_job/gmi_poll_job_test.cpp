@@ -76,10 +76,10 @@ TEST_F(GmiPollJob, IsUnhealthyWhileGmiCloudRefusesAllItsQuestions) {
   add_job("owl", 401, "");
   Health health;
   auto worker = start("10", {{"HTTP_BIND_ADDRESS", health.address}, {"GMICLOUD_POLL_INTERVAL_FAILURE_MILLIS", "10"}});
-  EXPECT_TRUE(health.comes_to(500)) << worker->log();
+  EXPECT_TRUE(health.eventually_returns(500)) << worker->log();
   // A new job may not be there yet.
   provider.answer("GET", "/api/v1/ie/requestqueue/apikey/requests/fox", {.status = 404});
-  EXPECT_TRUE(health.comes_to(200)) << worker->log();
+  EXPECT_TRUE(health.eventually_returns(200)) << worker->log();
 }
 
 TEST_F(GmiPollJob, GoesOnAfterAPassThatFails) {

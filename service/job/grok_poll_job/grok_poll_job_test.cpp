@@ -78,7 +78,7 @@ TEST_F(GrokPollJob, TellsItsHealthEndpointOfCompletedAndOfFailedJobs) {
   for (auto id : {"a", "b", "c"}) add_job(id, 200, R"({"status":"failed"})");
   Health health;
   auto worker = start("3600000", {{"HTTP_BIND_ADDRESS", health.address}});
-  EXPECT_TRUE(health.comes_to(500, R"("total_failure_count":3,"total_success_count":1)")) << worker->log();
+  EXPECT_TRUE(health.eventually_returns(500, R"("total_failure_count":3,"total_success_count":1)")) << worker->log();
 }
 
 TEST_F(GrokPollJob, FinishesTheJobInHandWhenAskedToStopAndTakesNoOther) {

@@ -27,14 +27,14 @@ struct Completion {
   const std::string subject = result.is_of_operation ? "operation " + job.request_id : "job " + job.job_token.text;
 
   Result<StoredObject, StoringError> take_into_bucket(const std::string& url, const FileFormat& format) const {
-    log_info("Downloading {} for {} from: {}", format.called, subject, url);
+    log_info("Downloading {} for {} from: {}", format.label, subject, url);
     auto file = http_download_url_to_file(url, UrlFrom::OurselvesOrProvider);
     if (!file)
-      return fail(StoringError{Step::Download, format.called, file.error(),
-                               is_refused_for_good(url, file.error().status_code)});
+      return fail(
+          StoringError{Step::Download, format.label, file.error(), is_refused_for_good(url, file.error().status_code)});
     auto size = filesys::file_size(file->path()).value_or(0);
-    log_info("Downloaded {} {}bytes for {}", size, format.called == cover ? "thumbnail " : "", subject);
-    if (size == 0) return fail(StoringError{Step::Download, format.called, Error("the file is empty")});
+    log_info("Downloaded {} {}bytes for {}", size, format.label == cover ? "thumbnail " : "", subject);
+    if (size == 0) return fail(StoringError{Step::Download, format.label, Error("the file is empty")});
 
     auto row = result_row(job);
     row.media_class = format.media_class;
@@ -47,10 +47,10 @@ struct Completion {
                                {.file = file->path(),
                                 .extension = std::string(format.extension),
                                 .row = std::move(row),
-                                .upload_line = fmt::format("Uploading {} to public bucket at path", format.called)});
+                                .upload_line = fmt::format("Uploading {} to public bucket at path", format.label)});
     if (object) return *std::move(object);
     auto step = object.error().step == MediaStorageError::Step::Upload ? Step::Upload : Step::Hash;
-    return fail(StoringError{step, format.called, object.error().cause});
+    return fail(StoringError{step, format.label, object.error().cause});
   }
 
   std::optional<StoredObject> take_cover_into_bucket() const {
@@ -90,7 +90,7 @@ struct Completion {
     });
     if (ended) return *ended;
     if (step == Step::MarkDone) log_error("Error marking job {} done: {}", job.job_token, ended.error().debug());
-    return fail(StoringError{step, result.format.called, ended.error()});
+    return fail(StoringError{step, result.format.label, ended.error()});
   }
 };
 
@@ -99,9 +99,9 @@ struct Completion {
 std::string StoringError::display() const {
   auto doing = [&]() -> std::string {
     switch (step) {
-      case Step::Download: return fmt::format("downloading {}", called);
-      case Step::Hash: return fmt::format("hashing {}", called);
-      case Step::Upload: return fmt::format("uploading {} to bucket", called);
+      case Step::Download: return fmt::format("downloading {}", label);
+      case Step::Hash: return fmt::format("hashing {}", label);
+      case Step::Upload: return fmt::format("uploading {} to bucket", label);
       case Step::Insert: return "inserting media file record";
       case Step::MarkDone: break;
     }
@@ -118,7 +118,7 @@ Result<PollOutcome, StoringError> complete_job(const JobDependencies& with, cons
   if (!object && object.error().is_gone && job.is_older_than_a_day) return PollOutcome::Gone;
   if (!object) return fail(object.error());
   auto cover_object = completion.take_cover_into_bucket();
-  log_info("Uploaded {} for {}. Creating media file record.", result.format.called, completion.subject);
+  log_info("Uploaded {} for {}. Creating media file record.", result.format.label, completion.subject);
   if (TRY(completion.enter_and_mark_done(*object, cover_object)))
     log_info("Job {} completed successfully.", job.job_token);
   else log_warn("Another process has already completed or failed job {}.", job.job_token);

@@ -5,7 +5,7 @@
 
 // What a file is taken for; its bytes are not looked at.
 struct FileFormat {
-  std::string_view called, extension, mime_type;
+  std::string_view label, extension, mime_type;
   MediaFileClass media_class;
   MediaFileType media_type;
 };
@@ -21,7 +21,7 @@ struct ProviderResult {
 
 struct StoringError {
   enum class Step : uint8_t { Download, Hash, Upload, Insert, MarkDone } step;
-  std::string_view called;
+  std::string_view label;
   Error cause;
   bool is_gone = false;  // what was to be downloaded
   std::string display() const;

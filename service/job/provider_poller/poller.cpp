@@ -7,11 +7,11 @@
 namespace {
 
 // The right to poll, held by a connection of its own. It is lost with that connection, so ask often.
-class Turn {
+class PollingLock {
  public:
-  explicit Turn(InferenceJobExternalThirdParty provider) : provider_(provider) {}
+  explicit PollingLock(InferenceJobExternalThirdParty provider) : provider_(provider) {}
 
-  Result<bool> is_ours() {
+  Result<bool> is_held() {
     bool is_locked = TRY(mysql_queries::try_to_lock_provider_jobs(one_connection_, provider_));
     if (!is_locked && !stands_by_)
       log_info("Another process is already polling the jobs at {}; standing by.", provider_);
@@ -32,12 +32,12 @@ void fail_job_without_result(const JobDependencies& with, const Poller& poller, 
   poller.process_failed_job(with.worker, job, "Result not found (likely expired)");
 }
 
-Result<void> run_poll_iteration(const JobDependencies& with, const Poller& poller, Turn& turn) {
-  if (!TRY(turn.is_ours())) return {};
+Result<void> run_poll_iteration(const JobDependencies& with, const Poller& poller, PollingLock& polling_lock) {
+  if (!TRY(polling_lock.is_held())) return {};
   auto jobs = mysql_queries::list_pending_provider_jobs(with.worker.mysql, poller.provider);
   if (!jobs) return fail(fmt::format("{}{}", poller.texts.failed_list, jobs.error().display()));
   if (!jobs->empty()) log_info("Found {} pending {} job(s).", jobs->size(), poller.texts.jobs);
-  else if (poller.texts.tells_of_no_jobs) log_info("No pending {} jobs.", poller.texts.jobs);
+  else if (poller.texts.logs_empty_passes) log_info("No pending {} jobs.", poller.texts.jobs);
 
   size_t questions = 0, answers = 0;
   for (const PendingProviderJob& job : *jobs) {
@@ -45,8 +45,8 @@ Result<void> run_poll_iteration(const JobDependencies& with, const Poller& polle
       log_info("Shutdown requested during {} iteration. Stopping early.", poller.texts.jobs);
       break;
     }
-    if (!TRY(turn.is_ours())) break;
-    logging::PieceOfWork work;
+    if (!TRY(polling_lock.is_held())) break;
+    logging::QuotaScope quota;
     auto outcome = poller.poll_one_job(with, job);
     ++questions;
     if (outcome != PollOutcome::NotAnswered) ++answers;
@@ -68,10 +68,10 @@ PollOutcome outcome_of_failure(const PendingProviderJob& job, int status) {
 
 void main_loop(const JobDependencies& with, const Poller& poller) {
   const Worker& worker = with.worker;
-  Turn turn(poller.provider);
+  PollingLock polling_lock(poller.provider);
   bool has_failed = false;
   while (!worker.stop_flag.is_set()) {
-    auto pass = run_poll_iteration(with, poller, turn);
+    auto pass = run_poll_iteration(with, poller, polling_lock);
     if (!pass) {
       log_error("{}: {}", poller.texts.failed_pass, pass.error().debug());
       worker.job_stats.increment_failure_count();

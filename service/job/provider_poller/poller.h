@@ -39,7 +39,7 @@ struct Poller {
     std::string_view failed_list = {};  // stands before the database's error
     std::string_view failed_pass = "Error in poll iteration";
     std::string_view stopped;
-    bool tells_of_no_jobs = false;
+    bool logs_empty_passes = false;
   } texts;
 };
 

@@ -113,9 +113,9 @@ TEST_F(SpendRollup, IsHealthyAgainAfterACycleInWhichNobodyHasPaid) {
                                           {"BACKFILL_DAYS", "0"},
                                           {"QUERY_DELAY_MILLIS", "10"},
                                           {"SLEEP_BETWEEN_CYCLES_SECONDS", "0"}});
-  EXPECT_TRUE(health.comes_to(500)) << job.log();
+  EXPECT_TRUE(health.eventually_returns(500)) << job.log();
   must(Transactor(db).execute("DELETE FROM user_spend_events"));
-  EXPECT_TRUE(health.comes_to(200)) << job.log();
+  EXPECT_TRUE(health.eventually_returns(200)) << job.log();
 }
 
 TEST(BackfillStartDate, IsTheDateGivenOrSoManyDaysBack) {

@@ -30,7 +30,7 @@ static Result<void> run() {
   std::filesystem::create_directories(config.temp_dir, error);
   if (error) return fail(fmt::format("{}: {}", config.temp_dir.string(), error.message()));
   remove_leftovers(config.temp_dir);
-  decoders::need_no_places();
+  decoders::disable_concurrency_limit();
 
   worker.begin();
   main_loop({worker, bucket, config});

@@ -169,9 +169,9 @@ TEST_F(ThumbnailSweep, IsHealthyAgainWhenNoVideoIsLeftToFail) {
   RunningProgram job("thumbnail_sweep_job", settings({{"HTTP_BIND_ADDRESS", health.address},
                                                       {"VIDEO_THUMBNAIL_POLL_INTERVAL_MILLIS", "10"},
                                                       {"VIDEO_THUMBNAIL_RETRY_INITIAL_DELAY_MILLIS", "10"}}));
-  EXPECT_TRUE(health.comes_to(500)) << job.log();
+  EXPECT_TRUE(health.eventually_returns(500)) << job.log();
   must(Transactor(db).execute("UPDATE media_files SET user_deleted_at = NOW()"));
-  EXPECT_TRUE(health.comes_to(200)) << job.log();
+  EXPECT_TRUE(health.eventually_returns(200)) << job.log();
 }
 
 TEST_F(ThumbnailSweep, LooksForLiveVideosOfTheLastHours) {

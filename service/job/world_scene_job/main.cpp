@@ -22,7 +22,7 @@ static Result<void> run() {
              .texts = {.jobs = "WorldScene",
                        .failed_list = "error querying pending world scene jobs: ",
                        .stopped = "WorldScene job runner main loop is shut down.",
-                       .tells_of_no_jobs = true}});
+                       .logs_empty_passes = true}});
   return {};
 }
 

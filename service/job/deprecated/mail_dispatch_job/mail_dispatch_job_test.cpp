@@ -153,7 +153,7 @@ TEST_F(MailDispatchJob, SendsTheMailInHandWhenAskedToStopAndLeavesTheRestOfItsBa
   auto holder = must(db.pool().begin());
   must(Transactor(holder).execute("UPDATE mail_dispatch_jobs SET priority_level = 1 WHERE id = ?", first));
   RunningProgram job("mail_dispatch_job", settings());
-  wait_until_somebody_waits_for_a_lock(db);
+  wait_for_blocked_statement(db);
   job.ask_to_stop();
   EXPECT_TRUE(job.wait_for_log("Shutting down")) << job.log();
   must(holder.commit());

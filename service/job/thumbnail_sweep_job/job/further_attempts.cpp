@@ -30,7 +30,8 @@ std::optional<FoundVideo> FurtherAttempts::take() {
   for (;;) {
     has_changed_.wait(lock, [&] { return is_ending_ || !waiting_.empty(); });
     if (is_ending_) return std::nullopt;
-    auto video = take_least(waiting_, [&](const auto& video) { return backoff_.failed_attempts(video.file.id); });
+    auto video =
+        take_lowest_ranked(waiting_, [&](const auto& video) { return backoff_.failed_attempts(video.file.id); });
     if (backoff_.take_if_due(video.file.id, runtime::Clock::now())) return video;
   }
 }

@@ -31,7 +31,7 @@ static Result<std::vector<FoundVideo>> read_page(const JobDependencies& job, std
            whole_milliseconds(query.finished_at - query.started_at));
   std::vector<FoundVideo> page;
   for (auto& file : files) {
-    auto client = client_of_address(file.creator_ip_address);
+    auto client = client_key_of_address(file.creator_ip_address);
     page.push_back({std::move(file), query, std::move(client)});
   }
   return page;

@@ -37,7 +37,7 @@ PageOutcome process_page(std::vector<FoundVideo> page, size_t concurrency, runti
   auto take = [&]() -> std::optional<FoundVideo> {
     std::lock_guard lock(mutex);
     if (page.empty() || Clock::now() >= deadline) return std::nullopt;
-    return take_least(page, [&](const FoundVideo& video) { return backoff.has_one_taking_long(video.client); });
+    return take_lowest_ranked(page, [&](const FoundVideo& video) { return backoff.has_one_taking_long(video.client); });
   };
   std::atomic<size_t> made = 0;
   std::vector<std::thread> threads;

@@ -20,7 +20,7 @@ using ItemAction = std::function<std::optional<Result<Previews>>(const FoundVide
 
 // The first of those with the least rank.
 template <class Rank>
-FoundVideo take_least(std::vector<FoundVideo>& videos, Rank rank) {
+FoundVideo take_lowest_ranked(std::vector<FoundVideo>& videos, Rank rank) {
   auto least = std::ranges::min_element(videos, {}, rank);
   FoundVideo video = std::move(*least);
   videos.erase(least);

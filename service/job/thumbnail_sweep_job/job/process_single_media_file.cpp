@@ -15,7 +15,7 @@ namespace {
 constexpr uint8_t thumbnail_version = 2;  // the first had no WebP
 
 struct Preview {
-  std::string_view ending, called;
+  std::string_view ending, label;
   Result<void> (*generate)(const fs::path& video, const fs::path& preview, ffmpeg_utils::Work& work);
   std::string_view content_type = {};  // pages show the others without one
 };
@@ -68,19 +68,19 @@ struct Stages {
 
   Result<void> make(const Preview& preview, const DownloadedFile& downloaded) {
     auto stage = [&](std::string_view noun, std::string_view verb) {
-      return Stage{fmt::format("{}_{}", preview.ending, noun), fmt::format("{} {}", verb, preview.called),
-                   fmt::format("{} {} failed", preview.called, noun)};
+      return Stage{fmt::format("{}_{}", preview.ending, noun), fmt::format("{} {}", verb, preview.label),
+                   fmt::format("{} {} failed", preview.label, noun)};
     };
     auto local = downloaded.scoped_temp_dir.path() / fmt::format("thumbnail.{}", preview.ending);
     TRY(run(stage("generation", "generate"), [&] { return preview.generate(downloaded.video_path, local, work); }));
-    log_info("Generated {} for {}", preview.called, file.token);
+    log_info("Generated {} for {}", preview.label, file.token);
 
     auto object = fmt::format("{}-thumb.{}", video_object_path, preview.ending);
     TRY(run(stage("upload", "upload"), [&] {
       if (preview.content_type.empty()) return job.public_bucket.upload_filename(object, local);
       return job.public_bucket.upload_filename_with_content_type(object, local, preview.content_type);
     }));
-    log_info("Uploaded {} to {}", preview.called, object);
+    log_info("Uploaded {} to {}", preview.label, object);
     return {};
   }
 
@@ -103,7 +103,7 @@ static bool has_pictures(const fs::path& file) {
 }
 
 Result<Previews> process_single_media_file(const JobDependencies& job, const ThumbnailTiming& timing, Attempt attempt) {
-  logging::PieceOfWork work;
+  logging::QuotaScope quota;
   const auto& file = timing.media_file;
   auto described = fmt::format("{} (id: {}, created at: {})", debug(file.token), file.id, format_utc(file.created_at));
   log_info("Processing media file {}", described);

@@ -113,8 +113,8 @@ bool follows_later_event(const UserSubscription& stored, const UpsertUserSubscri
          (was_handled_before && stored.maybe_stripe_event_created_at == row.maybe_stripe_event_created_at);
 }
 
-Result<bool, DatabaseError> is_news(mysql::Transaction& transaction, const UpsertUserSubscription& row,
-                                    SubscriptionEvent event, bool was_handled_before) {
+Result<bool, DatabaseError> is_newer_than_stored(mysql::Transaction& transaction, const UpsertUserSubscription& row,
+                                                 SubscriptionEvent event, bool was_handled_before) {
   auto stored = TRY(lock_subscription(transaction, row));
   if (!stored) return true;
   if (event == SubscriptionEvent::Created) log_info("Subscription record already exists. Skipping insert.");

@@ -39,5 +39,6 @@ Result<std::optional<mysql_queries::UserSubscription>, DatabaseError> lock_subsc
 bool follows_later_event(const mysql_queries::UserSubscription& stored,
                          const mysql_queries::UpsertUserSubscription& row, bool was_handled_before = false);
 // Locks as well. Events come in any order: false when what is stored is newer than the row that this one brings.
-Result<bool, DatabaseError> is_news(mysql::Transaction& transaction, const mysql_queries::UpsertUserSubscription& row,
-                                    SubscriptionEvent event, bool was_handled_before = false);
+Result<bool, DatabaseError> is_newer_than_stored(mysql::Transaction& transaction,
+                                                 const mysql_queries::UpsertUserSubscription& row,
+                                                 SubscriptionEvent event, bool was_handled_before = false);

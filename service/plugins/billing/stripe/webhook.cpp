@@ -45,7 +45,7 @@ static Result<void, DatabaseError> store_customer(mysql::Transaction& transactio
 // Whether anything was written. A subscriber without a customer id could not cancel, so both go in together.
 static Result<bool, DatabaseError> store_subscription(mysql::Transaction& transaction,
                                                       const UpsertUserSubscription& row, SubscriptionEvent change) {
-  if (!TRY(is_news(transaction, row, change))) return false;
+  if (!TRY(is_newer_than_stored(transaction, row, change))) return false;
   bool is_update = change == SubscriptionEvent::Updated;
   if (is_update) log_info("Upserting subscription");
   TRY(mysql_queries::upsert_user_subscription(transaction, row));

@@ -70,7 +70,7 @@ static Result<void> upsert_subscription_details(mysql::Transaction& transaction,
                                                 const stripe::Event& event, bool was_handled_before) {
   log_info("Upserting subscription details (sub {}) for user {}", changed.change, changed.details.user_token);
   auto row = row_of(changed.details, event);
-  if (!TRY(is_news(transaction, row, changed.change, was_handled_before))) return {};
+  if (!TRY(is_newer_than_stored(transaction, row, changed.change, was_handled_before))) return {};
   return upsert(transaction, row);
 }
 

@@ -10,10 +10,10 @@ Result<std::optional<UserMetadata>> lookup_user_from_http_request(const Call& ca
 Result<UserMetadata, CommonWebError> require_billing_user(const Call& call);
 
 // For handlers that have Stripe asked, which refuses all buyers when one has it asked too often. Such a one gets 429.
-Result<void, CommonWebError> limit_buyer(const Call& call);
+Result<void, CommonWebError> limit_stripe_calls(const Call& call);
 template <class Handler>
-http::Response answer_buyer(Call& call, Handler handler) {
-  auto admitted = limit_buyer(call);
+http::Response answer_with_stripe_limit(Call& call, Handler handler) {
+  auto admitted = limit_stripe_calls(call);
   return admitted ? answer(call, handler) : admitted.error().error_response();
 }
 

@@ -11,7 +11,7 @@ using reflect::each_part, reflect::Kind;
 
 static void strip_text(void* value) {
   auto& text = *static_cast<std::string*>(value);
-  text = mysql_queries::as_compared(text);
+  text = mysql_queries::strip_trailing_spaces(text);
 }
 
 void strip_tokens(const reflect::Type& type, void* value) {
@@ -48,7 +48,7 @@ bool Arguments::query(const reflect::Type& type, void* into) {
   return read ? accept(call_, type, into, refusal) : refuse(400, "Query deserialize error: " + read.error().message);
 }
 
-bool Arguments::repeated_query(const reflect::Type& type, void* into) {
+bool Arguments::query_or_422(const reflect::Type& type, void* into) {
   auto read = query_string::read_into(call_.request.query, type, into);
   if (read) return accept(call_, type, into, refusal);
   const auto& key = read.error().key;

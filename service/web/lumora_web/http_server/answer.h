@@ -43,7 +43,7 @@ struct Query {
 };
 // The same for endpoints that answer 422 to a query that does not fit.
 template <class T>
-struct RepeatedQuery : Query<T> {};
+struct QueryOr422 : Query<T> {};
 
 // The database finds a row by its token with blanks behind it, too. This makes each token in a value read from a
 // request what the row has.
@@ -61,8 +61,8 @@ class Arguments {
     bool taken;
     if constexpr (requires { [](PathValue<decltype(argument.value)>&) {}(argument); })
       taken = path_value(reflect::type_of<decltype(argument.value)>(), &argument.value);
-    else if constexpr (requires { [](RepeatedQuery<decltype(argument.value)>&) {}(argument); })
-      taken = repeated_query(reflect::type_of<decltype(argument.value)>(), &argument.value);
+    else if constexpr (requires { [](QueryOr422<decltype(argument.value)>&) {}(argument); })
+      taken = query_or_422(reflect::type_of<decltype(argument.value)>(), &argument.value);
     else if constexpr (requires { [](Query<decltype(argument.value)>&) {}(argument); })
       taken = query(reflect::type_of<decltype(argument.value)>(), &argument.value);
     else taken = json_body(reflect::type_of<T>(), &argument);
@@ -77,7 +77,7 @@ class Arguments {
  private:
   bool path_value(const reflect::Type& type, void* into);
   bool query(const reflect::Type& type, void* into);
-  bool repeated_query(const reflect::Type& type, void* into);
+  bool query_or_422(const reflect::Type& type, void* into);
   bool refuse(int status, std::string text);
 
   Call& call_;

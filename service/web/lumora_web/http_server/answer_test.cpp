@@ -88,18 +88,18 @@ TEST(Answer, TakesTheArgumentsThatTheHandlerNames) {
 
 struct LongReply {
   std::vector<std::string> texts;
-  std::vector<PatientValue> values;
+  std::vector<BlockingValue> values;
 };
 
 template <size_t texts, size_t values>
 static Result<LongReply, CommonWebError> give_long_reply(Call&) {
-  return LongReply{std::vector(texts, std::string(30'000, 'x')), std::vector<PatientValue>(values)};
+  return LongReply{std::vector(texts, std::string(30'000, 'x')), std::vector<BlockingValue>(values)};
 }
 
 TEST(Answer, OtherRequestsAreServedWhileALongReplyIsWritten) {
   for (auto handler : {give_long_reply<0, 2000>, give_long_reply<100, 1>}) {
     std::string body;
-    EXPECT_TRUE(others_go_on_during([&] {
+    EXPECT_TRUE(other_tasks_run_during([&] {
       http::Request request;
       Call call{request, *static_cast<ServerState*>(nullptr)};
       body = answer(call, handler).body;
@@ -110,14 +110,14 @@ TEST(Answer, OtherRequestsAreServedWhileALongReplyIsWritten) {
 
 struct LongRequest {
   std::string text;
-  std::vector<PatientValue> values;
+  std::vector<BlockingValue> values;
 };
 
 static Result<MoveBoxResponse, CommonWebError> take_long_request(Call&, LongRequest) { return {}; }
 
 TEST(Answer, OtherRequestsAreServedWhileALongOneIsRead) {
   int status = 0;
-  EXPECT_TRUE(others_go_on_during([&] {
+  EXPECT_TRUE(other_tasks_run_during([&] {
     http::Request request;
     request.headers = {{"content-type", "application/json"}};
     request.given_body = R"({"text":")" + std::string(65'536, 'x') + R"(","values":[0]})";

@@ -25,7 +25,7 @@ http::Handler http_application(ServerState& state) {
       default_headers(state),
       cors(build_cors_config(state.server_environment)),
       request_metrics(state.metrics),
-      limit_of_strangers(state),
+      anonymous_caller_limit(state),
   };
   return http::wrap(std::move(outermost_first), endpoint_router(state));
 }

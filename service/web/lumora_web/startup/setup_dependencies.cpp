@@ -131,8 +131,8 @@ static std::string read_build_sha() {
 
 // Limits how often each address may make the server call third parties while its user is not signed in. A provider with
 // a valid signature counts as signed in.
-static void limit_calls_for_strangers(const RedisRateLimiter& limiter) {
-  runtime::limit_strangers(
+static void limit_third_party_calls(const RedisRateLimiter& limiter) {
+  runtime::limit_anonymous_callers(
       [=] { return limiter.rate_limit_client(runtime::task_values().caller.address).has_value(); });
 }
 
@@ -228,6 +228,6 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
       .dashboards = setup_dashboards(),
   });
   TRY(setup_providers(*state));
-  limit_calls_for_strangers(state->rate_limiters.logged_out);
+  limit_third_party_calls(state->rate_limiters.logged_out);
   return state;
 }

@@ -13,7 +13,7 @@ Result<std::vector<FilmLength>, DatabaseError> batch_get_film_lengths(Transactor
                               {}, tokens);
 }
 
-Result<void, DatabaseError> keep_film_length(Transactor db, const FilmLength& film) {
+Result<void, DatabaseError> store_film_length(Transactor db, const FilmLength& film) {
   TRY(db.execute(R"(
       UPDATE media_files
       SET maybe_measured_millis = ?, updated_at = updated_at

@@ -17,6 +17,6 @@ Result<std::vector<FilmLength>, DatabaseError> batch_get_film_lengths(Transactor
                                                                       const std::vector<MediaFileToken>& tokens);
 
 // For a film from before lengths were kept. Changes nothing when other bytes have taken its place.
-Result<void, DatabaseError> keep_film_length(Transactor db, const FilmLength& film);
+Result<void, DatabaseError> store_film_length(Transactor db, const FilmLength& film);
 
 }  // namespace mysql_queries

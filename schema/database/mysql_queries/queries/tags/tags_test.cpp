@@ -51,7 +51,7 @@ class TagsTest : public testing::Test {
     auto transaction = must(db.pool().begin());
     must(apply_tags_to_media_files(transaction, ann, {file}, values, true));
     std::jthread other(other_change);
-    wait_until_somebody_waits_for_a_lock(db);
+    wait_for_blocked_statement(db);
     must(transaction.commit());
   }
   std::vector<std::string> all_tags() { return described(must(list_tags_for_user(db, ann, std::nullopt, 99))); }

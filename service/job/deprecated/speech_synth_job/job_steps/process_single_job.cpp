@@ -85,7 +85,7 @@ static void announce(const JobArgs& args, const AvailableSpeechSynthJob& job, co
 
 JobResult<void> process_single_job(JobArgs& args, const AvailableSpeechSynthJob& job,
                                    TtsModelForInferenceRecord model) {
-  logging::PieceOfWork work;
+  logging::QuotaScope quota;
   if (!TRY(claim(args, job))) return {};
   // The client has chosen it, and it names the result: it must not lead to other objects of the bucket.
   if (job.uuid_idempotency_token.contains('/'))

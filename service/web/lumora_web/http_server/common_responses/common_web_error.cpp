@@ -158,7 +158,7 @@ http::Response handle_multipart_error(const http::BodyError& error) {
   http::Response response{
       .status = 400, .headers = {{"Content-Type", "text/plain; charset=utf-8"}}, .body = "Payload error"};
   if (error.kind == Kind::BadForm) response.body = error.message;
-  if (error.message == http::no_form) response.status = 415;
+  if (error.message == http::not_a_form) response.status = 415;
   if (error.kind != Kind::Storage) return response;
   response.status = 500;
   response.body = "An error occurred processing field: file";

@@ -81,7 +81,7 @@ std::string apply_media_cdn_override(const MediaLinks& links, std::optional<std:
 Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(
     Transactor db, const MediaHost& host, const MediaFileTokens& tokens,
     const std::optional<std::string>& cdn_override) {
-  auto urls = TRY(lookup_urls(db, host, each_once(tokens), "unique tokens"));
+  auto urls = TRY(lookup_urls(db, host, without_duplicates(tokens), "unique tokens"));
   for (auto& [token, url] : urls) url = apply_media_cdn_override({.cdn_url = url}, cdn_override);
   return MediaFileUrlsInOrder{in_order(urls, tokens), std::move(urls)};
 }

@@ -1,13 +1,13 @@
 #include "lib/runtime/client.h"
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
 
-http::Middleware limit_of_strangers(const ServerState& state) {
+http::Middleware anonymous_caller_limit(const ServerState& state) {
   auto limiter = state.rate_limiters.logged_out;
   return [=](http::Request& request, const http::Handler& next) {
-    auto& may_ask_others = runtime::task_ties().may_ask_others;
-    if (limiter.is_bypassed_by(request)) may_ask_others = true;
+    auto& may_call_third_parties = runtime::client_context().may_call_third_parties;
+    if (limiter.is_bypassed_by(request)) may_call_third_parties = true;
     auto response = next(request);
-    if (response.status < 400 || may_ask_others.value_or(true)) return response;
+    if (response.status < 400 || may_call_third_parties.value_or(true)) return response;
     return CommonWebError(CommonWebError::TooManyRequests).error_response();
   };
 }

@@ -56,7 +56,7 @@ http::Middleware error_alerting(const ServerState& state) {
   bool is_on = state.paging.is_paging_enabled && state.paging.is_paging_for_500s_enabled;
   return [&state, is_on, limit = std::make_shared<AlertLimit>()](http::Request& request, const http::Handler& next) {
     auto response = next(request);
-    bool has_failed = response.status == 500 && runtime::check_client_had_his_turns();  // or he has left
+    bool has_failed = response.status == 500 && runtime::check_no_work_was_skipped();  // or he has left
     if (!has_failed) return response;
     auto* error = std::any_cast<CommonWebError>(&response.error);
     if (error) log_error("{} {} failed: {}", request.method, request.path, error->debug());

@@ -9,16 +9,16 @@ static bool is_delivery(std::string_view path) {
 }
 
 http::Middleware limit_addresses(size_t most_connections) {
-  return
-      [of_all = std::make_shared<runtime::Tally>(most_connections)](http::Request& request, const http::Handler& next) {
-        constexpr uint64_t most_under_way = 1000;  // a school of sixty whose pages ask for ten things at once, and room
-        runtime::Tally::Entry entry(*of_all);
-        if (entry.set(1) && (entry.of_address() <= most_under_way || is_delivery(request.path))) {
-          auto response = next(request);
-          if (!http::is_refused(request)) return response;
-        }
-        log_warn("Rejected a request from {}, which has too many or too large requests in progress: {} {}",
-                 runtime::task_values().caller.address, request.method, request.path);
-        return CommonWebError(CommonWebError::TooManyRequests).error_response();
-      };
+  return [of_all = std::make_shared<runtime::UsageByAddress>(most_connections)](http::Request& request,
+                                                                                const http::Handler& next) {
+    constexpr uint64_t most_under_way = 1000;  // a school of sixty whose pages ask for ten things at once, and room
+    runtime::UsageByAddress::Entry entry(*of_all);
+    if (entry.set(1) && (entry.address_total() <= most_under_way || is_delivery(request.path))) {
+      auto response = next(request);
+      if (!http::is_over_limit(request)) return response;
+    }
+    log_warn("Rejected a request from {}, which has too many or too large requests in progress: {} {}",
+             runtime::task_values().caller.address, request.method, request.path);
+    return CommonWebError(CommonWebError::TooManyRequests).error_response();
+  };
 }

@@ -17,7 +17,7 @@ http::Middleware pushback_filter(const StaticFeatureFlags& flags);
 
 // Answers 429 if a request failed because its caller exceeded the limit of lib/runtime/anonymous_callers.h, which
 // startup/setup_dependencies sets. Requests with the bypass header are exempt from that limit.
-http::Middleware limit_of_strangers(const ServerState& state);
+http::Middleware anonymous_caller_limit(const ServerState& state);
 
 // Logs why a request ended with a server error and pages people where that is switched on.
 http::Middleware error_alerting(const ServerState& state);

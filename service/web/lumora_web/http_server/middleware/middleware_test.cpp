@@ -182,9 +182,9 @@ TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
 
 TEST_F(ErrorAlerting, WakesNobodyForAClientWhoHasLeft) {
   server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
-  ClientWhoHasLeft client;
+  DisconnectedClient client;
   EXPECT_EQ(alerts_for({{.status = 500}}).size(), 1) << "he had all that he asked for";
-  EXPECT_FALSE(runtime::check_client_is_there());
+  EXPECT_FALSE(runtime::check_client_connected());
   EXPECT_EQ(alerts_for({{.status = 500}}).size(), 0);
 }
 

@@ -6,7 +6,7 @@
 http::Middleware trace_id() {
   return [](http::Request& request, const http::Handler& next) {
     runtime::task_values() = {.trace_id = TraceId::generate().text,
-                              .caller = {.address = client_of_address(get_request_ip(request))}};
+                              .caller = {.address = client_key_of_address(get_request_ip(request))}};
     return next(request);
   };
 }

@@ -25,7 +25,7 @@ RedisRateLimiter::RedisRateLimiter(FixedWindowCounter counter, std::string name,
       enabled_(enabled) {}
 
 Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_request(const http::Request& request) const {
-  if (!enabled_ || !is_bypassed_by(request)) return rate_limit_client(client_of_address(get_request_ip(request)));
+  if (!enabled_ || !is_bypassed_by(request)) return rate_limit_client(client_key_of_address(get_request_ip(request)));
   log_info("Bypassing rate limiter with special bypass/debug header.");
   return {};
 }

@@ -29,7 +29,7 @@ class RedisRateLimiter {
 
   // Passes when Redis can't be asked. Refused requests count as well.
   Result<void, RateLimitExceeded> rate_limit_request(const http::Request& request) const;
-  // By what client_of_address() makes of an address, where the request is out of reach, or by a user.
+  // By what client_key_of_address() makes of an address, where the request is out of reach, or by a user.
   Result<void, RateLimitExceeded> rate_limit_client(const std::string& client) const;
   bool is_bypassed_by(const http::Request& request) const { return request.header(bypass_header_).has_value(); }
 

@@ -184,6 +184,6 @@ Result<void, CommonWebError> require_internal_api_key(const Call& call) {
     return refuse("Internal endpoint request with an unusable Authorization header.");
   if (!call.server.internal_api_keys.contains(InternalApiKey{key->to_string_be_careful()}))
     return refuse("Internal endpoint request with an unrecognized internal API key.");
-  runtime::finish_whoever_leaves();  // a worker may not wait for the answer to its report
+  runtime::ignore_disconnect();  // a worker may not wait for the answer to its report
   return {};
 }

@@ -22,7 +22,7 @@ std::string SessionCheckerError::debug() const {
 }
 
 // Many endpoints let banned users in, to look around and to put their own things in order. They come as plain users.
-static void take_staff_powers_if_banned(SessionUserRecord& user) {
+static void remove_staff_rights_if_banned(SessionUserRecord& user) {
   if (!user.is_banned) return;
   user.user_role_slug = "user";
   const mysql_queries::RolePermissions before = user.permissions;
@@ -58,7 +58,7 @@ Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::ma
   auto user = TRY(look_up(payload->session_token));
   if (!user) return std::nullopt;
   begin_work_for(*user);
-  take_staff_powers_if_banned(*user);
+  remove_staff_rights_if_banned(*user);
   return user;
 }
 
@@ -69,7 +69,7 @@ Result<std::optional<UserSessionExtended>, SessionCheckerError> SessionChecker::
   auto user = TRY(get_user_session_by_token(mysql_, payload->session_token));
   if (!user) return std::nullopt;
   begin_work_for(*user);
-  take_staff_powers_if_banned(*user);
+  remove_staff_rights_if_banned(*user);
   auto plans = mysql_queries::list_active_user_subscriptions(mysql_, user->user_token.text);
   if (!plans) return fail(SessionCheckerError(Error(plans.error())));
   auto flags = UserSessionFeatureFlags::from_optional_str(user->maybe_feature_flags);

@@ -24,7 +24,7 @@ Result<void, CommonWebError> require_balance(const ServerState& server, const Us
 // error too: it would pass by the refund that follows.
 template <class Work>
 std::invoke_result_t<Work> do_paid_work(Work&& work) {
-  runtime::finish_whoever_leaves();
+  runtime::ignore_disconnect();
   try {
     return work();
   } catch (const std::exception& error) {

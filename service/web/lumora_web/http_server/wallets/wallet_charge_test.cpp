@@ -88,7 +88,7 @@ TEST_F(WalletChargeTest, AJobWhoseCommitWentThroughAfterAllStaysPaid) {
   must(Transactor(recording).execute("UPDATE generic_inference_jobs SET token = 'jinf_1'"));
   {
     std::jthread refunding([&] { EXPECT_TRUE(refund_wallet_after_api_failure(state, entry)); });
-    wait_until_somebody_waits_for_a_lock(db);
+    wait_for_blocked_statement(db);
     must(recording.commit());
   }
   EXPECT_EQ(banked(), 70);

@@ -11,7 +11,7 @@ inline Result<void, CommonWebError> refuse_too_many(size_t count, std::string_vi
 
 // In the order in which they come first.
 template <class T>
-std::vector<T> each_once(std::vector<T> list) {
+std::vector<T> without_duplicates(std::vector<T> list) {
   std::set<T> seen;
   std::erase_if(list, [&](const T& one) { return !seen.insert(one).second; });
   return list;

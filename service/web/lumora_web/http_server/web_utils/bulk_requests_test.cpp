@@ -34,7 +34,7 @@ TEST(TextsWithTheSameHash, CostNoMoreThanOthers) {
   ASSERT_EQ(std::hash<std::string>()(alike.front()), std::hash<std::string>()(alike.back()));
 
   const std::pair<std::string_view, std::function<void(const Texts&)>> uses[] = {
-      {"each_once", [](const Texts& texts) { EXPECT_EQ(each_once(texts).size(), texts.size()); }},
+      {"each_once", [](const Texts& texts) { EXPECT_EQ(without_duplicates(texts).size(), texts.size()); }},
       {"sort_like",
        [](const Texts& texts) {
          Texts rows(texts.rbegin(), texts.rend());

@@ -6,7 +6,7 @@
 
 bool spend_idempotency_token(const mysql::Pool& mysql, std::string_view token) {
   auto inserted = mysql_queries::insert_idempotency_token(mysql, token);
-  if (inserted) runtime::finish_whoever_leaves();
+  if (inserted) runtime::ignore_disconnect();
   else log_error("Error inserting idempotency token: {}", inserted.error().debug());
   return inserted.has_value();
 }

@@ -7,7 +7,7 @@ Result<void, CommonWebError> limit_storing(const Call& call, const std::optional
   const auto& limiters = call.server.rate_limiters;
   const auto& limiter = user ? limiters.api_high_priority : limiters.logged_out;
   if (limiter.is_bypassed_by(call.request)) return {};
-  auto client = user ? user->user_token.text : client_of_address(get_request_ip(call.request));
+  auto client = user ? user->user_token.text : client_key_of_address(get_request_ip(call.request));
   TRY(limiter.rate_limit_client(fmt::format("{}:{}", call.request.route, client)));
   return {};
 }

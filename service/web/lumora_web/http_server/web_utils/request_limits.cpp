@@ -55,8 +55,8 @@ static uint64_t most_items(std::string_view key) {
   return most_references_of_a_model;
 }
 
-static size_t written_size(const reflect::Type& type, const void* value) {
-  if (type.kind == Kind::Text) return json::written_size(*static_cast<const std::string*>(value));
+static size_t escaped_size(const reflect::Type& type, const void* value) {
+  if (type.kind == Kind::Text) return json::escaped_size(*static_cast<const std::string*>(value));
   if (type.kind != Kind::Map && !type.write_json) return 0;
   std::string json;
   json::write_to(json, type, value);
@@ -68,7 +68,7 @@ Result<void, CommonWebError> check_limits(std::string_view route, const reflect:
     uint64_t items = 0, size = 0, longest = longest_text(route, field.key);
     reflect::each_part(field.type(), static_cast<const char*>(value) + field.offset, [&](const auto& type, auto* part) {
       if (type.kind == Kind::List) items = std::max<uint64_t>(items, type.count(part));
-      else size = std::max(size, written_size(type, part));
+      else size = std::max(size, escaped_size(type, part));
     });
     TRY(refuse_too_many(items, field.key, most_items(field.key)));
     if (size > longest)

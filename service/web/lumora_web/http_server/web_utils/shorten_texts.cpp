@@ -5,7 +5,7 @@
 
 // Some are HTML, where half a tag would take what follows on the page for the rest of it.
 static std::string_view beginning(std::string_view text, size_t bytes) {
-  text = json::written_within(text, bytes);
+  text = json::truncate_to_escaped_size(text, bytes);
   size_t last_tag = std::min(text.rfind('<'), text.size());
   return text.substr(last_tag).contains('>') ? text : text.substr(0, last_tag);
 }
@@ -17,7 +17,7 @@ void shorten_texts(const reflect::Type& type, void* value) {
   reflect::each_part(type, value, [&](const reflect::Type& type, const void* part) {
     if (type.kind != reflect::Kind::Text) return;
     auto* text = static_cast<std::string*>(const_cast<void*>(part));
-    if (text->size() > never_shortened / 6) texts.emplace_back(text, json::written_size(*text));
+    if (text->size() > never_shortened / 6) texts.emplace_back(text, json::escaped_size(*text));
   });
 
   auto fit_with = [&](size_t longest) {

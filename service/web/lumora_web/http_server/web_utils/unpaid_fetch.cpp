@@ -1,8 +1,8 @@
 #include "service/web/lumora_web/http_server/web_utils/unpaid_fetch.h"
 
-Result<runtime::Tally::Entry, CommonWebError> begin_unpaid_fetch() {
-  static auto& of_all = *new runtime::Tally(2000);  // outlives whatever is still under way
-  runtime::Tally::Entry entry(of_all);
+Result<runtime::UsageByAddress::Entry, CommonWebError> begin_unpaid_fetch() {
+  static auto& of_all = *new runtime::UsageByAddress(2000);  // outlives whatever is still under way
+  runtime::UsageByAddress::Entry entry(of_all);
   if (!entry.set(1)) return fail(CommonWebError(CommonWebError::TooManyRequests));
   return entry;
 }

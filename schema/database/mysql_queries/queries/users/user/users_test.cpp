@@ -257,7 +257,7 @@ TEST_F(UsersTest, AnAddressThatIsJustBeingSavedStays) {
   auto saving = must(db.pool().begin());
   must(update_email(saving, user, "chosen@example.com", "10.0.0.1"));
   std::jthread other([&] { must(maybe_update_email_from_synthetic_value(db.pool(), user, "other@example.com")); });
-  wait_until_somebody_waits_for_a_lock(db);
+  wait_for_blocked_statement(db);
   must(saving.commit());
   other.join();
   EXPECT_EQ(column<std::string>(user, "email_address"), "chosen@example.com");

@@ -57,7 +57,7 @@ static Result<ProcessSingleJobSuccessCase, ProcessSingleJobError> send_and_mark_
 
 Result<ProcessSingleJobSuccessCase, ProcessSingleJobError> process_single_job(const JobDependencies& dependencies,
                                                                               const AvailableMailDispatchJob& job) {
-  logging::PieceOfWork work;
+  logging::QuotaScope quota;
   const auto& container = dependencies.worker.container;
   if (!is_for_this_host(job, container.hostname)) return ProcessSingleJobSuccessCase::JobSkippedForRoutingTagMismatch;
 

@@ -45,7 +45,7 @@ Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_qu
 Result<http::Response, PasswordResetRequestedErrorResponse> request_password_reset(
     Call& call, PasswordResetRequestedRequest request) {
   const auto& server = call.server;
-  if (!runtime::may_ask_others()) return fail(PasswordResetRequestedRequestError::Internal);
+  if (!runtime::may_call_third_parties()) return fail(PasswordResetRequestedRequestError::Internal);
   auto user = log_failure(LogLevel::Warn, "Password reset user lookup error",
                           mysql_queries::lookup_user_for_login(server.mysql, trim(request.username_or_email)));
   if (!user) return fail(PasswordResetRequestedRequestError::NoSuchUser);

@@ -96,14 +96,14 @@ Answer redirect_to_portal(Call& call, Query<CreatePortalSessionRequest> query) {
 }  // namespace
 
 http::Response stripe_create_checkout_session_json_handler(Call& call) {
-  return answer_buyer(call, create_checkout_session);
+  return answer_with_stripe_limit(call, create_checkout_session);
 }
 http::Response stripe_create_checkout_session_redirect_handler(Call& call) {
-  return answer_buyer(call, redirect_to_checkout);
+  return answer_with_stripe_limit(call, redirect_to_checkout);
 }
 http::Response stripe_create_customer_portal_session_json_handler(Call& call) {
-  return answer_buyer(call, create_portal_session);
+  return answer_with_stripe_limit(call, create_portal_session);
 }
 http::Response stripe_create_customer_portal_session_redirect_handler(Call& call) {
-  return answer_buyer(call, redirect_to_portal);
+  return answer_with_stripe_limit(call, redirect_to_portal);
 }

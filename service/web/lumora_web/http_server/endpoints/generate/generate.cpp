@@ -172,7 +172,7 @@ Result<JobTokens, CommonWebError> record_failure(const Generation& generation, c
   GenerationRows rows = rows_of(generation, order);
   rows.prompt->maybe_aspect_ratio.reset();  // no image was ordered
   rows.prompt->maybe_batch_count.reset();
-  rows.transaction_called = "mock failure transaction";
+  rows.transaction_label = "mock failure transaction";
   return record_generation(generation.call.server.mysql, rows);
 }
 
@@ -187,7 +187,7 @@ Result<JobTokens, CommonWebError> carry_out(const Generation& generation, const 
 
 // ---- the road ----
 
-Result<JobTokens, CommonWebError> take_road(Generation& generation) {
+Result<JobTokens, CommonWebError> run_generation(Generation& generation) {
   const GenerationModel& model = generation.model;
   for (GenerationStep step : model.first_steps) TRY(step(generation));
   if (model.order) return carry_out(generation, model.order(generation));
@@ -233,7 +233,7 @@ http::Response generate(Call& call, const GenerationModel& model) {
   RequestType type(model.request_name, model.fields);
   Arguments arguments(call);
   if (!arguments.json_body(type, &generation.request)) return *std::move(arguments.refusal);
-  auto jobs = take_road(generation);
+  auto jobs = run_generation(generation);
   if (!jobs) return jobs.error().error_response();
   GenerationReply reply{.inference_job_token = jobs->front()};
   if (model.lists_all_jobs) reply.all_inference_job_tokens = *std::move(jobs);

@@ -83,7 +83,7 @@ struct Generation {
   std::vector<mysql_queries::PromptContextItem> context_items;
   std::vector<std::string> character_ids;  // the partner site's
   std::optional<GenerationDebugLog> debug_log;
-  std::optional<runtime::Tally::Entry> unpaid_fetch;
+  std::optional<runtime::UsageByAddress::Entry> unpaid_fetch;
 
   std::optional<std::string> url_of(const std::optional<MediaFileToken>& token) const {
     auto found = token ? media.find(*token) : media.end();

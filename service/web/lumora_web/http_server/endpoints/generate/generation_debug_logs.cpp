@@ -11,10 +11,10 @@ static std::string_view name_of(DebugLogType type) {
   }
 }
 
-void GenerationDebugLog::write(Transactor db, DebugLogType type, std::string message, std::string_view called) const {
+void GenerationDebugLog::write(Transactor db, DebugLogType type, std::string message, std::string_view label) const {
   auto level = type == DebugLogType::BackendFailure ? DebugLogLevel::Error : DebugLogLevel::Info;
   auto written = mysql_queries::insert_debug_log(
       db, {event_token, type, level, maybe_creator_user_token, maybe_ip_address, maybe_url, std::move(message)});
   if (!written)
-    log_warn("Failed to insert {} debug log: {}", called.empty() ? name_of(type) : called, debug(written.error()));
+    log_warn("Failed to insert {} debug log: {}", label.empty() ? name_of(type) : label, debug(written.error()));
 }

@@ -10,5 +10,5 @@ struct GenerationDebugLog {
   std::optional<std::string> maybe_url;
 
   // A row that can't be written is only missing. The log tells of it by its type, unless it is called otherwise.
-  void write(Transactor db, DebugLogType type, std::string message, std::string_view called = {}) const;
+  void write(Transactor db, DebugLogType type, std::string message, std::string_view label = {}) const;
 };

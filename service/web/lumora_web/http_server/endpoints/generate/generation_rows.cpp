@@ -44,7 +44,7 @@ static Result<JobTokens, CommonWebError> write_rows(mysql::Transaction& transact
 
 Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const GenerationRows& rows) {
   auto write = [&](mysql::Transaction& transaction) { return write_rows(transaction, rows); };
-  auto commit = fmt::format("Error committing {}", rows.transaction_called);
+  auto commit = fmt::format("Error committing {}", rows.transaction_label);
   auto tokens = logged_transaction(mysql, write, {LogLevel::Error, transaction_errors.begin, commit}, rows.file);
   if (tokens) return tokens;
   for (const auto& id : rows.provider_ids)

@@ -23,8 +23,8 @@ struct GenerationRows {
   std::vector<std::string> provider_ids;
   InsertJob insert_job;  // logs its failure
 
-  std::string_view transaction_called = "MySQL transaction";  // when the log says that it can't be committed
-  const char* file = __builtin_FILE();                        // whose module the log names
+  std::string_view transaction_label = "MySQL transaction";  // when the log says that it can't be committed
+  const char* file = __builtin_FILE();                       // whose module the log names
 };
 
 // In one transaction. Gives the jobs in their order; a further one that can't be written is left out. After a failure

@@ -63,7 +63,7 @@ Result<void, CommonWebError> check_token_format(Generation& generation) {
 }
 
 static Result<void, CommonWebError> use_token(Generation& generation, std::string message) {
-  if (!runtime::may_ask_others()) return fail(CommonWebError(CommonWebError::TooManyRequests));
+  if (!runtime::may_call_third_parties()) return fail(CommonWebError(CommonWebError::TooManyRequests));
   if (spend_idempotency_token(generation.call.server.mysql, generation.request.uuid_idempotency_token)) return {};
   return fail(CommonWebError::bad_input(std::move(message)));
 }

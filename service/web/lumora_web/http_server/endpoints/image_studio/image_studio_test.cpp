@@ -51,7 +51,7 @@ TEST_F(ImageStudio, AReportIsTakenWholeWhoeverLeaves) {
                    {{"token", "jinf_1"}, {"status", "pending"}, {"inference_category", "image_generation"}});
   auto large = make_picture(".webp") + std::string(100'000, 'x');
   on_loop_and_thread([&] {
-    ClientWhoHasLeft client;
+    DisconnectedClient client;
     EXPECT_EQ(report("jinf_1", "complete_success", {base64_encode(large)}), 200);
   });
   EXPECT_EQ(progress(), "complete_success 1");

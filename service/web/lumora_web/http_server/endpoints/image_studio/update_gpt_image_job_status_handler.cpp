@@ -99,7 +99,7 @@ Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptIm
                              mysql_queries::get_inference_job_status(call.server.mysql, token)));
   if (!job) return fail(CommonWebError::NotFound);
   if (job->status == JobStatusPlus::CompleteSuccess) return simple_json_success();
-  runtime::finish_whoever_leaves();  // the images are paid
+  runtime::ignore_disconnect();  // the images are paid
 
   auto stored = store_images(call.server, *job, std::move(request.images).value_or(std::vector<std::string>{}));
   if (!stored) {

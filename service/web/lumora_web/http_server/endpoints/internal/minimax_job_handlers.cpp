@@ -195,7 +195,7 @@ Result<MediaFileToStore, CommonWebError> typed_result(http::FormPart& part, Inse
     return fail(CommonWebError::server_error_with_message("could not determine file extension"));
   }
   return MediaFileToStore{.file = *file,
-                          .called = "video",
+                          .label = "video",
                           .extension = fmt::format(".{}", *extension),
                           .measures = Measures::Video,
                           .row = std::move(row)};

@@ -108,7 +108,7 @@ TEST_F(MinimaxJobs, GiveNoResultBesideTheirRefund) {
   must(Transactor(other_change).execute("SELECT id FROM generic_inference_jobs FOR UPDATE"));
   std::jthread success(
       [&] { EXPECT_THAT(report_success("jinf_1", {}, video).body, HasSubstr("already in a terminal state")); });
-  wait_until_somebody_waits_for_a_lock(server.db);
+  wait_for_blocked_statement(server.db);
   must(Transactor(other_change).execute("UPDATE generic_inference_jobs SET status = 'complete_failure'"));
   must(other_change.commit());
   success.join();
@@ -161,7 +161,7 @@ TEST_F(MinimaxJobs, CostTheirPriceWhenTheyAreClaimedWhileTheirUserCancelsThem) {
   auto claim = must(server.db.pool().begin());
   must(Transactor(claim).execute("UPDATE generic_inference_jobs SET status = 'started'"));
   std::jthread user([&] { server.ask("DELETE", "/v1/jobs/job/jinf_1", server.signed_in(ann)); });
-  wait_until_somebody_waits_for_a_lock(server.db);
+  wait_for_blocked_statement(server.db);
   must(claim.commit());
   user.join();
   EXPECT_EQ(job("jinf_1", "status"), R"(["cancelled_by_user"])");

@@ -39,8 +39,8 @@ bool is_finished_and_in_gallery(const mysql_queries::GenericInferenceJobStatus& 
   }
 }
 
-Result<ListSessionJobsSuccessResponse, CommonWebError> list_session_jobs(
-    Call& call, RepeatedQuery<ListSessionJobsQueryParams> query) {
+Result<ListSessionJobsSuccessResponse, CommonWebError> list_session_jobs(Call& call,
+                                                                         QueryOr422<ListSessionJobsQueryParams> query) {
   auto jobs = TRY(jobs_of_caller(call, {words_in_comma_list<JobStatusPlus>(query->include_states),
                                         words_in_comma_list<JobStatusPlus>(query->exclude_states)}));
   write_job_keepalives(call.server.redis, jobs_requiring_keepalive(jobs));

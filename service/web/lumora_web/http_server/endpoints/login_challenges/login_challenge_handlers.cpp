@@ -38,7 +38,7 @@ Result<LockedChallenge, CommonWebError> lock_challenge(mysql::Transaction& trans
 
 // Answers hold secrets and are asked for from a page that has one in its address.
 template <class Handler>
-http::Response answer_in_confidence(Call& call, Handler handler) {
+http::Response answer_without_caching(Call& call, Handler handler) {
   call.json_limit = 1024;
   auto response = answer(call, handler);
   response.headers.set("Cache-Control", "no-store");
@@ -202,7 +202,13 @@ Result<LoginChallengeResponse, CommonWebError> decide_login_challenge(Call& call
 
 }  // namespace
 
-http::Response login_challenge_create_handler(Call& call) { return answer_in_confidence(call, create_login_challenge); }
-http::Response login_challenge_poll_handler(Call& call) { return answer_in_confidence(call, poll_login_challenge); }
-http::Response login_challenge_review_handler(Call& call) { return answer_in_confidence(call, review_login_challenge); }
-http::Response login_challenge_decide_handler(Call& call) { return answer_in_confidence(call, decide_login_challenge); }
+http::Response login_challenge_create_handler(Call& call) {
+  return answer_without_caching(call, create_login_challenge);
+}
+http::Response login_challenge_poll_handler(Call& call) { return answer_without_caching(call, poll_login_challenge); }
+http::Response login_challenge_review_handler(Call& call) {
+  return answer_without_caching(call, review_login_challenge);
+}
+http::Response login_challenge_decide_handler(Call& call) {
+  return answer_without_caching(call, decide_login_challenge);
+}

@@ -48,7 +48,7 @@ static std::string request_ip(const http::Request& request) {
 Result<std::string, CommonWebError> admit_client(const http::Request& request, bool strict) {
   static LoginChallengeLimiter limiter;
   auto ip_address = request_ip(request);
-  if (!limiter.admits(client_of_address(ip_address), strict)) return fail(CommonWebError(TooManyRequests));
+  if (!limiter.admits(client_key_of_address(ip_address), strict)) return fail(CommonWebError(TooManyRequests));
   return ip_address;
 }
 

@@ -24,7 +24,7 @@ const MediaFileInfo<mysql_queries::MediaFile> batch_media_file_info(R"(
     is_emulated_media_file stats created_at updated_at)");
 
 Result<BatchGetMediaFilesSuccessResponse, CommonWebError> batch_get_media_files(
-    Call& call, RepeatedQuery<BatchGetMediaFilesQueryParams> query) {
+    Call& call, QueryOr422<BatchGetMediaFilesQueryParams> query) {
   auto user = TRY(call.server.session_checker.maybe_get_user_session(call.request));
   bool can_see_deleted = user && user->permissions.can_delete_other_users_tts_results;
   auto files = mysql_queries::batch_get_media_files(call.server.mysql, query->tokens, can_see_deleted);

@@ -61,7 +61,7 @@ Result<ModerationImpersonateSuccessResponse, CommonWebError> moderator_user_sess
                                                     .secret = crockford_entropy_lower(16),
                                                     .ip_address = action.staff_ip_address,
                                                     .expires_at = utc_now() + std::chrono::minutes(20)};
-  TRY(make_noted_change(call, action, [&](mysql::Transaction& transaction) {
+  TRY(make_audited_change(call, action, [&](mysql::Transaction& transaction) {
     return log_failure(Warn, "Failed to insert impersonation request",
                        insert_user_impersonation_request(transaction, ticket));
   }));

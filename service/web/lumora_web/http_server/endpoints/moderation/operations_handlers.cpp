@@ -18,7 +18,7 @@ Result<http::Response, CommonWebError> moderation_send_alert(Call& call, Moderat
                                   .http_method = call.request.method,
                                   .http_path = call.request.path});
   // Only now: the alert may be about the database.
-  TRY(note_staff_action(call.server.mysql, staff_action(call, moderator, StaffAuditAction::SendAlert)));
+  TRY(record_staff_action(call.server.mysql, staff_action(call, moderator, StaffAuditAction::SendAlert)));
   return simple_json_success();
 }
 

@@ -28,7 +28,7 @@ StaffAuditLog staff_action(const Call& call, const SessionUserRecord& moderator,
   return about(StaffAuditEntityType::Wallet, wallet.text, staff_action(call, moderator, action));
 }
 
-Result<void, CommonWebError> note_staff_action(Transactor db, const StaffAuditLog& action) {
+Result<void, CommonWebError> record_staff_action(Transactor db, const StaffAuditLog& action) {
   TRY(log_failure(LogLevel::Warn, "Failed to insert staff audit log", insert_staff_audit_log(db, action)));
   return {};
 }
@@ -37,11 +37,11 @@ Result<void, CommonWebError> make_change(const Call& call, const StaffChange& ch
   return logged_transaction(call.server.mysql, change, failures);
 }
 
-Result<void, CommonWebError> make_noted_change(const Call& call, const StaffAuditLog& action, const StaffChange& change,
-                                               TransactionFailures failures) {
+Result<void, CommonWebError> make_audited_change(const Call& call, const StaffAuditLog& action,
+                                                 const StaffChange& change, TransactionFailures failures) {
   auto change_and_note = [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
     TRY(change(transaction));
-    return note_staff_action(transaction, action);
+    return record_staff_action(transaction, action);
   };
   return make_change(call, change_and_note, failures);
 }

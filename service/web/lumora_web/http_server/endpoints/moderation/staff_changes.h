@@ -15,11 +15,11 @@ mysql_queries::StaffAuditLog staff_action(const Call& call, const SessionUserRec
 mysql_queries::StaffAuditLog staff_action(const Call& call, const SessionUserRecord& moderator, StaffAuditAction action,
                                           const WalletToken& wallet);
 
-Result<void, CommonWebError> note_staff_action(Transactor db, const mysql_queries::StaffAuditLog& action);
+Result<void, CommonWebError> record_staff_action(Transactor db, const mysql_queries::StaffAuditLog& action);
 
 // Logs its own failures. It is run again after a deadlock.
 using StaffChange = std::function<Result<void, CommonWebError>(mysql::Transaction&)>;
 
 Result<void, CommonWebError> make_change(const Call& call, const StaffChange& change, TransactionFailures failures);
-Result<void, CommonWebError> make_noted_change(const Call& call, const mysql_queries::StaffAuditLog& action,
-                                               const StaffChange& change, TransactionFailures failures = {});
+Result<void, CommonWebError> make_audited_change(const Call& call, const mysql_queries::StaffAuditLog& action,
+                                                 const StaffChange& change, TransactionFailures failures = {});

@@ -47,8 +47,8 @@ Result<http::Response, CommonWebError> moderator_change_user_email(Call& call,
                                            .new_email = std::move(address),
                                            .ip_address = action.staff_ip_address,
                                            .maybe_changed_by_user_token = moderator.user_token};
-  TRY(make_noted_change(call, action,
-                        [&](mysql::Transaction& transaction) { return change_email(transaction, change); }));
+  TRY(make_audited_change(call, action,
+                          [&](mysql::Transaction& transaction) { return change_email(transaction, change); }));
   log_info("Email changed for user {} by moderator {}.", user->user_token, moderator.user_token);
   return simple_json_success();
 }

@@ -130,7 +130,7 @@ Result<http::Response, CommonWebError> moderator_edit_user_feature_flags(Call& c
   auto edit = [&](mysql::Transaction& transaction) {
     return log_failure(Warn, "Could not set flags", edit_flags(transaction, user.user_token, request.action, action));
   };
-  TRY(make_noted_change(
+  TRY(make_audited_change(
       call, action, edit,
       {.begin = "Could not start transaction for audit log", .commit = "Could not commit audit log transaction"}));
   (void)call.server.redis.command("DEL", RedisKeys::user_profile(user.username));

@@ -113,7 +113,7 @@ Result<http::Response, CommonWebError> moderation_ban_user(Call& call, Moderatio
   const auto& user = found->profile.user_token;
   auto action = request.is_banned ? StaffAuditAction::BanUser : StaffAuditAction::UnbanUser;
   log_info("Moderator {} {} user {} ({})", moderator.user_token, action, user, username);
-  TRY(make_noted_change(call, staff_action(call, moderator, action, user), [&](mysql::Transaction& transaction) {
+  TRY(make_audited_change(call, staff_action(call, moderator, action, user), [&](mysql::Transaction& transaction) {
     return log_failure(Warn, "Failed to set user ban status",
                        mysql_queries::set_user_ban_status(transaction, user, request.is_banned, request.mod_notes,
                                                           moderator.user_token));

@@ -81,9 +81,9 @@ Result<http::Response, CommonWebError> moderator_add_banked_balance_to_wallet(
                         transaction, wallet, request.credits, std::nullopt, WalletLedgerEntryType::StaffAddBanked)));
     return {};
   };
-  TRY(make_noted_change(call, staff_action(call, moderator, StaffAuditAction::AddWalletBankedBalance, *wallet), add,
-                        {.begin = "moderator_add_banked_balance_to_wallet transaction begin error",
-                         .commit = "moderator_add_banked_balance_to_wallet commit error"}));
+  TRY(make_audited_change(call, staff_action(call, moderator, StaffAuditAction::AddWalletBankedBalance, *wallet), add,
+                          {.begin = "moderator_add_banked_balance_to_wallet transaction begin error",
+                           .commit = "moderator_add_banked_balance_to_wallet commit error"}));
   return simple_json_success();
 }
 

@@ -12,7 +12,7 @@ using enum UrlMediaKind;
 static Result<void, CommonWebError> check_request(std::span<const UrlInput> inputs) {
   for (const auto& input : inputs) TRY(input.check_mutually_exclusive());
   for (const auto& input : inputs) TRY(input.check_url_format());
-  for (const auto& input : inputs) input.stand_in();
+  for (const auto& input : inputs) input.set_placeholder_tokens();
   return {};
 }
 
@@ -21,7 +21,7 @@ static Result<GenerationCaller, CommonWebError> identify_key_owner(const Call& c
   return GenerationCaller{.user = key.user_token, .platform = PlatformType::ApiKey};
 }
 
-using Fetch = std::optional<runtime::Tally::Entry>;
+using Fetch = std::optional<runtime::UsageByAddress::Entry>;
 
 static Result<Fetch, CommonWebError> begin_fetch(std::span<const UrlInput> inputs) {
   if (std::ranges::none_of(inputs, &UrlInput::is_given)) return std::nullopt;

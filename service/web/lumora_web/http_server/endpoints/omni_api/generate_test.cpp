@@ -83,7 +83,7 @@ TEST_F(GenerateWithApiKey, CarriesOutAnOrderWhoeverLeaves) {
   };
   for (const auto& [kind, fields] : orders)
     on_loop_and_thread([&] {
-      ClientWhoHasLeft client;
+      DisconnectedClient client;
       EXPECT_EQ(order(kind, fields), "ordered") << fields;
     });
   EXPECT_THAT(rows("maybe_measured_millis", "media_files WHERE maybe_public_bucket_prefix = 'video_'"), Each("2000"));
@@ -146,7 +146,7 @@ TEST_F(GenerateWithApiKey, TakesAnOrderLaterForWhoHasTooMuchFetched) {
       {"character/create", R"("model":"nano_banana","character_name":"n","image_media_token":"m_fox")", as_ann},
   };
   runtime::task_values().caller.address = "10.0.0.1";
-  std::vector<runtime::Tally::Entry> fetches;
+  std::vector<runtime::UsageByAddress::Entry> fetches;
   while (auto fetch = begin_unpaid_fetch()) fetches.push_back(*std::move(fetch));
   EXPECT_THAT(fetches, SizeIs(400));
   EXPECT_EQ(order("image", R"("model":"nano_banana","image_urls":null)"), "ordered") << "nothing is fetched for it";

@@ -110,7 +110,7 @@ void UrlInput::set_tokens(MediaFileTokens files) const {
       [&](std::optional<MediaFileTokens>* tokens) { *tokens = std::move(files); });
 }
 
-void UrlInput::stand_in() const {
+void UrlInput::set_placeholder_tokens() const {
   if (urls_) set_tokens(MediaFileTokens(urls_->size()));
 }
 

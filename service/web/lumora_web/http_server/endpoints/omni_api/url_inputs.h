@@ -18,7 +18,7 @@ class UrlInput {
   Result<void, CommonWebError> check_mutually_exclusive() const;
   Result<void, CommonWebError> check_url_format() const;
   // Sets as many tokens as there are URLs, so that the request can be checked and priced before anything is fetched.
-  void stand_in() const;
+  void set_placeholder_tokens() const;
   Result<void, CommonWebError> ingest(const Call& call, const UserToken& owner, uint64_t& left_to_fetch) const;
 
  private:

@@ -88,7 +88,7 @@ Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, con
                            .rows = {.prompt = std::move(records.prompt),
                                     .context_items = std::move(records.context_items),
                                     .job = std::move(job),
-                                    .transaction_called = "transaction"}};
+                                    .transaction_label = "transaction"}};
 }
 
 static OmniGenCostResponse cost_response(const GenerationCostEstimate& estimate) {

@@ -284,7 +284,7 @@ TEST_F(UnifiedGenerationTest, NamesCharactersAsThePartnerKnowsThem) {
 // ---- money ----
 
 // A way to each provider, for each kind.
-const std::pair<std::string, std::string> every_road[] = {
+const std::pair<std::string, std::string> every_pipeline[] = {
     {"video", R"("model":"veo_3p1","prompt":"p")"},
     {"video", R"("model":"grok_imagine_video","prompt":"p")"},
     {"video", R"("model":"seedance_2p0","prompt":"p")"},
@@ -299,13 +299,13 @@ const std::pair<std::string, std::string> every_road[] = {
 
 // Refunds, and staff who look for lost charges, count on it.
 TEST_F(UnifiedGenerationTest, EveryChargeNamesItsJob) {
-  for (const auto& [kind, fields] : every_road) EXPECT_EQ(generate(kind, fields), "ordered") << fields;
+  for (const auto& [kind, fields] : every_pipeline) EXPECT_EQ(generate(kind, fields), "ordered") << fields;
   EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra")"), "ordered");
   EXPECT_EQ(rows("maybe_entity_ref", "wallet_ledger_entries"), jobs("token"));
 }
 
 TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheProviderTakesNoJob) {
-  for (const auto& [kind, fields] : every_road)
+  for (const auto& [kind, fields] : every_pipeline)
     for (const auto& answer : {http::Response{.status = 503, .body = "busy"}, http::Response{.body = "{}"}}) {
       SCOPED_TRACE(fields + answer.body);
       answer_next(answer);
@@ -314,7 +314,7 @@ TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheProviderTakesNoJob) {
       EXPECT_THAT(to_ascii_lower(rows("debug_log_type, message", "debug_logs").back()),
                   StartsWith("backend_failure " + kind + " generation pipeline failed: "));
     }
-  EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE is_refunded"), SizeIs(2 * std::size(every_road)));
+  EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE is_refunded"), SizeIs(2 * std::size(every_pipeline)));
   EXPECT_THAT(jobs("token"), IsEmpty());
   EXPECT_THAT(rows("token", "prompts"), IsEmpty());
 }
@@ -333,11 +333,11 @@ TEST_F(UnifiedGenerationTest, OrdersNothingThatFalCouldNotDeliver) {
 
 TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheJobCannotBeRecorded) {
   must(Transactor(server.db).execute("RENAME TABLE generic_inference_jobs TO mislaid"));
-  for (const auto& [kind, fields] : every_road) EXPECT_EQ(generate(kind, fields), "500") << fields;
+  for (const auto& [kind, fields] : every_pipeline) EXPECT_EQ(generate(kind, fields), "500") << fields;
   EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra")"), "500");
   must(Transactor(server.db).execute("RENAME TABLE mislaid TO generic_inference_jobs"));
   EXPECT_EQ(charged(), "0");
-  EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE is_refunded"), SizeIs(std::size(every_road) + 1));
+  EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE is_refunded"), SizeIs(std::size(every_pipeline) + 1));
   EXPECT_THAT(rows("token", "prompts"), IsEmpty());
 }
 
@@ -469,7 +469,7 @@ TEST_F(UnifiedGenerationTest, FetchesNoFilmForWhoCannotPay) {
 
 TEST_F(UnifiedGenerationTest, MeasuresTheFilmsOfAnOrderWhoeverLeaves) {
   add_film("film", "2.1");
-  ClientWhoHasLeft client;
+  DisconnectedClient client;
   EXPECT_EQ(generate("video", R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":["m_film"])"),
             "ordered");
   EXPECT_THAT(rows("token", "media_files WHERE maybe_measured_millis = 2100"), ElementsAre("m_film"));

@@ -62,7 +62,7 @@ static Result<std::optional<uint64_t>, CommonWebError> fetch_and_measure(const M
   left_to_fetch -= TRY(filesys::file_size(file.path()));
   if (!answer) {
     log_error("Failed to download reference video {} for measuring: {}", token, answer.error().display());
-    if (!file.leaves_room())
+    if (!file.leaves_room_for_others())
       return fail(CommonWebError::too_many_requests(
           "the reference videos can't be measured now: try again later, with a new idempotency token"));
     if (answer.error().kind != DownloadFileToBytesError::Kind::TooLarge) return std::nullopt;
@@ -93,7 +93,7 @@ Result<FetchedVideos, CommonWebError> measure_missing(const mysql::Pool& mysql, 
     if (!is_new) continue;
     log_info("Measured reference video {}: {} ms", video.token, debug(video.maybe_measured_millis));
     if (!video.maybe_measured_millis) continue;
-    if (auto kept = mysql_queries::keep_film_length(mysql, video); !kept)
+    if (auto kept = mysql_queries::store_film_length(mysql, video); !kept)
       log_warn("Failed to store the length of reference video {}: {}", video.token, debug(kept.error()));
   }
   return fetched;

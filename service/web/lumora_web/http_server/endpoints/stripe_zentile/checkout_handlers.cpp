@@ -110,7 +110,7 @@ Result<UserToken> create_account(const Call& call, GenericCreateAccountArgs& acc
 // When Stripe fails the account stays, though nobody gets into it.
 Result<http::Response> user_creation_case(const Call& call, const std::string& price_id,
                                           const ReferralFields& referral_fields) {
-  if (!runtime::may_ask_others())
+  if (!runtime::may_call_third_parties())
     return fail("anonymous callers at the buyer's address have sent too many requests to third parties");
   log_info("Creating new user, then creating checkout session...");
   auto referral = find_referral(call, referral_fields);
@@ -152,11 +152,11 @@ Result<http::Response, CommonWebError> create_subscription_checkout_with_user_si
 }  // namespace
 
 http::Response stripe_zentile_create_credits_pack_checkout_handler(Call& call) {
-  return answer_buyer(call, create_credits_pack_checkout);
+  return answer_with_stripe_limit(call, create_credits_pack_checkout);
 }
 http::Response stripe_zentile_create_subscription_session_handler(Call& call) {
-  return answer_buyer(call, create_subscription_checkout);
+  return answer_with_stripe_limit(call, create_subscription_checkout);
 }
 http::Response stripe_zentile_create_subscription_checkout_with_user_signup_handler(Call& call) {
-  return answer_buyer(call, create_subscription_checkout_with_user_signup);
+  return answer_with_stripe_limit(call, create_subscription_checkout_with_user_signup);
 }

@@ -44,14 +44,14 @@ PortalAnswer switch_plan(Call& call, StripeZentileCustomerPortalSwitchPlanReques
 }  // namespace
 
 http::Response stripe_zentile_customer_portal_cancel_plan_handler(Call& call) {
-  return answer_buyer(call, portal_action<portal_to_cancel_plan>);
+  return answer_with_stripe_limit(call, portal_action<portal_to_cancel_plan>);
 }
 http::Response stripe_zentile_customer_portal_manage_plan_handler(Call& call) {
-  return answer_buyer(call, portal_action<portal_to_manage_plan>);
+  return answer_with_stripe_limit(call, portal_action<portal_to_manage_plan>);
 }
 http::Response stripe_zentile_customer_portal_update_payment_method_handler(Call& call) {
-  return answer_buyer(call, portal_action<portal_to_update_payment_method>);
+  return answer_with_stripe_limit(call, portal_action<portal_to_update_payment_method>);
 }
 http::Response stripe_zentile_customer_portal_switch_plan_handler(Call& call) {
-  return answer_buyer(call, switch_plan);
+  return answer_with_stripe_limit(call, switch_plan);
 }

@@ -93,7 +93,7 @@ struct BulkTagsRequest {
 Result<AssignedTags, CommonWebError> assign_to_many(const Call& call, BulkTagsRequest request, TagMode mode) {
   constexpr size_t most_pairs = 25000;
   auto values = TRY(tags_to_assign(request.tags, mode));
-  auto files = each_once(std::move(request.media_file_tokens));
+  auto files = without_duplicates(std::move(request.media_file_tokens));
   TRY(refuse_too_many(files.size(), "media files"));
   if (files.size() * values.size() > most_pairs)
     return fail(CommonWebError::bad_input(fmt::format("media_files × tags is too large (max {} pairs)", most_pairs)));

@@ -39,14 +39,15 @@ Result<BatchGetUserBookmarksResponse, BatchGetUserBookmarksError> batch_get_user
     const std::set<std::string> tokens(query->tokens.begin(), query->tokens.end());
     auto found = mysql_queries::batch_get_user_bookmarks(call.server.mysql, user->user_token, tokens);
     for (auto& row : TRY(mysql_queries::log_failure(LogLevel::Warn, "Query error", std::move(found)))) {
-      auto& bookmark = bookmarks[mysql_queries::as_compared(row.entity_token)] = {row.entity_token, row.entity_type};
+      auto& bookmark =
+          bookmarks[mysql_queries::strip_trailing_spaces(row.entity_token)] = {row.entity_token, row.entity_type};
       bookmark.is_bookmarked = !row.maybe_deleted_at;
       if (bookmark.is_bookmarked) bookmark.maybe_bookmark_token = std::move(row.token);
     }
   }
   BatchGetUserBookmarksResponse response;
-  for (const auto& token : each_once(query->tokens)) {
-    auto found = bookmarks.find(mysql_queries::as_compared(token));
+  for (const auto& token : without_duplicates(query->tokens)) {
+    auto found = bookmarks.find(mysql_queries::strip_trailing_spaces(token));
     response.bookmarks.push_back(found != bookmarks.end()
                                      ? found->second
                                      : BookmarkRow{token, guess_entity_type<UserBookmarkEntityType>(token)});

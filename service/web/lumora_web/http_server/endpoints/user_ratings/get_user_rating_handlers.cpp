@@ -44,11 +44,12 @@ Result<BatchGetUserRatingResponse, CommonWebError> batch_get_user_rating(Call& c
   if (auto user = TRY(find_user_session(call))) {
     const std::set<std::string> tokens(query->tokens.begin(), query->tokens.end());
     for (auto& row : TRY(mysql_queries::batch_get_user_ratings(call.server.mysql, user->user_token, tokens)))
-      ratings[mysql_queries::as_compared(row.entity_token)] = {row.entity_token, row.entity_type, row.rating_value};
+      ratings[mysql_queries::strip_trailing_spaces(row.entity_token)] = {row.entity_token, row.entity_type,
+                                                                         row.rating_value};
   }
   BatchGetUserRatingResponse response;
-  for (const auto& token : each_once(query->tokens)) {
-    auto found = ratings.find(mysql_queries::as_compared(token));
+  for (const auto& token : without_duplicates(query->tokens)) {
+    auto found = ratings.find(mysql_queries::strip_trailing_spaces(token));
     response.ratings.push_back(found != ratings.end() ? found->second
                                                       : RatingRow{token, guess_entity_type<UserRatingEntityType>(token),
                                                                   UserRatingValue::Neutral});

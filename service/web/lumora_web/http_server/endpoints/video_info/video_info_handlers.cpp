@@ -107,7 +107,7 @@ Result<VideoInfoUploadResponse, CommonWebError> upload(Call& call, Form<VideoInf
   if (video.finding) record_finding(*video.finding, row);
   if (const auto& bucket = call.server.partner_video_bucket) keep_copy(*bucket, video.path, row.sha1_checksum);
   probe_dimensions(video.path, row);
-  TRY(runtime::check_client_had_his_turns());
+  TRY(runtime::check_no_work_was_skipped());
   auto token = TRY(mysql_queries::upsert_uploaded_video(call.server.mysql, row));
   return VideoInfoUploadResponse{.uploaded_video_token = std::move(token), .provenance = std::move(video.provenance)};
 }

@@ -47,7 +47,7 @@ Result<OlderUploadForm, MediaFileUploadError> read_fields(const Call& call, Text
     return fail(http::BodyError{http::BodyError::Kind::BadForm, fmt::format("{}: {}", name, taken.error().debug())});
   });
   bool fits = std::ranges::all_of(text_fields, [&](const TextField& field) {
-    return json::written_size((form.*field.value).value_or("")) <= longest_text(call.request.route, field.name);
+    return json::escaped_size((form.*field.value).value_or("")) <= longest_text(call.request.route, field.name);
   });
   if (!fits) return refuse_upload("bad request");
   if (read) return form;

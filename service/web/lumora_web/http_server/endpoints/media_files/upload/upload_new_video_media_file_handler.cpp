@@ -52,7 +52,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(Call& 
   auto uploader = TRY(read_uploader(call));
   TRY(rate_limit_upload(call, uploader));
   bool makes_film = is_to_be_processed(*form);
-  TRY(makes_film ? look_at_idempotency_token(call, form->uuid_idempotency_token)
+  TRY(makes_film ? validate_unused_idempotency_token(call, form->uuid_idempotency_token)
                  : validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto file = TRY(path_of_upload(form.file));
   auto mime_type = TRY(permitted_mime_type(file, VIDEO_MIME_TYPES));

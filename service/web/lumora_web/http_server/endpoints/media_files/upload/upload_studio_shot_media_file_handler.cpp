@@ -38,9 +38,9 @@ Result<void, MediaFileUploadError> make_film(const std::filesystem::path& archiv
   auto frames = list_frames(archive);
   if (!frames) return refuse_archive(to_str(frames.error()));
   constexpr size_t most_of_short = 250;
-  static runtime::Places for_short({.for_all = 2}), for_long({.for_all = 2});
-  auto place = (frames->size() <= most_of_short ? for_short : for_long).take();
-  if (!place) return upload_server_error("Could not start making the video", place.error());
+  static runtime::FairSemaphore for_short({.shared = 2}), for_long({.shared = 2});
+  auto permit = (frames->size() <= most_of_short ? for_short : for_long).acquire();
+  if (!permit) return upload_server_error("Could not start making the video", permit.error());
   auto folder = ScopedTempDirCreator(film.parent_path()).new_tempdir("frames");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
   auto unpacked = unpack_zip_archive(archive, [&](size_t number) {
@@ -58,7 +58,7 @@ Result<void, MediaFileUploadError> make_film(const std::filesystem::path& archiv
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_studio_shot(Call& call,
                                                                             Form<UploadStudioShotFileForm> form) {
   auto uploader = TRY(uploader_if_admitted(call, require_user_session_extended(call)));
-  TRY(look_at_idempotency_token(call, form->uuid_idempotency_token));
+  TRY(validate_unused_idempotency_token(call, form->uuid_idempotency_token));
   auto archive = TRY(path_of_archive(form.file, "unsupported file extension. Must be zip."));
   auto folder = call.server.temp_dirs.new_tempdir("studio_shot");
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());

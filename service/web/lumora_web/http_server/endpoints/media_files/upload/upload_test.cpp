@@ -294,7 +294,7 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
 TEST_F(Uploads, AreStoredWholeWhoeverLeaves) {
   const File film{"a", make_video("mp4")};
   for (auto endpoint : {"", "/audio", "/new_video", "/project/scene_3d/new"}) {
-    ClientWhoHasLeft client;
+    DisconnectedClient client;
     EXPECT_EQ(upload(endpoint, {}, film, server.signed_in(ann)).status, 200) << endpoint;
     EXPECT_EQ(newest("maybe_measured_millis"), "[2000]") << endpoint;
   }
@@ -308,7 +308,7 @@ TEST_F(Uploads, MakeFilmsOnlyForWhoWaitsAndMayTryAgain) {
     fields.emplace_back("uuid_idempotency_token", generate_random_uuid());
     auto send = [&] { return upload(endpoint, fields, file, server.signed_in(ann)); };
     {
-      ClientWhoHasLeft client;
+      DisconnectedClient client;
       EXPECT_EQ(send().status, 500) << endpoint;
     }
     EXPECT_EQ(send().status, 200) << endpoint;

@@ -83,7 +83,7 @@ Result<void, MediaFileUploadError> validate_and_spend_idempotency_token(const Ca
   return refuse_upload(std::string(when_repeated));
 }
 
-Result<void, MediaFileUploadError> look_at_idempotency_token(const Call& call, std::string_view token) {
+Result<void, MediaFileUploadError> validate_unused_idempotency_token(const Call& call, std::string_view token) {
   TRY(validate_idempotency_token_format(token));
   auto is_used = mysql_queries::log_failure(LogLevel::Error, "Error looking up idempotency token",
                                             mysql_queries::is_idempotency_token_used(call.server.mysql, token));

@@ -43,4 +43,4 @@ Result<void, MediaFileUploadError> validate_and_spend_idempotency_token(
     const Call& call, std::string_view token, std::string_view when_repeated = "invalid idempotency token");
 // Refuses a spent one. For uploads that first make a film, and only for who waits for it: they spend the token just
 // before they store the film, so that whoever has left may try again.
-Result<void, MediaFileUploadError> look_at_idempotency_token(const Call& call, std::string_view token);
+Result<void, MediaFileUploadError> validate_unused_idempotency_token(const Call& call, std::string_view token);

@@ -51,11 +51,11 @@ static Result<void, CommonWebError> record_failure(Transactor db, const BeebleJo
 
 static Result<MediaFileToken, CommonWebError> download_and_upload_video(const ServerState& server,
                                                                         const BeebleJobDetails& job,
-                                                                        std::string_view called,
+                                                                        std::string_view label,
                                                                         const std::string& url) {
   static constexpr ResultKind edited_video{
       .word = "video", .media_class = MediaFileClass::Video, .measures = Measures::Video, .maker = "Beeble"};
-  log_info("Downloading Beeble {} video from {} for job_id {}", called, url, job.external_third_party_id);
+  log_info("Downloading Beeble {} video from {} for job_id {}", label, url, job.external_third_party_id);
   auto row = result_row(job);
   row.origin_product_category = MediaFileOriginProductCategory::VideoEdit;
   return store_result(server, edited_video, {url}, std::move(row));

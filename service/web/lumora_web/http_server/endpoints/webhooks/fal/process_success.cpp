@@ -39,7 +39,7 @@ class FalDelivery {
   StoredOrError store(const ResultKind& kind, const FalFile& file, std::string_view place_of_url,
                       const std::optional<BatchGenerationToken>& batch = {}) const;
   void page(std::string title, std::string_view description, const CommonWebError& error) const;
-  void attach_cover(const MediaFileToken& model, const std::optional<FalFile>& picture, std::string_view called,
+  void attach_cover(const MediaFileToken& model, const std::optional<FalFile>& picture, std::string_view label,
                     MediaFileOriginProductCategory product_category) const;
 
   const ServerState& server_;
@@ -111,14 +111,14 @@ void FalDelivery::page(std::string title, std::string_view description, const Co
 }
 
 void FalDelivery::attach_cover(const MediaFileToken& model, const std::optional<FalFile>& picture,
-                               std::string_view called, MediaFileOriginProductCategory product_category) const {
+                               std::string_view label, MediaFileOriginProductCategory product_category) const {
   if (!picture) return try_to_attach_prompt_imageref_cover(server_, job_, model);
   auto attach = [&]() -> Result<void, CommonWebError> {
-    auto file = TRY(downloadable(*picture, fmt::format("{} payload", called)));
+    auto file = TRY(downloadable(*picture, fmt::format("{} payload", label)));
     return attach_cover_image(server_, job_, model, file, product_category);
   };
   auto attached = attach();
-  if (!attached) log_warn("Could not attach {} as cover image to media file: {}", called, attached.error().display());
+  if (!attached) log_warn("Could not attach {} as cover image to media file: {}", label, attached.error().display());
 }
 
 // The other models of the set, each once, under the names that alerts call them by.

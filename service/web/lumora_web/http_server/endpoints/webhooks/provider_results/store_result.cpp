@@ -93,7 +93,7 @@ Result<MediaFileToken, CommonWebError> store_result(const ServerState& server, c
 
   auto token = store_media_file(server.mysql, server.public_bucket,
                                 {.file = file.path(),
-                                 .called = kind.word,
+                                 .label = kind.word,
                                  .extension = extension_with_period(metadata.extension),
                                  .measures = kind.measures,
                                  .with_thumbnails = kind.with_thumbnails,
