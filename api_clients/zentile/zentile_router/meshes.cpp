@@ -1,4 +1,5 @@
-// The mesh models, all served by fal. The order in which a model looks at its options decides which refusal is given.
+// The mesh models, which all run at fal. The order in which a model checks its options determines which error is
+// returned.
 #include "api_clients/fal_client/fal_models.h"
 #include "api_clients/zentile/zentile_router/input_media.h"
 #include "api_clients/zentile/zentile_router/options.h"
@@ -24,7 +25,7 @@ struct MeshModel {
   uint64_t (*price)(const Mesh&);  // what we charge, in cents
 };
 
-// ---- what several models do ----
+// ---- shared by several models ----
 
 RouterResult<void> no_side_views(const Mesh& mesh) {
   return reject_unsupported_options(mesh, mesh.back_image, mesh.left_image, mesh.right_image);
@@ -50,7 +51,7 @@ RouterResult<std::optional<uint64_t>> plan_face_count(const Mesh& mesh) {
   return most;
 }
 
-// The reference images, then the front image.
+// Returns the URLs of the reference images, followed by that of the front image.
 RouterResult<Urls> plan_image_urls(const Mesh& mesh, size_t most, std::string_view what) {
   auto urls = TRY(urls_for_fal(mesh.reference_images));
   if (auto front = TRY(url_for_fal(mesh.front_image))) urls.push_back(*front);
@@ -66,7 +67,7 @@ RouterResult<std::optional<std::string>> plan_primary_image_url(const Mesh& mesh
   return urls.empty() ? std::nullopt : std::optional(urls.front());
 }
 
-// An image leaves no room for a prompt.
+// Uses either the image or the prompt, because they can't be combined.
 RouterResult<FalInput> from_image_or_prompt(const MeshModel& model, const Mesh& mesh,
                                             const std::optional<std::string>& image) {
   if (image) TRY(reject_unsupported_options(mesh, mesh.prompt));
