@@ -6,7 +6,8 @@
 
 namespace {
 
-// The right to poll, held by a connection of its own. It is lost with that connection, so ask often.
+// The exclusive right to poll a provider. It belongs to a separate database connection and is lost with it, so check
+// is_held() often.
 class PollingLock {
  public:
   explicit PollingLock(InferenceJobExternalThirdParty provider) : provider_(provider) {}
