@@ -11,7 +11,7 @@
 #include "tests/testing/support.h"
 #include "tests/testing/test_database.h"
 
-// The store checks signatures and body hashes.
+// These tests use a real object store, which checks signatures and body hashes.
 static std::string setting(const char* name) {
   const char* value = getenv(name);
   if (!value) throw std::runtime_error(fmt::format("{} isn't set; run the tests with ./dev test", name));

@@ -81,8 +81,8 @@ uint64_t gpt_image_2p5_price(const FalInput& input) {
   auto image_urls = input.get("image_urls");
   auto size = input.get("image_size").value_or(image_urls ? "auto" : "landscape_4_3");
   auto units = output_units(estimated_output_dimensions(size, input.get("resolution")), input.get("quality"));
-  constexpr uint64_t units_an_input_image = 80;
-  if (image_urls) units += units_an_input_image * json::read<std::vector<std::string>>(*image_urls)->size();
+  constexpr uint64_t units_per_input_image = 80;
+  if (image_urls) units += units_per_input_image * json::read<std::vector<std::string>>(*image_urls)->size();
   return (units + 99) / 100 * *input.get_number("num_images");
 }
 

@@ -67,7 +67,7 @@ class GoogleTokenTest : public testing::Test {
   GoogleSigningKeys keys = jwk_to_public_key(google.key_set()).value();
 };
 
-TEST_F(GoogleTokenTest, ChecksWhatTheTokenClaims) {
+TEST_F(GoogleTokenTest, ChecksTheClaims) {
   const std::pair<std::string, std::string_view> cases[] = {
       {claims(), "ann"},
       {claims(R"("iss":"https://accounts.google.com","aud":["them","us"])"), "ann"},

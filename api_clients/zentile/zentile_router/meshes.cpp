@@ -172,17 +172,17 @@ uint64_t hunyuan_2_price(const Mesh& mesh) {
   return mesh.mesh_output_type == Geometry ? Plain : Textured;
 }
 
-constexpr uint64_t cents_an_extra = 20;
-uint64_t hunyuan_rapid_price(const Mesh& mesh) { return 30 + cents_an_extra * (mesh.enable_pbr == true); }
+constexpr uint64_t cents_per_extra = 20;
+uint64_t hunyuan_rapid_price(const Mesh& mesh) { return 30 + cents_per_extra * (mesh.enable_pbr == true); }
 uint64_t hunyuan_sketch_price(const Mesh& mesh) {
-  return 49 + cents_an_extra * ((mesh.enable_pbr == true) + mesh.face_count.has_value());
+  return 49 + cents_per_extra * ((mesh.enable_pbr == true) + mesh.face_count.has_value());
 }
 uint64_t hunyuan_pro_price(const Mesh& mesh) {
-  return hunyuan_sketch_price(mesh) + cents_an_extra * has_side_views(mesh);
+  return hunyuan_sketch_price(mesh) + cents_per_extra * has_side_views(mesh);
 }
 uint64_t hunyuan_3_price(const Mesh& mesh) {
   uint64_t shape = mesh.mesh_output_type == LowPoly ? 59 : mesh.mesh_output_type == Geometry ? 30 : 49;
-  return shape + cents_an_extra * ((mesh.enable_pbr == true) + mesh.face_count.has_value() + has_side_views(mesh));
+  return shape + cents_per_extra * ((mesh.enable_pbr == true) + mesh.face_count.has_value() + has_side_views(mesh));
 }
 
 // ---- Tripo, Meshy, Rodin ----

@@ -52,7 +52,7 @@ Result<Worker> Worker::start_up(const WorkerProfile& profile) {
   bool has_one_file = !profile.settings_file.empty();
   auto container = TRY(has_one_file ? begin_with_one_file(profile) : begin_with_config_directories(profile));
   log_info("Hostname: {}", container.hostname);
-  if (!has_one_file)  // only to log whether the cluster sets them
+  if (!has_one_file)  // only to log a warning if the cluster doesn't set them
     for (const char* name : {"K8S_NODE_NAME", "K8S_POD_NAME"}) (void)get_env_string_optional(name);
   auto pool = TRY(connect_to_database(profile.mysql_connections));
   if (!has_one_file) TRY(get_env_string_required("SERVER_ENVIRONMENT"));  // only the server has a default

@@ -70,7 +70,7 @@ uint64_t gpt_image_2p5_price(const ImagePlan& plan) {
       {&p1920x1080, &p1088x608, &p2048x1152, &p3072x1728, &p3840x2160},
   };
   static constexpr uint8_t levels[] = {1, 2, 3, 4, 1, 1, 1, 2};  // by CommonResolution
-  constexpr uint64_t hundredths_an_input = 88;
+  constexpr uint64_t hundredths_per_input = 88;
 
   const auto& wanted = plan.wanted;
   auto shape = shape_of(wanted.aspect_ratio.value_or(plan.inputs() ? Auto : WideFourByThree));
@@ -78,7 +78,7 @@ uint64_t gpt_image_2p5_price(const ImagePlan& plan) {
   auto quality = wanted.quality.value_or(CommonQuality::Auto);
   if (quality == CommonQuality::Auto) quality = CommonQuality::High;
   auto hundredths = (*sizes[shape][level])[static_cast<size_t>(quality) - static_cast<size_t>(CommonQuality::Max)];
-  return plan.images * ((hundredths + hundredths_an_input * plan.inputs() + 99) / 100);
+  return plan.images * ((hundredths + hundredths_per_input * plan.inputs() + 99) / 100);
 }
 
 }  // namespace zentile_router
