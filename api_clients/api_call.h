@@ -1,14 +1,15 @@
 #pragma once
-// What the clients that fail with an ApiFailure do alike. Nothing is ever repeated; hold no database connection
-// meanwhile.
+// Shared functions of the clients that return an ApiFailure. Requests are never repeated. Hold no database connection
+// while you call them.
 #include "api_clients/api_failure.h"
 #include "lib/http_client/http_client.h"
 #include "lib/json/json.h"
 
 inline constexpr std::chrono::milliseconds no_time_limit{0};
 
-// Any answer is a success here, its body valid UTF-8. Only the request's own timeout counts, for providers think long
-// without a word. Redirects are not followed: they would take keys and cookies elsewhere.
+// Sends a request. Any response counts as a success, whatever its status, and its body is converted to valid UTF-8.
+// There is no idle timeout, because providers may be silent for long; only the request's own timeout applies. Redirects
+// are not followed, because they would take API keys and cookies to another host.
 Result<http::ClientResponse, ApiFailure> call_api(http::ClientRequest request);
 
 ApiFailure unreadable_answer(const http::ClientResponse& answer, const json::ReadError& error, ApiFailure::Kind kind);
@@ -21,8 +22,8 @@ Result<T, ApiFailure> read_answer(const http::ClientResponse& answer,
   return *std::move(record);
 }
 
-// The text in {"error": {"message": "..."}}.
+// Returns the text in {"error": {"message": "..."}}.
 std::optional<std::string> extract_error_message(std::string_view body);
 
-// For logs: whoever knows the query of a signed address can replace the file.
+// Removes the query of a signed URL, for logs: anyone who knows the signature can replace the file.
 std::string_view without_signature(std::string_view signed_url);

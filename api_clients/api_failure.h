@@ -1,20 +1,20 @@
 #pragma once
-// How a call to Vezero, Grok, GMI Cloud, World Labs or Beeble fails. Each client has an error type of its own over this
-// one record, so that messages tell whose failure it is.
+// An error from a call to Vezero, Grok, GMI Cloud, World Labs or Beeble. All of these clients use this record, but each
+// has its own error type for it, so that messages name the provider.
 #include "lib/reflect/words.h"
 
 struct ApiFailure {
   enum class Kind : uint8_t {
-    // Client: found before anything was sent.
+    // Client: the error was found before anything was sent.
     NoCookiesPresent,
     UrlParseError,
     InvalidRequest,
     InvalidRequestField,
     CannotReadLocalFileForUpload,
-    // ApiSpecific: answers with a known meaning.
+    // ApiSpecific: the response has a known meaning.
     Unauthorized,
     UnauthorizedSessionExpired,
-    InsufficientCredits,  // ours at the provider, as the next
+    InsufficientCredits,  // on our own account at the provider, like a BillingError
     BillingError,
     Forbidden,
     NotFound,
@@ -25,7 +25,7 @@ struct ApiFailure {
     NsfwContentPolicyRejected,
     BadWebhookUrl,
     VideoHasTooManyFrames,
-    // ApiGeneric: no answer, or one of no use.
+    // ApiGeneric: there was no response, or no usable one.
     HttpError,
     CloudflareError,
     ResponseParseError,
@@ -34,7 +34,7 @@ struct ApiFailure {
     UnexpectedResponseShape,
     UncategorizedBadResponseWithStatusAndBody,
     GoogleUploadFailed,
-    // ApiBadRequest: what the partner site refuses.
+    // ApiBadRequest: Vezero rejected the order itself.
     VideoGenerationViolation,
     PromptIsTooLong,
     TooManyUrls,
@@ -42,12 +42,12 @@ struct ApiFailure {
   using Fields = std::initializer_list<std::pair<std::string_view, std::string>>;
 
   Kind kind;
-  int status = 0;  // and body: of the answer, where there was one
+  int status = 0;  // status and body of the response, if there was one
   std::string body = {};
-  std::string message = {};  // the provider's reason where it gave one, else ours
-  std::string shown = {};    // what messages print behind the kind
+  std::string message = {};  // the provider's reason if it stated one, otherwise ours
+  std::string shown = {};    // printed after the kind in messages
 
-  // To be shown as Kind { name: value }; the values are in their debug form already.
+  // Makes messages show the error as Kind { name: value }. The values must already be in their debug form.
   ApiFailure showing(Fields fields) &&;
   static ApiFailure of_text(Kind kind, std::string message);             // Kind("message")
   static ApiFailure of_answer(Kind kind, int status, std::string body);  // Kind { status_code: 500, body: "" }

@@ -4,15 +4,16 @@
 #include <optional>
 #include <string>
 
-// Where an outside service is reached, and as whom.
+// The address of a third-party API, and our account there.
 struct ProviderSettings {
   std::string base_url;  // without a slash at the end
   std::string api_key;
-  // Where it reports finished work; none for those that are asked. An empty one is a wrong address like any other.
+  // The address to which the provider reports finished jobs. Absent for providers that we poll. An empty text is not
+  // treated as absent, but as an invalid address.
   std::optional<std::string> webhook_url;
 };
 
-// The partner site has no keys: it is used as a signed-in browser uses it.
+// The partner site Vezero has no API keys. It is used like a browser would, with the cookies of a signed-in account.
 struct VezeroHost {
   std::string api_host, cdn_host;  // origins, without a slash at the end
 };
@@ -23,6 +24,6 @@ struct VezeroWebClient {
 enum class VezeroAccount : uint8_t { Regular, Whitelist, BytePlusUltra };
 struct VezeroSettings {
   VezeroHost host;
-  std::array<std::string, 3> cookies;  // of each account
+  std::array<std::string, 3> cookies;  // one per VezeroAccount
   VezeroWebClient client(VezeroAccount account) const { return {host, cookies[static_cast<size_t>(account)]}; }
 };

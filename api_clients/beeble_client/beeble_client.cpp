@@ -87,7 +87,8 @@ Result<StartGenerationSuccess, BeebleError> start_generation(const ProviderSetti
   auto answer = TRY(post(beeble, "switchx/generations", json::write(request)));
   log_info("Beeble start generation response: status={}", answer.status);
   auto callback_url = request.callback_url.value_or("");
-  replace_all(answer.body, beeble_webhook_secret(callback_url), "...");  // errors keep the body, for logs and alerts
+  // Errors contain the body, and end up in logs and alerts.
+  replace_all(answer.body, beeble_webhook_secret(callback_url), "...");
   if (answer.is_success()) return read_answer<StartGenerationSuccess>(answer, ResponseParseError);
   return fail(handle_error_response(answer.status, answer.body, callback_url));
 }

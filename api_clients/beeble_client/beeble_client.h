@@ -1,5 +1,5 @@
 #pragma once
-// Beeble edits videos. What it works on is uploaded first; the result comes later, to the webhook.
+// A client for Beeble, which edits videos. The input is uploaded first. Beeble reports the result to the webhook.
 #include <filesystem>
 
 #include "api_clients/api_failure.h"
@@ -11,7 +11,7 @@ using BeebleError = ApiFailureOf<beeble_client_name>;
 
 struct CreateUploadUrlResponseBody {
   std::string id, upload_url;
-  std::string beeble_uri;  // what a generation calls the file
+  std::string beeble_uri;  // refers to the file in a StartGenerationRequestBody
 };
 Result<CreateUploadUrlResponseBody, BeebleError> upload_file_to_beeble(const ProviderSettings& beeble,
                                                                        const std::string& file_name,
@@ -32,7 +32,7 @@ struct StartGenerationRequestBody {
   reflect::OmitEmpty<std::string> callback_url, idempotency_key;
 };
 struct BeebleOutput {
-  std::optional<std::string> render, source, alpha;  // where these videos are
+  std::optional<std::string> render, source, alpha;  // URLs
 };
 struct StartGenerationSuccess {
   std::string id, status;
@@ -43,14 +43,15 @@ struct StartGenerationSuccess {
 Result<StartGenerationSuccess, BeebleError> start_generation(const ProviderSettings& beeble,
                                                              const StartGenerationRequestBody& request);
 
-// Of the message of a VideoHasTooManyFrames; 0 for what it doesn't tell.
+// The numbers in the message of a VideoHasTooManyFrames, or 0 if they are missing.
 struct FrameCounts {
   uint64_t detected_frames = 0, max_frames = 0;
 };
 FrameCounts extract_frame_counts(std::string_view message);
 
-// Only Beeble learns the address that it is to call, and with it the "secret" in its query. Empty unless that is at
-// least 16 letters, digits, "-" and "_": no encoding changes those, so it is found wherever Beeble repeats it.
+// Returns the "secret" in the query of a webhook address. Only Beeble gets to know this address, so the secret proves
+// that a webhook comes from Beeble. Returns an empty string unless the secret consists of at least 16 letters, digits,
+// "-" and "_". No encoding changes these characters, so the secret can be found and removed wherever Beeble repeats it.
 std::string beeble_webhook_secret(std::string_view address);
 
 enum class BeebleWebhookStatus : uint8_t { Completed, Failed, Unknown };

@@ -4,7 +4,7 @@
 
 #include "tests/testing/stand_in.h"
 
-TEST(Beeble, TellsWhatARefusalMeans) {
+TEST(Beeble, ClassifiesErrorResponses) {
   std::tuple<int, std::string, std::string> cases[] = {
       {402, "", "BeebleSpecificApiError: InsufficientCredits"},
       {400, R"({"error":{"code":"VIDEO_TOO_MANY_FRAMES","message":"1500 frames; 99999999999999999999 or 900"}})",
@@ -23,14 +23,14 @@ TEST(Beeble, TellsWhatARefusalMeans) {
   }
 }
 
-TEST(Beeble, TakesOnlyASecretThatCanBeKeptOutOfLogs) {
+TEST(Beeble, AcceptsOnlyASecretThatCanBeRemovedFromLogs) {
   EXPECT_EQ(beeble_webhook_secret("http://us/hook?a=b&secret=0123456789-abc_Z&c"), "0123456789-abc_Z");
   for (auto address :
        {"http://us/hook", "?secret=0123456789abcde", "?secret=0123456789abcdef/g", "?a=0123456789abcdef"})
     EXPECT_EQ(beeble_webhook_secret(address), "") << address;
 }
 
-TEST(Beeble, TakesAnyStatusOfAWebhookButNotNone) {
+TEST(Beeble, AcceptsAnyStatusInAWebhookButRequiresOne) {
   EXPECT_EQ(parse_beeble_webhook(R"({"id":"j","status":"processing"})").value().status, BeebleWebhookStatus::Unknown);
   EXPECT_FALSE(parse_beeble_webhook(R"({"id":"j"})"));
 }

@@ -2,7 +2,7 @@
 
 #include "lib/easyenv/env.h"
 
-// For the largest files at a slow store. A transfer that stalls ends long before.
+// Long enough to transfer the largest files to or from a slow store. A transfer that stalls fails much earlier.
 static constexpr std::chrono::minutes default_timeout(15);
 
 Result<LegacyBucketClient> bucket_from_env(const char* name_setting, std::optional<std::string_view> default_endpoint) {

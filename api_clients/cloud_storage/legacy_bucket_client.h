@@ -1,5 +1,5 @@
 #pragma once
-// One bucket of the object store, as every program configures it at its start.
+// The client for ordinary storage: one bucket of the object store that all programs use.
 #include "lib/s3/s3.h"
 
 class LegacyBucketClient {
@@ -10,19 +10,21 @@ class LegacyBucketClient {
                                            std::chrono::milliseconds request_timeout);
 
   std::string bucket_name() const { return bucket_.name; }
-  // Uploads go below the root path; it and the name are joined by a slash, whatever slashes they have themselves.
+  // Returns the key under which an upload is stored: the root path, a slash and the name. Slashes that these two
+  // contain already are not removed.
   std::string get_rooted_object_name(std::string_view object_name) const;
 
-  // An answer of the store other than a success is an error. Files are sent from the disk as they are read.
+  // Each upload fails if the store doesn't respond with a success. Files are streamed from disk.
   Result<void> upload_file_with_content_type(std::string_view object_name, std::string bytes,
                                              std::string_view content_type) const;
   Result<void> upload_filename_with_content_type(std::string_view object_name, const std::filesystem::path& file,
                                                  std::string_view content_type) const;
-  // Without a content type of its own: "application/octet-stream".
+  // These two use the content type "application/octet-stream".
   Result<void> upload_file(std::string_view object_name, std::string bytes) const;
   Result<void> upload_filename(std::string_view object_name, const std::filesystem::path& file) const;
 
-  // The object's name is taken as it is, without the root path. After a failure there is no file.
+  // Unlike the uploads, this doesn't add the root path to the object's name. If the download fails, no file is left
+  // behind.
   Result<void> download_file_to_disk(std::string_view object_name, const std::filesystem::path& file) const;
 
  private:

@@ -11,7 +11,7 @@
 #include "tests/testing/support.h"
 #include "tests/testing/test_database.h"
 
-// The store checks signatures and body hashes.
+// These tests use a real object store, which checks signatures and body hashes.
 static std::string setting(const char* name) {
   const char* value = getenv(name);
   if (!value) throw std::runtime_error(fmt::format("{} isn't set; run the tests with ./dev test", name));
@@ -47,16 +47,18 @@ TEST(LegacyBucketClient, StoresBelowTheRootPathAndReadsBack) {
   EXPECT_EQ(answer->headers.get("Content-Type"), "audio/wav");
 }
 
-TEST(LegacyBucketClient, ReportsRefusals) {
-  auto stranger = client(std::nullopt, "wrong"), known = client(std::nullopt, setting("SECRET_KEY"));
+TEST(LegacyBucketClient, ReportsFailedRequests) {
+  auto with_wrong_key = client(std::nullopt, "wrong"), with_key = client(std::nullopt, setting("SECRET_KEY"));
   auto file = must(TemporaryFile::create());
   std::ofstream(file.path()) << "x";
-  EXPECT_TRUE(
-      stranger.upload_file_with_content_type("a", "x", "text/plain").error().display().starts_with("upload failed: "));
-  EXPECT_FALSE(stranger.upload_filename("a", file.path()));
-  EXPECT_FALSE(known.upload_filename("a", "/none"));
+  EXPECT_TRUE(with_wrong_key.upload_file_with_content_type("a", "x", "text/plain")
+                  .error()
+                  .display()
+                  .starts_with("upload failed: "));
+  EXPECT_FALSE(with_wrong_key.upload_filename("a", file.path()));
+  EXPECT_FALSE(with_key.upload_filename("a", "/none"));
   auto folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("bucket"));
-  EXPECT_EQ(known.download_file_to_disk("no/such", folder.path() / "file").error().display(),
+  EXPECT_EQ(with_key.download_file_to_disk("no/such", folder.path() / "file").error().display(),
             "File not found in bucket: no/such");
   EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
 }

@@ -51,7 +51,7 @@ std::vector<std::string> tags_of(const RequestSample& sample) {
           fmt::format("status_class:{}xx", sample.status_code / 100)};
 }
 
-// The durations of each second, by tags.
+// The durations of requests, by tags and then by second.
 using Series = std::map<std::vector<std::string>, std::map<int64_t, std::vector<double>>>;
 
 Series group(const std::vector<RequestSample>& samples) {

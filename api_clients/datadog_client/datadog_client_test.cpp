@@ -28,7 +28,7 @@ TEST(DatadogClient, SendsTheLastBatchGroupedByRouteMethodAndStatus) {
   EXPECT_EQ(durations[0].at("host"), "host-1");
   EXPECT_EQ(durations[0].at("tags"), boost::json::parse(R"([
     "route:/v1/users/{username}", "method:GET", "status_code:200", "status_class:2xx"])"));
-  double total = 0;  // the two samples may lie in different seconds
+  double total = 0;  // the two samples may belong to different seconds
   for (auto& point : durations[0].at("points").as_array())
     for (auto& value : point.at(1).as_array()) total += value.to_number<double>();
   EXPECT_EQ(total, 15.5);

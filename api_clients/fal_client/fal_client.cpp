@@ -29,12 +29,12 @@ FalErrorKind classify_answer(std::string_view answer) {
 }
 
 void log_address(std::string_view address) {
-  constexpr std::string_view target = "fal_client::requests::core_api::fal_request";  // which log filters name
+  constexpr std::string_view target = "fal_client::requests::core_api::fal_request";  // log filters refer to this name
   if (!logging::is_enabled(LogLevel::Info, target)) return;
   logging::write(LogLevel::Info, target, fmt::format("Sending request to FAL queue webhook: {}", address));
 }
 
-// Where the job goes; fal learns from the address where to deliver.
+// Returns the URL to which the job is posted. It contains the webhook to which fal will report the result.
 Result<std::string, FalError> queue_address(const ProviderSettings& fal, const FalModel& model) {
   auto address = fmt::format("{}/{}", fal.base_url, model.endpoint_id);
   if (!fal.webhook_url) return address;
@@ -73,7 +73,7 @@ Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const
                              .redirects = 0});
   if (!answer) return request_error(answer.error().message);
   if (answer->status != 200) {
-    auto text = input.without_secrets(to_valid_utf8(answer->body));  // some refusals repeat the input
+    auto text = input.without_secrets(to_valid_utf8(answer->body));  // some error responses repeat the input
     return fail(FalError{classify_answer(text), text});
   }
   if (!fal.webhook_url) {

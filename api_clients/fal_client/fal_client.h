@@ -1,5 +1,5 @@
 #pragma once
-// Hands work to fal's queue. The result comes later, to the webhook.
+// Submits jobs to fal's queue. The result of a job is sent to the webhook.
 #include "api_clients/fal_client/fal_input.h"
 #include "api_clients/provider_settings.h"
 
@@ -10,7 +10,8 @@ constexpr auto words_of(FalErrorKind) {
 
 struct FalError {
   FalErrorKind kind;
-  std::string message;  // fal's answer as it came, for all but the first two
+  // The body of fal's error response, with our secrets removed. For RequestError and SerializeError, our own message.
+  std::string message;
 
   bool is_billing_error() const { return kind == FalErrorKind::FalBillingError; }
   bool names_its_cause() const { return is_billing_error() || kind == FalErrorKind::FalApiKeyError; }
@@ -19,11 +20,12 @@ struct FalError {
 };
 
 struct FalSubmission {
-  std::optional<std::string> request_id;  // fal may accept a job without telling its id: nothing can find it then
+  // Absent if fal accepted the job but returned no id. Such a job can't be found again.
+  std::optional<std::string> request_id;
   std::optional<std::string> gateway_request_id;
-  std::optional<std::string> status_url, response_url;  // of a job without webhook
+  std::optional<std::string> status_url, response_url;  // only for a job without a webhook
 };
 
-// One request, without a time limit and never repeated: hold no database connection meanwhile. Without a webhook_url
-// the job is only queued.
+// Submits a job. The request has no time limit and is never repeated, so hold no database connection meanwhile. Without
+// a `webhook_url`, fal only queues the job and reports no result.
 Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const FalInput& input);

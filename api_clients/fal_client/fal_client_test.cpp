@@ -11,7 +11,7 @@ static FalInput video_of(std::string_view prompt) {
   return FalInput(fal_models::veo_3p1_text_to_video).set("prompt", prompt);
 }
 
-TEST(FalClient, AsksForDeliveryToTheWebhook) {
+TEST(FalClient, RequestsDeliveryToTheWebhook) {
   StandIn fal;
   fal.answer("POST", std::string(path), {.body = R"({"request_id":"r","gateway_request_id":null,"queue_position":3})"});
   fal.answer("POST", std::string(path), {.body = R"({"request_id":""})"});
@@ -30,7 +30,7 @@ TEST(FalClient, AsksForDeliveryToTheWebhook) {
   EXPECT_EQ(request.body, R"({"prompt":"a \"dog\""})");
 }
 
-TEST(FalClient, QueuesOnlyWhereThereIsNoWebhook) {
+TEST(FalClient, OnlyQueuesAJobWithoutAWebhook) {
   StandIn fal;
   fal.answer(
       "POST", std::string(path),
@@ -45,7 +45,7 @@ TEST(FalClient, QueuesOnlyWhereThereIsNoWebhook) {
   EXPECT_EQ(submit_to_fal(settings, video_of("x")).error().kind, FalErrorKind::SerializeError);
 }
 
-TEST(FalClient, TellsRefusalsApart) {
+TEST(FalClient, ClassifiesErrorResponses) {
   struct Case {
     int status;
     std::string_view body;
@@ -70,8 +70,8 @@ TEST(FalClient, TellsRefusalsApart) {
   };
   StandIn fal;
   ProviderSettings settings{fal.url(), "key", "https://api.example.com/"};
-  for (const auto& refusal : cases)
-    fal.answer("POST", std::string(path), {.status = refusal.status, .body = std::string(refusal.body)});
+  for (const auto& response : cases)
+    fal.answer("POST", std::string(path), {.status = response.status, .body = std::string(response.body)});
   for (const auto& [status, body, kind, display, debug] : cases) {
     auto error = submit_to_fal(settings, video_of("x")).error();
     EXPECT_EQ(error.kind, kind) << body;
@@ -80,7 +80,7 @@ TEST(FalClient, TellsRefusalsApart) {
   }
 }
 
-TEST(FalClient, ReportsNoKeyOfOurs) {
+TEST(FalClient, HidesOurKeysInErrors) {
   StandIn fal;
   fal.answer("POST", "/fal-ai/gpt-image-1/text-to-image/byok",
              [](const ReceivedRequest& request) { return http::Response{.status = 422, .body = request.body}; });
@@ -94,7 +94,7 @@ TEST(FalClient, ReportsNoKeyOfOurs) {
   EXPECT_TRUE(input.debug().ends_with(message));
 }
 
-TEST(FalClient, FailsWithoutAnAnswerFromFal) {
+TEST(FalClient, FailsIfARequestOrItsResponseIsUnusable) {
   StandIn fal;
   fal.answer("POST", std::string(path), {.body = "<html>"});
   auto error_with = [&](std::string webhook_url, std::string queue_url, const FalInput& input) {

@@ -24,7 +24,7 @@ static std::string_view without_quotes(std::string_view json) {
   return json.starts_with('"') ? json.substr(1, json.size() - 2) : json;
 }
 
-// The value as the model wants it written, if it takes it at all.
+// Returns the value in the form that the model expects, or nullopt if the model doesn't accept it.
 static std::optional<std::string> as_offered(const FalKey& key, std::string json) {
   auto value = without_quotes(json);
   for (auto part : key.words | std::views::split('|')) {

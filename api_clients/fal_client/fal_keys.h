@@ -1,6 +1,6 @@
 #pragma once
-// The words in which the rows of fal_models are written. A key is left out of the input when it isn't set, unless it
-// says otherwise.
+// Functions and constants for writing the rows of fal_models. A key that isn't set is left out of the input, unless it
+// is required or has a default.
 #include "api_clients/fal_client/fal_input.h"
 
 namespace fal_keys {
@@ -25,7 +25,7 @@ constexpr FalKey unsent(FalKey key) { return key.is_sent = false, key; }
 constexpr FalKey or_other(FalKey key) { return key.takes_other_words = true, key; }
 constexpr FalKey or_record(FalKey key) { return key.kind = FalKey::Kind::Record, or_other(key); }
 constexpr FalKey secret(FalKey key) { return key.is_secret = true, key; }
-// Always the same; no caller can set it.
+// A key with a fixed value, which callers can't set.
 constexpr FalKey fixed(std::string_view name, std::string_view json) { return {.name = name, .default_json = json}; }
 
 inline constexpr FalKey prompt = with_default(R"("")", text("prompt")), negative_prompt = text("negative_prompt"),

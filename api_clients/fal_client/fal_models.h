@@ -1,6 +1,6 @@
 #pragma once
-// The models that fal runs for us, a row for each way to ask one. A new model is a new row: here its name, and in
-// fal_models/ its address, its keys and its price.
+// The models that fal runs for us, with one row for each way to call a model. To add one, declare its name here and
+// define the row, with its address, keys and price, in fal_models/.
 #include "api_clients/fal_client/fal_input.h"
 
 namespace fal_models {
@@ -51,7 +51,8 @@ extern const FalModel meshy_6_text_to_mesh, meshy_6_image_to_mesh, rodin_2p5_fas
     rodin_2p5_fast_image_to_mesh, tripo3d_h3p1_text_to_mesh, tripo3d_h3p1_image_to_mesh, tripo3d_h3p1_multiview_to_mesh;
 extern const FalModel triposplat_image_to_splat, seed_audio_1p0;
 
-// The endpoints named after one model send these of its keys, and in another order, to the same address.
+// Rows for the per-model API. They use the same addresses as the rows above, but send other keys or another order of
+// keys.
 namespace per_model_endpoints {
 extern const FalModel veo_2_image_to_video, veo_3_image_to_video, veo_3_fast_image_to_video, veo_3p1_text_to_video,
     veo_3p1_image_to_video, veo_3p1_first_last_frame_to_video, veo_3p1_fast_text_to_video, veo_3p1_fast_image_to_video,

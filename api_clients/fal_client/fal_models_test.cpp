@@ -227,7 +227,7 @@ TEST(FalModels, WriteMeshSplatAndAudioInputs) {
   });
 }
 
-TEST(FalModels, RefuseWhatTheyDoNotOffer) {
+TEST(FalModels, RejectValuesThatTheyDoNotOffer) {
   check({
       {ask(veo_3p1_extend_video).set("video_url", "v").set("resolution", "4k"),
        R"(fal-ai/veo3.1/extend-video doesn't take "4k" as resolution)"},

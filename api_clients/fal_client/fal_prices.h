@@ -1,5 +1,5 @@
 #pragma once
-// What the price rules beside the rows of fal_models are made of. All are in cents.
+// Building blocks for the price functions of the rows in fal_models. These functions return cents.
 #include "api_clients/fal_client/fal_input.h"
 
 namespace fal_models {
@@ -18,7 +18,7 @@ inline bool is(const FalInput& input, std::string_view field, std::string_view w
   return input.get(field) == word;
 }
 
-// In tenths of a cent. Without word of it, there is sound.
+// The price per second, in tenths of a cent. The price with sound applies unless generate_audio is false.
 struct SecondRate {
   uint64_t with_sound, silent = with_sound;
 };

@@ -2,7 +2,7 @@
 
 #include <boost/json.hpp>
 
-// Results are read leniently: what has another form than usual is left out and doesn't spoil the rest.
+// Results are read leniently: a value of an unexpected type is treated as missing, and the rest is still used.
 
 namespace {
 
@@ -85,7 +85,7 @@ std::optional<ExtractedContents> contents_of(const object& payload) {
   return is_known ? std::optional(std::move(contents)) : std::nullopt;
 }
 
-// Of several errors the first counts: {"detail": [{"msg": "...", "type": "..."}]}
+// Reads the first error of a list such as {"detail": [{"msg": "...", "type": "..."}]}.
 ErrorData error_of(const object& payload) {
   auto details = find(payload, "detail");
   if (!details || !details->is_array() || details->get_array().empty()) return {};

@@ -1,5 +1,5 @@
 #pragma once
-// What fal delivers to the webhook when a job has ended.
+// The payload that fal posts to the webhook when a job has finished or failed.
 #include <variant>
 
 #include "lib/json/json.h"
@@ -27,15 +27,15 @@ struct FalFile {
   std::optional<std::string> content_type, file_name;
   std::optional<uint64_t> file_size;
   std::optional<std::string> url;
-  std::optional<uint64_t> height, width;  // of pictures
-  std::optional<double> duration;         // of audio, in seconds
+  std::optional<uint64_t> height, width;  // only for images
+  std::optional<double> duration;         // only for audio, in seconds
 };
 
 struct FalModelUrls {
   std::optional<FalFile> glb, base_model, pbr_model;
 };
 
-// The results, under the names that fal gives them.
+// The results of a job, under fal's own names.
 struct ExtractedContents {
   std::optional<FalFile> image, video, audio;
   std::optional<FalFile> model_glb, model_glb_pbr, model_mesh, model_obj;
@@ -85,16 +85,17 @@ constexpr auto words_of(WebhookErrorType) {
 }
 
 struct WebhookSuccessData {
-  std::optional<ExtractedContents> contents;  // absent when nothing in the payload is known
+  std::optional<ExtractedContents> contents;  // absent if the payload contains no known key
 };
 struct ErrorData {
   std::optional<std::string> message;
   std::optional<WebhookErrorType> error_type;
-  std::string unknown_error_type;  // fal's word for an Unknown one
-  // None, Some(ContentPolicyViolation), Some(Unknown("its word"))
+  std::string unknown_error_type;  // fal's own word, if error_type is Unknown
+  // Returns None, Some(ContentPolicyViolation) or Some(Unknown("fal's own word")).
   std::string error_type_debug() const;
 };
-struct PayloadError {  // the job succeeded, but fal couldn't deliver its result
+// The job succeeded, but fal couldn't deliver its result.
+struct PayloadError {
   std::string message;
 };
 using WebhookContents = std::variant<WebhookSuccessData, ErrorData, PayloadError>;

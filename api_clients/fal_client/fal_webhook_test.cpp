@@ -8,7 +8,7 @@ static WebhookContents contents_of(std::string_view rest) {
   return hydrate_webhook_contents(*payload);
 }
 
-TEST(FalWebhook, NeedsItsEnvelope) {
+TEST(FalWebhook, RequiresIdsAndAValidStatus) {
   EXPECT_FALSE(parse_raw_webhook_payload(R"({"request_id":"r","status":"OK"})"));
   EXPECT_FALSE(parse_raw_webhook_payload(R"({"request_id":"r","gateway_request_id":"g","status":"ok"})"));
   auto payload = parse_raw_webhook_payload(
@@ -40,7 +40,7 @@ TEST(FalWebhook, FindsTheResults) {
   EXPECT_EQ(std::get<PayloadError>(contents_of(R"("status":"OK","payload_error":"too large")")).message, "too large");
 }
 
-TEST(FalWebhook, TellsWhyAJobFailed) {
+TEST(FalWebhook, ReadsWhyAJobFailed) {
   struct Case {
     std::string_view payload;
     std::optional<std::string> message;

@@ -35,7 +35,7 @@ CustomImageSize compute_custom_image_size(std::string_view size, std::string_vie
   return {shorter, longer};
 }
 
-// What a size by name will measure.
+// Estimates how large the output will be.
 static CustomImageSize estimated_output_dimensions(std::string_view size, std::optional<std::string> resolution) {
   if (size == "auto") return {3840, 2160};
   if (resolution) return compute_custom_image_size(size, *resolution);
@@ -63,8 +63,8 @@ void complete_gpt_image_2p5(FalInput& input) {
   if (input.get("output_format") == "png") input.clear("output_compression");
 }
 
-// In hundredths of a cent. The factors and their order are those by which the provider counts; another order would
-// round differently.
+// Returns the price of one output image in hundredths of a cent. The factors and their order are the provider's own;
+// another order would round differently.
 static uint64_t output_units(CustomImageSize size, const std::optional<std::string>& quality) {
   double ratio = double(std::max(size.width, size.height)) / std::max(std::min(size.width, size.height), 1u);
   double base = ratio < 1.25 ? 158 : ratio < 1.42 ? 106 : ratio < 1.6 ? 101 : 72;
@@ -81,8 +81,8 @@ uint64_t gpt_image_2p5_price(const FalInput& input) {
   auto image_urls = input.get("image_urls");
   auto size = input.get("image_size").value_or(image_urls ? "auto" : "landscape_4_3");
   auto units = output_units(estimated_output_dimensions(size, input.get("resolution")), input.get("quality"));
-  constexpr uint64_t units_an_input_image = 80;
-  if (image_urls) units += units_an_input_image * json::read<std::vector<std::string>>(*image_urls)->size();
+  constexpr uint64_t units_per_input_image = 80;
+  if (image_urls) units += units_per_input_image * json::read<std::vector<std::string>>(*image_urls)->size();
   return (units + 99) / 100 * *input.get_number("num_images");
 }
 

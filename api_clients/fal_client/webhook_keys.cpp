@@ -34,8 +34,8 @@ Result<FalWebhookKeys::Keys> FalWebhookKeys::fetch_keys(const std::string& key_s
   Keys keys;
   for (const auto& key : TRY(json::read<KeySet>(answer.body)).keys)
     if (auto bytes = key.x.and_then([](const auto& text) { return base64url_decode(text); })) keys.push_back(*bytes);
-  if (keys.empty())
-    return fail("fal's key set contains no usable webhook key");  // kept, it would refuse every result for a day
+  // An empty set must not be cached, because every result would be rejected for a day.
+  if (keys.empty()) return fail("fal's key set contains no usable webhook key");
   return keys;
 }
 

@@ -1,12 +1,13 @@
 #pragma once
-// The keys with which fal signs its webhooks. It publishes them; they are kept for a day, or until none of them fits.
+// Checks the signatures of fal's webhooks with the public keys that fal publishes. The keys are cached for a day. They
+// are fetched again earlier if none of them matches a signature.
 #include "lib/caching/published_keys.h"
 #include "lib/http/headers.h"
 #include "lib/result/result.h"
 
 class FalWebhookKeys {
  public:
-  // Without the address of the key set no webhook counts as signed.
+  // If there is no address of a key set, no webhook counts as signed.
   explicit FalWebhookKeys(std::optional<std::string> key_set_url);
 
   // Returns whether one of fal's keys signed the webhook within the last five minutes, and logs the reason if not.

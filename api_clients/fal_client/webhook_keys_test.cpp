@@ -10,7 +10,7 @@
 #include "tests/testing/eventually.h"
 #include "tests/testing/stand_in.h"
 
-static const Ed25519KeyPair fal, somebody;
+static const Ed25519KeyPair fal, other_sender;
 
 static http::Headers signed_by(const Ed25519KeyPair& sender, std::string_view body, std::chrono::seconds age) {
   auto timestamp = std::to_string((utc_now() - age).time_since_epoch().count());
@@ -21,7 +21,7 @@ static http::Headers signed_by(const Ed25519KeyPair& sender, std::string_view bo
           {"X-Fal-Webhook-Signature", to_hex(signature)}};
 }
 
-TEST(FalWebhookKeys, TellWhetherFalHasSigned) {
+TEST(FalWebhookKeys, AcceptOnlyRecentWebhooksFromFal) {
   StandIn publisher;
   auto key = base64url_encode(fal.public_key());
   publisher.answer("GET", "/keys", {.body = R"({"keys":[{"kty":"RSA","n":"AQAB"},{"kty":"OKP","x":")" + key + "\"}]}"});
@@ -36,7 +36,7 @@ TEST(FalWebhookKeys, TellWhetherFalHasSigned) {
   EXPECT_FALSE(is_signed(signed_by(fal, "body", 310s), "body"));
   EXPECT_FALSE(is_signed(signed_by(fal, "body", -310s), "body"));
   EXPECT_FALSE(is_signed(signed_by(fal, "body", 0s), "another body"));
-  EXPECT_FALSE(is_signed(signed_by(somebody, "body", 0s), "body"));
+  EXPECT_FALSE(is_signed(signed_by(other_sender, "body", 0s), "body"));
   EXPECT_FALSE(is_signed({}, "body"));
   for (auto header : {"X-Fal-Webhook-Request-Id", "X-Fal-Webhook-User-Id", "X-Fal-Webhook-Timestamp"}) {
     auto headers = signed_by(fal, "body", 1s);
@@ -45,10 +45,10 @@ TEST(FalWebhookKeys, TellWhetherFalHasSigned) {
                             : "other");
     EXPECT_FALSE(is_signed(headers, "body")) << header;
   }
-  EXPECT_EQ(publisher.requests().size(), 2);  // kept, and looked for again when none fitted
+  EXPECT_EQ(publisher.requests().size(), 2);  // cached, and fetched once more when none matched
 }
 
-TEST(FalWebhookKeys, CountAsSoonAsFalSignsWithThem) {
+TEST(FalWebhookKeys, AreFetchedAgainIfNoneMatches) {
   const Ed25519KeyPair next, one_after;
   StandIn publisher;
   auto publish = [&](const Ed25519KeyPair& key) {
@@ -61,11 +61,11 @@ TEST(FalWebhookKeys, CountAsSoonAsFalSignsWithThem) {
   };
   EXPECT_TRUE(is_signed_by(fal));
   EXPECT_TRUE(is_signed_by(next));
-  EXPECT_FALSE(is_signed_by(one_after));  // within the same minute
+  EXPECT_FALSE(is_signed_by(one_after));  // the keys were already fetched again within the last minute
   EXPECT_EQ(publisher.requests().size(), 2);
 }
 
-TEST(FalWebhookKeys, WithoutKeysNothingIsSigned) {
+TEST(FalWebhookKeys, AcceptNothingWithoutKeys) {
   auto headers = signed_by(fal, "body", std::chrono::seconds(0));
   EXPECT_FALSE(FalWebhookKeys(std::nullopt).have_signed(headers, "body").value());
   StandIn publisher;
@@ -73,7 +73,7 @@ TEST(FalWebhookKeys, WithoutKeysNothingIsSigned) {
   publisher.answer("GET", "/keys", {.body = R"({"keys":[]})"});
   publisher.answer("GET", "/keys", {.body = R"({"keys":[{"x":")" + base64url_encode(fal.public_key()) + "\"}]}"});
   FalWebhookKeys keys(publisher.url() + "/keys");
-  EXPECT_FALSE(keys.have_signed(headers, "body"));  // it can't be told yet
+  EXPECT_FALSE(keys.have_signed(headers, "body"));  // unknown, because the keys can't be fetched
   EXPECT_TRUE(eventually([&] { return keys.have_signed(headers, "body").value_or(false); }));
-  EXPECT_EQ(publisher.requests().size(), 3);  // however often they were needed meanwhile
+  EXPECT_EQ(publisher.requests().size(), 3);  // however often they were needed in the meantime
 }

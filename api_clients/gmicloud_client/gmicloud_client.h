@@ -1,5 +1,5 @@
 #pragma once
-// GMI Cloud makes videos; a worker follows the jobs that it has.
+// Types of the client for GMI Cloud, which generates videos. A worker polls it for our jobs there.
 #include "api_clients/api_failure.h"
 #include "lib/text/text.h"
 

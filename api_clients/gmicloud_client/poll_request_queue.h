@@ -1,5 +1,5 @@
 #pragma once
-// How far GMI Cloud has come with a request.
+// Polls GMI Cloud for the state of a job.
 #include "api_clients/gmicloud_client/gmicloud_client.h"
 #include "api_clients/provider_settings.h"
 #include "lib/json/json.h"
@@ -11,7 +11,7 @@ struct GmiCloudPollResponse {
   std::string request_id;
   std::optional<std::string> org_id, user_id;
   std::string model;
-  std::string status;  // "success" or "failed" at the end; before that "dispatched", "processing" and others
+  std::string status;  // ends as "success" or "failed"; before that, "dispatched", "processing" and others
   std::optional<bool> is_public;
   std::optional<json::Raw> payload;
   std::optional<GmiCloudOutcome> outcome;

@@ -20,7 +20,7 @@ struct JsonKeys {
 
 }  // namespace
 
-// A large number, in the byte order of this machine as OpenSSL wants it.
+// Decodes a large number into the byte order of this machine, which OpenSSL expects.
 static Result<std::string, GoogleSignInError> decode_number(const std::string& text) {
   auto bytes = base64url_decode(text);
   if (!bytes || base64url_encode(*bytes) != text.substr(0, text.find('=')))
@@ -30,7 +30,7 @@ static Result<std::string, GoogleSignInError> decode_number(const std::string& t
 }
 
 static Result<std::shared_ptr<EVP_PKEY>, GoogleSignInError> public_key_of(const JsonKey& key) {
-  constexpr int fewest_bits = 2048;  // RS256 demands them
+  constexpr int fewest_bits = 2048;  // required by RS256
   auto modulus = TRY(decode_number(key.n)), exponent = TRY(decode_number(key.e));
   auto parameter = [](const char* name, std::string& number) {
     return OSSL_PARAM_construct_BN(name, reinterpret_cast<unsigned char*>(number.data()), number.size());

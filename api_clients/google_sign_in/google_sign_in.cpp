@@ -31,7 +31,8 @@ static std::unexpected<GoogleSignInError> refuse(std::string why) {
   return fail(GoogleSignInError{JwtVerifyFailed, std::move(why)});
 }
 
-// A token's bytes have one spelling only, without padding.
+// Decodes Base64url. Accepts only the canonical encoding without padding, so that a token can't be written in several
+// ways.
 static std::optional<std::string> decode(std::string_view part) {
   auto bytes = base64url_decode(part);
   return bytes && base64url_encode(*bytes) == part ? bytes : std::nullopt;

@@ -23,7 +23,7 @@ struct GoogleSignInError {
     JwtHeaderBase64DecodeFailed,
     JwtHeaderJsonParseFailed,
     JwtNoKeyId,
-    JwtKeyMissing,  // often of a key that is newer than ours
+    JwtKeyMissing,  // often because Google's key is newer than our copy of the keys
     JwtExpired,
     JwtInvalidAudience,
     JwtInvalidIssuer,
@@ -44,7 +44,7 @@ struct GoogleSignInError {
 using GoogleSigningKeys = std::map<std::string, std::shared_ptr<evp_pkey_st>>;  // RSA, by key id
 
 Result<GoogleSigningKeys, GoogleSignInError> download_certs(const std::string& url);
-// From a JSON Web Key set. Keys for other purposes are left out; one that is broken spoils the set.
+// Reads a JSON Web Key Set. Ignores keys for other purposes, but fails if one of the signing keys is invalid.
 Result<GoogleSigningKeys, GoogleSignInError> jwk_to_public_key(std::string_view key_set);
 
 struct GoogleClaims {
@@ -52,8 +52,9 @@ struct GoogleClaims {
     std::vector<std::string> names;
     bool read_json(json::Reader& reader);  // one text, or a list
   };
-  std::optional<int64_t> iat, exp, nbf;  // issued, expires, not before: seconds since 1970
-  std::optional<std::string> iss, sub;   // the subject is the person's lasting id
+  std::optional<int64_t> iat, exp, nbf;  // issued at, expires at, not valid before; in seconds since 1970
+  // The issuer, and the subject, which is the user's permanent id.
+  std::optional<std::string> iss, sub;
   std::optional<Audiences> aud;
   std::optional<std::string> email;
   std::optional<bool> email_verified;
@@ -61,8 +62,9 @@ struct GoogleClaims {
 };
 
 struct GoogleTokenRules {
-  std::string issuer = "accounts.google.com";  // this host's name alone or as https://...
-  std::optional<std::string> audience = {};    // whom the token must be meant for
+  // The token may contain this host name alone or with "https://" before it.
+  std::string issuer = "accounts.google.com";
+  std::optional<std::string> audience = {};  // the client id that the token must be issued for; nullopt accepts any
   std::chrono::seconds clock_tolerance = std::chrono::minutes(15);
   size_t longest_token = 1'000'000, longest_header = 8192;
 };

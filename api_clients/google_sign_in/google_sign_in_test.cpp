@@ -14,7 +14,7 @@ using testing::StartsWith;
 
 const TokenSigner google("key_1"), other("key_2");
 
-// The ids of the keys, or what is wrong with the set.
+// Returns the ids of the signing keys, or the error.
 std::string keys_of(std::string_view key_set) {
   auto keys = jwk_to_public_key(key_set);
   if (!keys) return keys.error().display();
@@ -27,7 +27,7 @@ std::string set_of(const std::vector<std::string>& keys) {
   return fmt::format(R"({{"keys":[{}],"more":1}})", fmt::join(keys, ","));
 }
 
-TEST(GoogleSignIn, TakesOnlySigningKeysFromTheKeySet) {
+TEST(GoogleSignIn, ReadsOnlySigningKeysFromTheKeySet) {
   auto key = google.json_web_key();
   auto changed = [&](const std::string& pattern, const std::string& by) {
     return std::regex_replace(key, std::regex(pattern), by, std::regex_constants::format_first_only);
@@ -51,12 +51,12 @@ TEST(GoogleSignIn, DownloadsTheKeySet) {
 
 class GoogleTokenTest : public testing::Test {
  protected:
-  // Who signs in, or why not.
+  // Returns the subject of the token, or the error.
   std::string verify(std::string_view token) {
     auto claims = decode_and_verify_token_claims(keys, token, {.audience = "us"});
     return claims ? claims->sub.value_or("nobody") : claims.error().display();
   }
-  // {"sub":"ann","iss":...,"aud":"us"} with other values in place, written as {exp+60} for a time from now.
+  // Returns the claims of a token for ann, with `more` added as JSON.
   std::string claims(std::string_view more = R"("iss":"accounts.google.com","aud":"us")") {
     return fmt::format(R"({{"sub":"ann","email":"a@b.c","unknown":[1],{}}})", more);
   }
@@ -67,7 +67,7 @@ class GoogleTokenTest : public testing::Test {
   GoogleSigningKeys keys = jwk_to_public_key(google.key_set()).value();
 };
 
-TEST_F(GoogleTokenTest, ChecksWhatTheTokenClaims) {
+TEST_F(GoogleTokenTest, ChecksTheClaims) {
   const std::pair<std::string, std::string_view> cases[] = {
       {claims(), "ann"},
       {claims(R"("iss":"https://accounts.google.com","aud":["them","us"])"), "ann"},

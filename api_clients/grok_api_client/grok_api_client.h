@@ -1,11 +1,12 @@
 #pragma once
-// Grok makes videos. That takes minutes: the request's id is what a video is asked for later.
+// A client for Grok, which generates videos. This takes minutes, so ordering a video only returns the id of the
+// request, with which video_status.h polls for the video.
 #include "api_clients/api_failure.h"
 #include "api_clients/provider_settings.h"
 #include "lib/reflect/type.h"
 
 inline constexpr std::string_view grok_client_name = "Grok";
-using GrokError = ApiFailureOf<grok_client_name>;  // its message is the reason of PromptModerated and BadRequest
+using GrokError = ApiFailureOf<grok_client_name>;  // `message` contains the reason for PromptModerated and BadRequest
 
 namespace grok {
 
@@ -26,29 +27,29 @@ constexpr auto words_of(VideoAspectRatio) { return words("1:1", "16:9", "9:16", 
 enum class VideoResolution : uint8_t { FourEightyP, SevenTwentyP, TenEightyP };
 constexpr auto words_of(VideoResolution) { return words("480p", "720p", "1080p"); }
 
-struct VideoImageRef {  // one of the two
+struct VideoImageRef {  // has either a URL or a file id
   reflect::OmitEmpty<std::string> url, file_id;
 };
 
-// As it is sent.
+// The body of the request, in Grok's own format.
 struct VideoGenerationRequest {
   std::string prompt;
   std::string model = std::string(grok_imagine_video);
-  reflect::OmitEmpty<VideoImageRef> image;  // to start from; not together with references
+  reflect::OmitEmpty<VideoImageRef> image;  // the first frame; can't be combined with reference images
   reflect::OmitEmpty<std::vector<VideoImageRef>> reference_images;
   reflect::OmitEmpty<VideoAspectRatio> aspect_ratio;
-  reflect::OmitEmpty<uint32_t> duration;  // seconds
+  reflect::OmitEmpty<uint32_t> duration;  // in seconds
   reflect::OmitEmpty<VideoResolution> resolution;
   reflect::OmitEmpty<std::string> user;
 };
 
-uint64_t calculate_cost_in_mills(const VideoGenerationRequest& request);  // thousandths of a dollar
+uint64_t calculate_cost_in_mills(const VideoGenerationRequest& request);  // in thousandths of a dollar
 
-// Gives the request's id. Without a time limit.
+// Orders a video and returns the id of the request. There is no time limit.
 Result<std::string, GrokError> video_generation(const ProviderSettings& grok, const VideoGenerationRequest& request);
 
 }  // namespace grok
 
-// None for a success.
+// Returns nullopt if the status is a success.
 std::optional<GrokError> classify_grok_http_error(int status, const std::string& body);
 bool body_indicates_moderation(std::string_view body);

@@ -32,7 +32,7 @@ TEST(Grok, PricesSecondsAndImages) {
   EXPECT_EQ(calculate_cost_in_mills({.model = "grok-imagine-video-1.5-other"}), 560);
 }
 
-TEST(Grok, TellsWhatARefusalMeans) {
+TEST(Grok, ClassifiesErrorResponses) {
   EXPECT_FALSE(classify_grok_http_error(204, ""));
   std::tuple<int, std::string, std::string> cases[] = {
       {400, R"({"error":{"message":"safety"}})",

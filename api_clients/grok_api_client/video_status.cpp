@@ -34,7 +34,7 @@ Result<VideoStatusOutcome, GrokError> classify_status_field(const VideoStatusRes
   return VideoFailed{cost, code, message, body, moderated};
 }
 
-// What a key of an object holds, if that is a T; the text may be anything.
+// Returns the value of a key in a JSON object. Returns nullopt if the text isn't an object, or the value isn't a T.
 template <class T>
 std::optional<T> member(std::string_view object, const std::string& key) {
   auto members = json::read<std::map<std::string, json::Raw>>(object);
@@ -43,7 +43,7 @@ std::optional<T> member(std::string_view object, const std::string& key) {
   return value ? std::optional(*std::move(value)) : std::nullopt;
 }
 
-// Error answers come in several shapes.
+// Error responses come in several shapes.
 VideoFailed build_moderated_failed_response(const std::string& body) {
   auto part = [&](const char* key) { return member<json::Raw>(body, key).value_or(json::Raw{}).text; };
   auto in_error = [&](const char* key) { return member<std::string>(part("error"), key); };

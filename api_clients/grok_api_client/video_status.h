@@ -1,5 +1,5 @@
 #pragma once
-// How far Grok has come with a video.
+// Polls Grok for the state of a video.
 #include "api_clients/grok_api_client/grok_api_client.h"
 
 namespace grok {
@@ -11,7 +11,7 @@ struct VideoStatusVideo {
 };
 
 struct VideoPending {
-  std::optional<uint8_t> progress;  // per cent
+  std::optional<uint8_t> progress;  // in percent
 };
 struct VideoDone {
   std::optional<uint64_t> cost_in_usd_ticks;
@@ -26,7 +26,7 @@ struct VideoFailed {
 };
 using VideoStatusOutcome = std::variant<VideoPending, VideoDone, VideoFailed>;
 
-// An error answer that speaks of moderation is a failed video, whatever its status.
+// An error response that mentions moderation is returned as a VideoFailed, whatever its HTTP status.
 Result<VideoStatusOutcome, GrokError> video_status(const ProviderSettings& grok, std::string_view request_id,
                                                    std::chrono::milliseconds timeout);
 

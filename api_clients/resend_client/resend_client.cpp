@@ -18,7 +18,7 @@ struct Refusal {
 }  // namespace
 
 Result<void> send_email(const ProviderSettings& resend, const Email& email) {
-  // A line break would begin a header of its own in the mail.
+  // A line break would start another header in the email.
   if (email.to.find_first_of("\r\n") != std::string::npos) return fail("the recipient's address contains a line break");
   auto response = TRY(http::fetch({
       .method = "POST",
@@ -29,7 +29,7 @@ Result<void> send_email(const ProviderSettings& resend, const Email& email) {
       .redirects = 0,
   }));
   if (response.is_success()) return {};
-  // Only the refusal's name: the rest may repeat the mail, and secrets with it.
+  // Reports only the name of the error, because the rest of the response may repeat the email, including secrets.
   auto refusal = json::read<Refusal>(response.body);
   return fail(fmt::format("Resend returned HTTP {}: {}", response.status, refusal ? refusal->name : "no reason given"));
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Sends single e-mails at once, through Resend.
+// Sends a single email immediately, through Resend.
 #include "api_clients/provider_settings.h"
 #include "lib/result/result.h"
 

@@ -28,9 +28,9 @@ struct CreateAlertRequest {
   CreateAlertData data;
 };
 
-// Equal alerts of one hour share a key, so that Rootly joins them.
+// Returns the same key for equal alerts within the same hour, so that Rootly merges them.
 std::string deduplication_key(const NotificationDetails& alert) {
-  constexpr char marker = '\0';  // ends the title, whatever it holds
+  constexpr char marker = '\0';  // ends the title, whatever characters it contains
   std::string text = alert.title + marker;
   if (alert.http_method && alert.http_path) text += *alert.http_method + " " + *alert.http_path;
   if (alert.http_status_code) text += fmt::format(" {}", *alert.http_status_code);

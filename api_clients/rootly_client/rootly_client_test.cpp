@@ -47,7 +47,7 @@ TEST(RootlyClient, CreatesOneAlert) {
     EXPECT_TRUE(description.contains(part)) << part;
 }
 
-TEST(RootlyClient, JoinsEqualAlertsOfOneHour) {
+TEST(RootlyClient, MergesEqualAlertsWithinAnHour) {
   StandIn rootly;
   rootly.answer("POST", "/v1/alerts", {.status = 201});
   auto send = rootly_backend({.api_key = "key", .base_url = rootly.url()});
@@ -70,7 +70,7 @@ TEST(RootlyClient, JoinsEqualAlertsOfOneHour) {
   EXPECT_EQ(std::set(keys.begin(), keys.end()).size(), 5u);
 }
 
-TEST(RootlyClient, RefusedAlertsAreErrorsThatDoNotShowTheKey) {
+TEST(RootlyClient, RejectedAlertsAreErrorsThatHideTheKey) {
   StandIn rootly;
   rootly.answer("POST", "/v1/alerts", {.status = 401, .body = "no such key"});
   auto sent = rootly_backend({.api_key = "secret", .base_url = rootly.url()})(settings, {.title = "a"});
@@ -84,7 +84,7 @@ class BuildPager : public testing::Test {
   SetEnvironment address{"ROOTLY_API_URL", rootly.url()};
 
   void SetUp() override { rootly.answer("POST", "/v1/alerts", {.status = 201}); }
-  // What reaches Rootly of one alert.
+  // Raises one alert and returns the requests that Rootly got.
   std::vector<ReceivedRequest> page(size_t expected) {
     auto pager = build_pager("some-job", ServerEnvironment::Development, "host-1");
     std::thread worker([&] { pager.run_worker(); });
@@ -96,7 +96,7 @@ class BuildPager : public testing::Test {
   }
 };
 
-TEST_F(BuildPager, PagesOnlyWhenSwitchedOnWithAKey) {
+TEST_F(BuildPager, PagesOnlyIfEnabledAndWithAKey) {
   SetEnvironment paging("ENABLE_PAGING", "true"), key("ROOTLY_API_KEY", "key");
   {
     SetEnvironment misspelled("ENABLE_PAGING", "True");

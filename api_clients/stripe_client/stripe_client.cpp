@@ -23,7 +23,8 @@ struct StripeApi::Request {
   std::string method = "GET";
   std::string path;
   Form parameters = {};
-  std::optional<std::string> object = {};  // "customer cus_1": what errors name in place of the path
+  // Named in errors instead of the path, such as "customer cus_1".
+  std::optional<std::string> object = {};
 };
 
 StripeApi::StripeApi(std::string secret_key)

@@ -1,10 +1,10 @@
 #pragma once
-// Requests to one Stripe account. None is repeated, and no error shows the key.
+// Sends requests to one Stripe account. Requests are never repeated. Errors don't contain the API key.
 #include "api_clients/stripe_client/stripe_objects.h"
 
 namespace stripe {
 
-// Parameters under the names of Stripe's documentation: {"line_items[0][price]", "price_1"}.
+// URL-encoded parameters, named as in Stripe's documentation: {"line_items[0][price]", "price_1"}.
 class Form {
  public:
   using Pair = std::pair<std::string_view, std::string_view>;
@@ -17,24 +17,24 @@ class Form {
   std::string encoded_;
 };
 
-// Of a request that names a customer who was deleted, or who never was.
+// Returns true if the request failed because its customer was deleted or never existed.
 bool is_missing_customer(const Error& error);
 
 class StripeApi {
  public:
-  // At the address in STRIPE_API_URL, or at Stripe's own.
+  // Uses the address in STRIPE_API_URL, or Stripe's own if that isn't set.
   explicit StripeApi(std::string secret_key);
 
   Result<CheckoutSession> create_checkout_session(const Form& parameters) const;
   Result<PortalSession> create_portal_session(const Form& parameters) const;
 
-  // No more than one.
+  // Returns at most one session.
   Result<List<CheckoutSession>> list_checkout_sessions(std::string_view payment_intent_id) const;
   Result<List<LineItem>> list_line_items(std::string_view checkout_session_id) const;
   Result<Subscription> retrieve_subscription(std::string_view id) const;
   Result<Customer> retrieve_customer(std::string_view id) const;
 
-  // Pages of 100, newest first. The cursor is the id of the last object of the page before.
+  // These two return pages of 100, newest first. The cursor is the id of the last object on the previous page.
   Result<List<Invoice>> list_paid_invoices(DateTime since, const std::optional<std::string>& cursor) const;
   Result<List<PaymentIntent>> list_payment_intents(DateTime since, const std::optional<std::string>& cursor) const;
 

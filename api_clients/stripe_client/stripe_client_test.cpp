@@ -12,7 +12,7 @@ namespace {
 
 using testing::StartsWith;
 
-TEST(StripeWebhook, TakesOnlyWhatWasSignedJustNow) {
+TEST(StripeWebhook, AcceptsOnlyRecentSignatures) {
   constexpr std::string_view body =
       R"({"id":"evt_1","type":"a.b","created":5,"livemode":true,"data":{"object":{"object":"a"}}})";
   // Made with: openssl dgst -sha256 -hmac whsec_1
@@ -44,7 +44,7 @@ TEST(StripeWebhook, TakesOnlyWhatWasSignedJustNow) {
   EXPECT_FALSE(construct_event(changed, "t=1000," + good, "whsec_1", DateTime(std::chrono::seconds(1000))));
 }
 
-TEST(StripeApi, TellsWhatWentWrong) {
+TEST(StripeApi, DescribesErrors) {
   StandIn service;
   SetEnvironment address("STRIPE_API_URL", service.url());
   StripeApi client("sk_1");

@@ -27,7 +27,7 @@ std::optional<std::string> get_metadata_user_token(const Metadata& metadata) {
 }
 
 std::optional<DateTime> to_date_time(UnixTime time) {
-  // Leaves room for the days that are added to a period's end.
+  // Leaves room for the days that are added to the end of a billing period.
   constexpr DateTime latest = std::chrono::sys_days(std::chrono::year(9999) / 1 / 1);
   DateTime converted{std::chrono::seconds(time)};
   return time >= 0 && converted <= latest ? std::optional(converted) : std::nullopt;
@@ -44,7 +44,7 @@ bool InvoiceLine::is_for_whole_period() const {
 }
 
 std::optional<bool> Invoice::pays_for_whole_period() const {
-  if (amount_paid <= 0) return false;  // what came back from an earlier change has covered it
+  if (amount_paid <= 0) return false;  // credit from an earlier change covered it
   const List<InvoiceLine>& known = lines;
   if (std::ranges::any_of(known.items(), &InvoiceLine::is_for_whole_period)) return true;
   bool are_all_known = !known.items().empty() && !known.has_more;

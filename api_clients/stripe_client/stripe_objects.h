@@ -1,6 +1,6 @@
 #pragma once
-// Stripe's objects, as far as they are read. Each account gets them in the API version that it is set to, so some
-// values have two places.
+// Stripe's objects, reduced to the fields that we read. Stripe sends them in the API version to which the account is
+// set, so some values may be in one of two places.
 #include "lib/json/json.h"
 #include "schema/public/enums/payments.h"
 
@@ -8,7 +8,7 @@ namespace stripe {
 
 using reflect::Defaulted;
 
-// Another object: Stripe sends its id, or the whole of it.
+// A reference to another object. Stripe sends either its id or the whole object.
 struct Reference {
   std::string id;
   bool read_json(json::Reader& reader);
@@ -16,12 +16,12 @@ struct Reference {
 };
 std::optional<std::string> id_of(const std::optional<Reference>& reference);
 
-// What a checkout has written on the objects that come of it.
+// Keys and values that a checkout attached to the objects that it creates.
 using Metadata = std::optional<std::map<std::string, std::string>>;
 std::optional<std::string> get_metadata_user_token(const Metadata& metadata);
 
 using UnixTime = int64_t;
-// None for a time that the database could not keep.
+// Returns nullopt if the database can't store the time.
 std::optional<DateTime> to_date_time(UnixTime time);
 DateTime to_date_time_or_now(UnixTime time);
 
@@ -32,7 +32,7 @@ struct List {
   const std::vector<T>& items() const { return data.value; }
 };
 
-// What objects of many kinds tell.
+// Fields that many kinds of objects have.
 struct AnyObject {
   std::optional<std::string> id;
   std::optional<Reference> customer;
@@ -89,7 +89,7 @@ struct InvoiceLine {
   Defaulted<bool> proration;                // in older versions
   std::optional<InvoiceLineParent> parent;  // in newer ones
 
-  bool is_for_whole_period() const;  // not for the rest of one, nor for a single thing
+  bool is_for_whole_period() const;  // not for the rest of a period, and not for a single purchase
 };
 struct SubscriptionDetails {
   std::optional<Reference> subscription;
@@ -110,9 +110,10 @@ struct Invoice {
   std::optional<Reference> subscription;  // in older versions
   std::optional<InvoiceParent> parent;    // in newer ones
 
-  SubscriptionDetails subscription_details() const;  // from either place
-  // Whether money was paid for a whole period of the subscription, and not only for the rest of one after a change.
-  // None when the lines that come with the invoice, ten at most, don't tell.
+  SubscriptionDetails subscription_details() const;  // from `subscription` or `parent`
+  // Returns whether money was paid for a whole period of the subscription, and not only for the rest of a period after
+  // a change. Returns nullopt if that can't be determined from the lines that come with the invoice, which are ten at
+  // most.
   std::optional<bool> pays_for_whole_period() const;
 };
 
@@ -130,7 +131,7 @@ struct PaymentIntent {
 
 struct CheckoutSession {
   std::string id;
-  std::optional<std::string> url;  // while it is open
+  std::optional<std::string> url;  // only while the session is open
   std::optional<Reference> invoice;
 };
 struct LineItem {

@@ -24,7 +24,8 @@ struct ObjectKind {
   std::string object;
 };
 
-// "t=1700000000,v1=5257a8,v1=6ffbb5": while a secret is being changed, there is a signature for each.
+// Returns the values of the header's entries that begin with `start`. The header looks like
+// "t=1700000000,v1=5257a8,v1=6ffbb5". While a secret is being replaced, it contains one signature per secret.
 static std::vector<std::string_view> values_of(std::string_view header, std::string_view start) {
   std::vector<std::string_view> values;
   for (auto entry : comma_separated(header))

@@ -1,5 +1,5 @@
 #pragma once
-// What Stripe posts to a webhook: one event, signed with a secret that belongs to that webhook.
+// Reads what Stripe posts to a webhook: one event, signed with the secret of that webhook.
 #include "api_clients/stripe_client/stripe_objects.h"
 
 namespace stripe {
@@ -10,7 +10,7 @@ struct Event {
   bool livemode;
   int64_t pending_webhooks;
   std::string object_kind;  // "invoice"
-  std::string object;       // its JSON
+  std::string object;       // the object's JSON
 
   template <class Object>
   Result<Object> read_object() const {
@@ -20,8 +20,8 @@ struct Event {
   }
 };
 
-// Of the body as it came, and the header Stripe-Signature. Nothing is read before the signature fits, and that holds
-// only within five minutes of its time.
+// Reads an event. `body` must be unchanged, and `signature_header` is the value of the header Stripe-Signature. The
+// body is only parsed if the signature is valid and its timestamp is within five minutes of `now`.
 Result<Event> construct_event(std::string_view body, std::string_view signature_header, std::string_view secret,
                               DateTime now);
 

@@ -7,7 +7,7 @@ using reflect::OmitEmpty;
 
 namespace {
 
-// The four tasks take some of these keys each, and all in this order.
+// Each of the four tasks uses some of these keys, always in this order.
 struct SunoApiParams {
   std::string model, prompt;
   OmitEmpty<std::string> audio_url, music_id;

@@ -1,5 +1,5 @@
 #pragma once
-// Music and sounds of Suno.
+// Tasks for Vezero that generate music and sounds with Suno.
 #include "api_clients/vezero_web_client/requests.h"
 
 struct GenerateSunoMusicRequest {
@@ -11,7 +11,7 @@ VezeroTaskResult generate_suno_music(const VezeroWebClient& client, const Genera
 
 struct GenerateSunoRemixRequest {
   std::string prompt;
-  std::optional<std::string> audio_url, music_id;  // the source: one of the two
+  std::optional<std::string> audio_url, music_id;  // the source; set one of the two
   std::optional<std::string> style_tags;
   bool keep_lyrics = false;
 };

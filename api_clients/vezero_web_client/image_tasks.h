@@ -1,5 +1,5 @@
 #pragma once
-// Images of Midjourney and of Seedream 5.0 Pro.
+// Tasks for Vezero that generate images with Midjourney or Seedream 5.0 Pro.
 #include "api_clients/vezero_web_client/requests.h"
 #include "api_clients/vezero_web_client/task_options.h"
 
@@ -32,6 +32,6 @@ struct GenerateSeedream5p0ProRequest {
   VezeroAspectRatio aspect_ratio = VezeroAspectRatio::Auto;  // not 9:21, 5:4 or 4:5
   VezeroSeedream5p0ProResolution resolution = VezeroSeedream5p0ProResolution::TwoK;
   uint8_t batch_count = 1;          // up to 8
-  VezeroUrls reference_image_urls;  // more than 14 are refused
+  VezeroUrls reference_image_urls;  // up to 14
 };
 VezeroTaskResult generate_seedream_5p0_pro(const VezeroWebClient& client, const GenerateSeedream5p0ProRequest& request);

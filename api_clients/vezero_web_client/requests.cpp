@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Every call is a batch of one.
+// Returns the body of a call. The site expects batches, and each of ours consists of one call.
 std::string batch_request(const auto& input) { return fmt::format(R"({{"0":{{"json":{}}}}})", json::write(input)); }
 
 template <class Payload>
@@ -52,7 +52,8 @@ struct UpdateCharacterResponseJson {
   bool success;
 };
 
-// Those of a desktop browser, in its order. Uploads go to another site, which gets no cookies.
+// Returns the headers that a desktop browser sends, in its order. Uploads go to another site, which must not get the
+// cookies: pass null there.
 http::Headers browser_headers(const VezeroHost& host, std::string_view page, const std::string* cookies) {
   http::Headers headers{
       {"User-Agent", "Mozilla/5.0 (Macintosh; Intel Mac OS X 10.15; rv:147.0) Gecko/20100101 Firefox/147.0"},

@@ -1,19 +1,20 @@
 #pragma once
-// The partner site Vezero makes videos, images and music. It has no API: it is asked the way its own pages ask it. Here
-// are the calls themselves; what can be ordered is in video_tasks.h, wan_tasks.h, image_tasks.h and audio_tasks.h.
+// Calls to the partner site Vezero, which generates videos, images and music. It has no API, so we send the same
+// requests as its own pages. The tasks that can be ordered are in video_tasks.h, wan_tasks.h, image_tasks.h and
+// audio_tasks.h.
 #include <filesystem>
 
 #include "api_clients/provider_settings.h"
 #include "api_clients/vezero_web_client/vezero_web_error.h"
 #include "lib/reflect/type.h"
 
-// The site that VEZERO_CUSTOM_API_HOST and VEZERO_CUSTOM_CDN_HOST name together; without them one that can't be
-// reached.
+// Returns the site that VEZERO_CUSTOM_API_HOST and VEZERO_CUSTOM_CDN_HOST name. If one of them isn't set, returns a
+// site that can't be reached.
 VezeroHost resolve_host();
 
 struct TaskResponseJson {
   std::string task_id, order_id;
-  std::optional<std::vector<std::string>> task_ids, order_ids;  // one for each result of a batch
+  std::optional<std::vector<std::string>> task_ids, order_ids;  // one per result of a batch
   bool violation_warning = false;
   static constexpr reflect::Spelling spellings[] = {{"task_id", "taskId"},
                                                     {"order_id", "orderId"},
@@ -23,7 +24,7 @@ struct TaskResponseJson {
 };
 using VezeroTaskResult = Result<TaskResponseJson, VezeroWebError>;
 
-// The body of a task, of parameters that are JSON already.
+// Returns the body of a request that orders a task. `api_params` must be JSON.
 std::string task_body(std::string_view business_type, std::string api_params);
 enum class OnViolationWarning : uint8_t { Fail, GoOn };
 VezeroTaskResult send_run_task_request(const VezeroWebClient& client, std::string body,
@@ -31,7 +32,8 @@ VezeroTaskResult send_run_task_request(const VezeroWebClient& client, std::strin
 VezeroTaskResult workflow_run_task_custom(const VezeroWebClient& client, std::string_view business_type,
                                           std::string api_params);
 
-// What a task refers to must lie at the partner's. These two calls bring it there, and give its public address.
+// A task can only refer to files that are stored at Vezero. To upload a file, get a signed URL from
+// prepare_file_upload() and pass it to upload_file(), which returns the file's public URL.
 struct PreparedVezeroUpload {
   std::string upload_url, material_path;
 };

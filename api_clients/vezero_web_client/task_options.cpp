@@ -17,7 +17,7 @@ VezeroUrls frames_of(const std::optional<std::string>& start, const std::optiona
   return frames;
 }
 
-// Both in hundredths of a credit.
+// Both arguments are in hundredths of a credit: the cost of a task, and how much a dollar buys.
 static VezeroCostAmount cost_of(uint64_t amount, uint64_t per_dollar) {
   return {.vezero_credits = amount / 100.0,
           .usd_cents_ceil = (amount * 100 + per_dollar - 1) / per_dollar,

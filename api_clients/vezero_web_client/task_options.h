@@ -1,5 +1,6 @@
 #pragma once
-// What the partner's tasks have in common. Which values a model takes is told beside its record.
+// Options that several kinds of Vezero's tasks have. The comments on each task's record say which values its models
+// accept.
 #include "lib/reflect/type.h"
 
 enum class VezeroAspectRatio : uint8_t {
@@ -24,15 +25,15 @@ constexpr auto words_of(VezeroAspectRatio) {
 enum class VezeroOutputResolution : uint8_t { FourEightyP, SevenTwentyP, TenEightyP, FourK };
 constexpr auto words_of(VezeroOutputResolution) { return words("480p", "720p", "1080p", "4k"); }
 
-// Public addresses of files at the partner's, see upload_file.
+// Public URLs of files that are stored at Vezero. See upload_file().
 using VezeroUrls = std::vector<std::string>;
 
-// The partner wants neither an empty list nor a count of one.
+// These two return nullopt for an empty list and for a count of one, which Vezero expects to be left out.
 reflect::OmitEmpty<VezeroUrls> unless_empty(VezeroUrls urls);
 reflect::OmitEmpty<uint8_t> unless_single(uint8_t batch_count);
 VezeroUrls frames_of(const std::optional<std::string>& start, const std::optional<std::string>& end);
 
-// What the partner takes for a credit.
+// Vezero sells its credits at two prices.
 enum class VezeroPricing : uint8_t { Standard, Alternate };
 
 struct VezeroCostAmount {
@@ -41,5 +42,6 @@ struct VezeroCostAmount {
   double usd_cents_exact;
 
   static VezeroCostAmount of_hundredths(uint64_t hundredths_of_credits, VezeroPricing pricing);
-  static VezeroCostAmount of_whole_credits(uint64_t credits);  // at 243 to the dollar, as some models are reckoned
+  // For models that are billed at 243 credits per dollar.
+  static VezeroCostAmount of_whole_credits(uint64_t credits);
 };

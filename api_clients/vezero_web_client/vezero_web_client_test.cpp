@@ -39,7 +39,7 @@ class VezeroTest : public testing::Test {
   VezeroWebClient client{{site.url(), "https://cdn.example"}, "session=ours"};
 };
 
-TEST_F(VezeroTest, AsksAsABrowserDoes) {
+TEST_F(VezeroTest, SendsTheHeadersOfABrowser) {
   EXPECT_THAT(*must(workflow_run_task(client, {})).order_ids, testing::ElementsAre("o", "p"));
   auto sent = site.requests().at(0);
   std::string names;
@@ -50,7 +50,7 @@ TEST_F(VezeroTest, AsksAsABrowserDoes) {
   EXPECT_EQ(sent.query, "batch=1");
 }
 
-TEST_F(VezeroTest, WritesEachVideoModelsTaskItsOwnWay) {
+TEST_F(VezeroTest, WritesTheTaskOfEachVideoModel) {
   expect_sent(workflow_run_task(
                   client, {.prompt = "p", .aspect_ratio = VezeroAspectRatio::Portrait9x16, .start_frame_url = "s"}),
               "wan22-video-generation",
@@ -127,7 +127,7 @@ TEST_F(VezeroTest, WritesImageAndAudioTasks) {
               "instrumental":false,"autoLyrics":true,"mv":"chirp-v5-5","isStorage":true)");
 }
 
-TEST_F(VezeroTest, TellsWhatARefusalMeans) {
+TEST_F(VezeroTest, ClassifiesErrorResponses) {
   struct {
     int status;
     std::string body, says;
@@ -197,7 +197,7 @@ TEST(VezeroCosts, FollowThePartnersRates) {
   }
 }
 
-TEST(Wan3p0, RefusesWhatPassesTheModelsLimits) {
+TEST(Wan3p0, RejectsWhatExceedsTheModelsLimits) {
   std::string longest;
   for (int i = 0; i < 20000; ++i) longest += "é";
   EXPECT_TRUE(build_api_params({.prompt = longest}));

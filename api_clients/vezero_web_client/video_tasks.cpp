@@ -8,7 +8,7 @@ using reflect::OmitEmpty;
 
 namespace {
 
-// Hundredths of a credit for a second of one video, by resolution; 0 for one that the model lacks.
+// Hundredths of a credit per second of one video, by resolution. 0 if the model doesn't offer the resolution.
 using Rates = std::array<uint64_t, 4>;
 struct Prices {
   Rates plain;
@@ -70,7 +70,8 @@ struct ApiParams {
   OmitEmpty<std::vector<std::string>> character_ids;
   OmitEmpty<VezeroUrls> image_urls, video_urls, uploaded_urls, audio_urls;
   OmitEmpty<uint8_t> batch_count;
-  OmitEmpty<std::string> bitrate_mode;  // the partner wants the last three spelled as they are
+  // Vezero expects the last three names in snake case.
+  OmitEmpty<std::string> bitrate_mode;
   OmitEmpty<VezeroOutputFormat> output_format;
   OmitEmpty<bool> generate_audio;
   static constexpr reflect::Spelling spellings[] = {
@@ -129,7 +130,8 @@ std::string pixels_of(VezeroAspectRatio ratio) {
   }
 }
 
-// Seedance 2.5 is paid for them as well; unknown ones count as the longest that it takes.
+// Returns how many seconds of reference videos are billed, because Seedance 2.5 charges for them as well. If their
+// length is unknown, the maximum is billed.
 uint64_t billed_reference_seconds(std::optional<uint8_t> total) {
   return total.value_or(0) == 0 ? 30 : std::clamp<uint64_t>(*total, 4, 30);
 }

@@ -90,7 +90,7 @@ Result<void, VezeroWebError> validate_media(const GenerateWan3p0Request& request
 }  // namespace
 
 VezeroCostAmount calculate_costs(const GenerateWan3p0Request& request, VezeroPricing pricing) {
-  constexpr uint64_t plain[] = {998, 1996, 3991}, prime[] = {1886, 3883, 7766};  // a second, by resolution
+  constexpr uint64_t plain[] = {998, 1996, 3991}, prime[] = {1886, 3883, 7766};  // per second, by resolution
   auto rate = (request.is_prime ? prime : plain)[std::to_underlying(ordered_resolution(request))];
   return VezeroCostAmount::of_hundredths(rate * request.duration_seconds, pricing);
 }

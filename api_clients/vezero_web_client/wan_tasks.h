@@ -1,12 +1,12 @@
 #pragma once
-// Videos of Wan 3.0.
+// Tasks for Vezero that generate videos with Wan 3.0.
 #include "api_clients/vezero_web_client/requests.h"
 #include "api_clients/vezero_web_client/task_options.h"
 
 enum class Wan3p0TaskKind : uint8_t { TextToVideo, ImageToVideo, RefToVideo };
 constexpr auto words_of(Wan3p0TaskKind) { return words("text-to-video", "image-to-video", "ref-to-video"); }
 
-// Media that don't belong to its kind are not sent.
+// Media that don't belong to the `kind` of the task are not sent.
 struct GenerateWan3p0Request {
   Wan3p0TaskKind kind = Wan3p0TaskKind::TextToVideo;
   bool is_prime = false;
@@ -22,6 +22,6 @@ struct GenerateWan3p0Request {
 };
 
 VezeroCostAmount calculate_costs(const GenerateWan3p0Request& request, VezeroPricing pricing = VezeroPricing::Standard);
-// As JSON; an InvalidRequestField for the first of the model's limits that is passed.
+// Returns the task as JSON. If it exceeds one of the model's limits, returns an InvalidRequestField.
 Result<std::string, VezeroWebError> build_api_params(const GenerateWan3p0Request& request);
 VezeroTaskResult generate_wan_3p0(const VezeroWebClient& client, const GenerateWan3p0Request& request);

@@ -1,5 +1,5 @@
 #pragma once
-// How far the making of a world has come.
+// Polls World Labs for the state of a world.
 #include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
 
 struct WorldSpzUrls {
@@ -43,9 +43,9 @@ struct GetOperationResponse {
   std::string operation_id;
   std::optional<bool> done;
   std::optional<std::string> created_at, updated_at, expires_at;
-  std::optional<OperationError> error;  // it has failed then, done or not
+  std::optional<OperationError> error;  // if present, the operation has failed, even if `done` isn't set
   std::optional<json::Raw> metadata;
-  std::optional<World> world;  // none without an id
+  std::optional<World> world;  // absent if World Labs returned a world without an id
   static constexpr reflect::Spelling spellings[] = {{"world", "response"}};
 };
 

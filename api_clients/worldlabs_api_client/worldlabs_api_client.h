@@ -1,12 +1,13 @@
 #pragma once
-// World Labs makes worlds of Gaussian splats. That takes minutes: the operation's id is what a world is found by later.
+// A client for World Labs, which generates worlds of Gaussian splats. This takes minutes, so ordering a world only
+// returns the id of an operation, with which get_operation.h polls for the world.
 #include "api_clients/api_call.h"
 #include "api_clients/provider_settings.h"
 
 inline constexpr std::string_view world_labs_client_name = "WorldLabs";
 using WorldLabsError = ApiFailureOf<world_labs_client_name>;
 
-// None for a success.
+// Returns nullopt if the status is a success.
 std::optional<WorldLabsError> filter_world_labs_http_error(int status, const std::string& body);
 
 enum class WorldLabsModel : uint8_t {
@@ -25,7 +26,7 @@ enum class WorldLabsInputKind : uint8_t { Text, Image, PanoramaImage, MultiImage
 constexpr auto words_of(WorldLabsInputKind) { return words("Text", "Image", "PanoramaImage", "MultiImage", "Video"); }
 
 struct WorldLabsCost {
-  uint64_t credits, usd_cents;  // the credits are World Labs' own
+  uint64_t credits, usd_cents;  // `credits` are World Labs' own
 };
 WorldLabsCost calculate_cost(WorldLabsModel model, WorldLabsInputKind input);
 
@@ -47,15 +48,15 @@ struct SphericallyLocatedContent {
 enum class WorldPromptType : uint8_t { Text, Image, MultiImage, Video };
 constexpr auto words_of(WorldPromptType) { return words("text", "image", "multi-image", "video"); }
 
-// Of the three prompts with media, the one that the type names.
+// Set only the one of the three media prompts that matches `type`.
 struct WorldPrompt {
   WorldPromptType type = WorldPromptType::Text;
   reflect::OmitEmpty<ContentReference> image_prompt;
   reflect::OmitEmpty<std::vector<SphericallyLocatedContent>> multi_image_prompt;
   reflect::OmitEmpty<ContentReference> video_prompt;
   reflect::OmitEmpty<std::string> text_prompt;
-  reflect::OmitEmpty<bool> is_pano;             // of one image
-  reflect::OmitEmpty<bool> reconstruct_images;  // of several
+  reflect::OmitEmpty<bool> is_pano;             // only for one image
+  reflect::OmitEmpty<bool> reconstruct_images;  // only for several images
   reflect::OmitEmpty<bool> disable_recaption;
 };
 
@@ -91,11 +92,11 @@ struct PreparedWorldLabsUpload {
   RawMediaAsset media_asset;
   RawUploadInfo upload_info;
 };
-// The kind is "image" or "video".
+// `kind` is "image" or "video".
 Result<PreparedWorldLabsUpload, WorldLabsError> prepare_upload(const ProviderSettings& world_labs,
                                                                const std::string& file_name, const std::string& kind,
                                                                std::chrono::milliseconds timeout);
 Result<void, WorldLabsError> upload_to_signed_url(const RawUploadInfo& upload, const std::filesystem::path& file,
                                                   const std::string& content_type, std::chrono::milliseconds timeout);
 
-std::string extension_from_file_name(std::string_view name);  // in lower case; "png" for a name without a dot
+std::string extension_from_file_name(std::string_view name);  // in lower case; "png" if the name has no dot

@@ -27,7 +27,7 @@ static uint64_t hunyuan3d_2_price(const FalInput& input) {
   return is_true(input, "textured_mesh") ? Textured : Plain;
 }
 
-// What the options add to the price of the shape.
+// Adds the price of the options to the price of the shape.
 static uint64_t hunyuan3d_price(const FalInput& input, uint64_t shape) {
   static constexpr std::string_view further_views[] = {
       "back_image_url",   "left_image_url",       "right_image_url",      "top_image_url",
@@ -161,7 +161,7 @@ const FalModel triposplat_image_to_splat{"tripo3d/triposplat",
                                           word("output_format", "ply|splat"), seed, safety_checker},
                                          always<5>};
 
-// A voice of one's own has an id instead of one of these names.
+// A custom voice has an id instead of one of these names.
 static constexpr FalKey voice = or_other(
     word("voice",
          "vivi_mixed_en_zh_ja_es_id|mindy_en_es_id_pt_zh|kian_en_zh|cedric_en_zh|sophie_en_zh|jean_en_zh|magnus_en_zh|"

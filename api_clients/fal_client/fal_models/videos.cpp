@@ -162,7 +162,8 @@ static constexpr FalKey seedance_resolution = word("resolution", "480p|720p|1080
                         seedance_ratio = word("aspect_ratio", "auto|21:9|16:9|4:3|1:1|3:4|9:16"),
                         audio_unless_refused = with_default("true", generate_audio);
 
-// Tokens of 1024 pixels at 30 frames a second. Double precision and the order of the factors belong to the price.
+// The price depends on tokens of 1024 pixels at 30 frames per second. Calculate with double precision and in this
+// order, because both affect the rounded price.
 static uint64_t seedance_price(const FalInput& input, double rate) {
   auto resolution = input.get("resolution").value_or("720p");
   double pixels = resolution == "480p" ? 640 * 480 * 30 : resolution == "720p" ? 1280 * 720 * 30 : 1920 * 1080 * 30;

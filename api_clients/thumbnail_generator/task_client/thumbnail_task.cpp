@@ -17,11 +17,11 @@ Result<ThumbnailTask> ThumbnailTaskBuilder::build(const ThumbnailFormat& format)
                        .output = {*bucket, output_path, std::string(format.mime_type)}};
 }
 
-// The service only takes the task over.
+// The service responds as soon as it has accepted the task.
 static constexpr std::chrono::seconds request_timeout(5);
 
 static Result<void> send(const ThumbnailTask& task, const std::string& url) {
-  auto credentials = get_env_string_or_default("THUMBNAIL_GENERATOR_API_BASIC_AUTH", "");  // encoded already
+  auto credentials = get_env_string_or_default("THUMBNAIL_GENERATOR_API_BASIC_AUTH", "");  // already encoded as Base64
   auto answer =
       TRY(http::fetch({.method = "POST",
                        .url = url,
@@ -35,7 +35,7 @@ static Result<void> send(const ThumbnailTask& task, const std::string& url) {
 
 Result<void, ThumbnailTaskError> ThumbnailTaskBuilder::send_all() const {
   auto url = get_env_string_or_default("THUMBNAIL_GENERATOR_API_URL", "http://thumbnail-generator/tasks");
-  if (url.empty()) return {};  // there is no such service
+  if (url.empty()) return {};  // there is no thumbnail service
   std::optional<ThumbnailTaskError> first_error;
   for (const ThumbnailFormat& format : thumbnail_formats) {
     auto task = build(format);

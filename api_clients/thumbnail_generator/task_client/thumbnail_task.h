@@ -1,5 +1,5 @@
 #pragma once
-// Asks the thumbnail service for previews of a stored video; it puts them beside the video.
+// Asks the thumbnail service for previews of a stored video. The service stores them next to the video.
 //   ThumbnailTaskBuilder{.bucket = bucket, .path = path, .output_suffix = "thumb", .event_id = token}.send_all();
 #include "lib/reflect/type.h"
 #include "lib/result/result.h"
@@ -13,13 +13,13 @@ constexpr auto words_of(ThumbnailTaskError) { return words("InvalidTask", "Reque
 struct ThumbnailFormat {
   std::string_view mime_type, extension;
 };
-// What is rendered of every video.
+// The previews that are rendered for each video.
 inline constexpr ThumbnailFormat thumbnail_formats[] = {{"image/jpeg", "jpg"}, {"image/gif", "gif"}};
 
 struct ThumbnailFile {
   std::string bucket, path, type;
 };
-// As the service reads it.
+// A task in the service's own JSON format.
 struct ThumbnailTask {
   std::string event_id;
   ThumbnailFile input, output;
@@ -33,7 +33,7 @@ struct ThumbnailTaskBuilder {
   std::optional<std::string> bucket, path, output_suffix, event_id;
 
   Result<ThumbnailTask> build(const ThumbnailFormat& format) const;
-  // Sends one task a format, unless the service's address is empty. One that fails doesn't keep the others from being
-  // sent; the first failure is returned.
+  // Sends one task per format, unless the service's address is empty. If one fails, the others are still sent, and the
+  // first error is returned.
   Result<void, ThumbnailTaskError> send_all() const;
 };

@@ -5,7 +5,7 @@
 #include "tests/testing/stand_in.h"
 #include "tests/testing/support.h"
 
-TEST(ThumbnailTask, SendsOneTaskAFormat) {
+TEST(ThumbnailTask, SendsOneTaskPerFormat) {
   StandIn service;
   service.answer("POST", "/tasks", {.status = 500});
   service.answer("POST", "/tasks", {.status = 202});
@@ -33,7 +33,7 @@ TEST(ThumbnailTask, SendsOneTaskAFormat) {
   EXPECT_EQ(service.requests().size(), 4);
 }
 
-TEST(ThumbnailTask, MayHaveNoService) {
+TEST(ThumbnailTask, SendsNothingIfThereIsNoService) {
   SetEnvironment address("THUMBNAIL_GENERATOR_API_URL", "");
   ThumbnailTaskBuilder builder{.bucket = "media", .path = "/media/abc.mp4", .event_id = "m_1"};
   EXPECT_TRUE(builder.send_all());

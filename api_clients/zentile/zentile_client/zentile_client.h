@@ -1,9 +1,9 @@
 #pragma once
-// Has another deployment of this system generate, through its unified API.
+// Orders generations from another deployment of this system, through its unified API.
 #include "schema/public/enums/models.h"
 #include "schema/zentile_api_defs/omni_gen/responses.h"
 
-// The cookies that the API gave a visitor or a user, as whom the calls then count.
+// Cookies that the other deployment issued to a visitor or a user, on whose behalf the requests are made.
 struct LumoraCredentialSet {
   std::optional<std::string> visitor_cookie, session_cookie;
 };
@@ -36,12 +36,12 @@ constexpr auto words_of(LumoraErrorKind) {
 
 struct LumoraError {
   LumoraErrorKind kind;
-  std::string message;                               // the body of a refusal
-  std::optional<std::string> backend_hostname = {};  // of an internal server error
+  std::string message;                               // usually the body of the error response
+  std::optional<std::string> backend_hostname = {};  // only for InternalServerError
   std::string display() const;
 };
 
-// Posts the JSON of the medium's request record. Of images only the first job is told. One request, without a time
-// limit and never repeated.
+// Posts the request record for the medium, which must be JSON. For images, only the first job is returned. The request
+// has no time limit and is never repeated.
 Result<OmniGenGenerateResponse, LumoraError> omni_gen_generate(const ZentileClient& client, CommonModelClass medium,
                                                                std::string record);

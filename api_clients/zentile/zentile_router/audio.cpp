@@ -1,4 +1,4 @@
-// The audio models: Suno at the partner site, and Seed Audio at fal.
+// The audio models: Suno at Vezero, and Seed Audio at fal.
 #include <cmath>
 
 #include "api_clients/fal_client/fal_models.h"
@@ -22,7 +22,7 @@ RouterResult<std::string> require_prompt(const Audio& audio, std::string_view mo
 
 // ---- Suno ----
 
-constexpr uint64_t song_credits = 16, sound_credits = 4;  // the partner's
+constexpr uint64_t song_credits = 16, sound_credits = 4;  // Vezero's credits
 
 RouterResult<void> no_sound_options(const Audio& audio) {
   return reject_unsupported_options(audio, audio.is_loopable, audio.bpm, audio.musical_key);
@@ -40,7 +40,8 @@ RouterResult<void> require_single_audio_ref(const Audio& audio) {
   return {};
 }
 
-// A song that is made from another is a draft, which gives its source away when it is finalized.
+// Creates an order for Suno. If the song is derived from another one, `source`, the order is a draft that can be
+// finalized only once.
 template <auto generate, class Task>
 GenerationRequest suno_order(Task task, uint64_t credits, std::optional<MediaListRef> source = {},
                              std::string_view model = {}) {
@@ -64,7 +65,7 @@ RouterResult<GenerationRequest> build_vezero_suno_music(const Audio& audio) {
   return suno_order<generate_suno_music>(task, song_credits);
 }
 
-// Gives the prompt of a song that is made from another.
+// Checks the options of a song that is derived from another one, and returns the prompt.
 RouterResult<std::string> check_derived_song(const Audio& audio, std::string_view model) {
   TRY(no_sound_options(audio));
   TRY(no_seed_audio_options(audio));
@@ -93,7 +94,7 @@ RouterResult<GenerationRequest> build_vezero_suno_sample(const Audio& audio) {
   return suno_order<generate_suno_sample>(task, song_credits, audio.audio_references, "Suno Sample");
 }
 
-// The two have the same values in the same order.
+// The cast below requires that both enumerations have the same values in the same order.
 static_assert(std::to_underlying(VezeroSunoSoundKey::BMinor) == std::to_underlying(CommonMusicalKey::BMinor));
 
 RouterResult<GenerationRequest> build_vezero_suno_sounds(const Audio& audio) {
@@ -120,7 +121,7 @@ RouterResult<Urls> plan_references(const Audio& audio, const std::optional<Media
   return urls;
 }
 
-// The nearest, and of two the lower.
+// Returns the nearest supported rate, or the lower one if two are equally near.
 RouterResult<uint32_t> plan_sample_rate(const Audio& audio, int64_t asked) {
   uint32_t rate = std::ranges::min({8000, 16000, 24000, 32000, 44100, 48000}, {},
                                    [&](int64_t rate) { return std::abs(rate - asked); });

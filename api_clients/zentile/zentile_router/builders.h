@@ -1,16 +1,17 @@
 #pragma once
-// What is wanted of the router, for each kind of medium. An option that is absent is left to the model.
+// Requests to the generation router, with one record per kind of medium. If an option is absent, the model decides.
 #include "api_clients/zentile/zentile_router/media_refs.h"
 #include "schema/public/enums/generation_options.h"
 #include "schema/public/enums/models.h"
 
-// Zentile is the system itself: its price is the one that is charged, whoever makes the medium.
+// Zentile is this system itself. Its price is what we charge, whichever provider generates the medium.
 enum class RouterProvider : uint8_t { Zentile, Fal, GmiCloud, GrokApi, VezeroWeb, WorldLabs };
 constexpr auto words_of(RouterProvider) {
   return words("Zentile", "Fal", "GmiCloud", "GrokApi", "VezeroWeb", "WorldLabs");
 }
 
-// What becomes of a value that the model doesn't offer: the higher or the lower of its replacements, or a refusal.
+// Decides what happens if the model doesn't offer a requested value: use the more expensive replacement, use the
+// cheaper one, or fail.
 enum class RequestMismatchMitigationStrategy : uint8_t { PayMoreUpgrade, PayLessDowngrade, ErrorOut };
 constexpr auto words_of(RequestMismatchMitigationStrategy) {
   return words("PayMoreUpgrade", "PayLessDowngrade", "ErrorOut");
@@ -29,7 +30,7 @@ struct GenerateVideoRequestBuilder {
   std::optional<CommonVideoOutputFormat> maybe_output_format;
   std::optional<uint16_t> duration_seconds, video_batch_count;
   std::optional<bool> generate_audio;
-  std::optional<uint16_t> total_reference_video_input_seconds;  // as the caller has measured them
+  std::optional<uint16_t> total_reference_video_input_seconds;  // measured by the caller
   RequestMismatchMitigationStrategy request_mismatch_mitigation_strategy = {};
   std::optional<std::string> idempotency_token;
 };
@@ -43,7 +44,7 @@ struct GenerateImageRequestBuilder {
   std::optional<CommonAspectRatio> aspect_ratio;
   std::optional<CommonResolution> resolution;
   std::optional<CommonQuality> quality;
-  std::optional<double> horizontal_angle, vertical_angle, zoom;  // of the models that turn the camera
+  std::optional<double> horizontal_angle, vertical_angle, zoom;  // only for models that change the camera angle
   RequestMismatchMitigationStrategy request_mismatch_mitigation_strategy = {};
   std::optional<std::string> idempotency_token;
 };

@@ -15,8 +15,8 @@ using Splat = GenerateSplatRequestBuilder;
 using Audio = GenerateAudioRequestBuilder;
 
 struct Case {
-  std::string_view model, options;  // members of the builder, as JSON with ' for "
-  std::string_view expected;        // in the request's debug text or in the refusal, again with ' for "
+  std::string_view model, options;  // fields of the builder as JSON, with ' instead of "
+  std::string_view expected;        // part of the request's debug text or of the error, also with ' instead of "
   std::optional<uint64_t> cents = {};
   Strategy strategy = PayMoreUpgrade;
 };
@@ -77,7 +77,7 @@ TEST(RouterBuildTest, ChargesForVideos) {
            143},
           {"seedance_2p5_u", "'maybe_output_format':'mov','generate_audio':false", "'output_format':'mov'", 158},
 
-          // What will be made is paid, not what was asked for.
+          // We charge for what will be generated, not for what was requested.
           {"kling_2p6_pro", "'duration_seconds':11", "'duration_seconds':10", 161},
           {"seedance_1p5_pro", "'duration_seconds':3", "'duration_seconds':12", 90},
           {"seedance_1p0_lite", "'resolution':'half_k'", "'resolution':'ten_eighty_p'", 58},
@@ -90,7 +90,7 @@ TEST(RouterBuildTest, ChargesForVideos) {
            336},
           {"grok_imagine_video", "'video_batch_count':4,'duration_seconds':1", "", 10},
 
-          // A quote doesn't fall to the least that the provider makes.
+          // A quote isn't based on the provider's cheapest replacement.
           {"seedance_1p5_pro", "'resolution':'four_k','duration_seconds':20", "", 202, PayLessDowngrade},
           {"vidu_q3", "'resolution':'two_k'", "", 82, PayLessDowngrade},
           {"happy_horse_1p0", "'resolution':'two_k'", "", 171, PayLessDowngrade},
@@ -124,7 +124,7 @@ TEST(RouterBuildTest, ChargesForVideos) {
       });
 }
 
-TEST(RouterBuildTest, AsksFalForVideos) {
+TEST(RouterBuildTest, OrdersVideosFromFal) {
   check<Video>(
       Fal,
       {
@@ -209,7 +209,7 @@ TEST(RouterBuildTest, AsksFalForVideos) {
       });
 }
 
-TEST(RouterBuildTest, AsksVezeroAndGrokForVideos) {
+TEST(RouterBuildTest, OrdersVideosFromVezeroAndGrok) {
   check<Video>(
       VezeroWeb,
       {
@@ -436,7 +436,7 @@ TEST(RouterBuildTest, BuildsSplatsAndAudio) {
            });
 }
 
-TEST(RouterBuildTest, ServesEachModelWithWhatWasPriced) {
+TEST(RouterBuildTest, OrdersWhatWasPriced) {
   MediaUrls urls{{MediaFileToken("b"), "url of b"}};
   auto served = [&](std::string_view model, std::string_view options) {
     return as_served(builder_of<Video>(model, options, Zentile, PayMoreUpgrade), urls);
@@ -469,14 +469,15 @@ std::vector<std::optional<E>> any_or_none() {
   return all;
 }
 
-// A body is written, and checked against the model's row, before the webhook's address is looked at.
+// fal's client checks the body against the model's row before it parses the webhook's address. So if it complains about
+// the address, the body is valid.
 void expect_acceptable(const RouterResult<GenerationRequest>& request) {
   if (!request || request->get_provider() != Fal) return;
   auto error = request->send_request({.fal = ProviderSettings{.webhook_url = "no address"}}).error().display();
   ASSERT_TRUE(error.contains("invalid webhook url")) << error;
 }
 
-TEST(RouterBuildTest, PlansOnlyWhatTheModelsTake) {
+TEST(RouterBuildTest, BuildsOnlyWhatTheModelsAccept) {
   const MediaListRef one = std::vector<std::string>{"u"};
   for (auto ratio : any_or_none<CommonAspectRatio>())
     for (auto resolution : any_or_none<CommonResolution>())
@@ -497,7 +498,7 @@ TEST(RouterBuildTest, PlansOnlyWhatTheModelsTake) {
       }
 }
 
-TEST(RouterBuildTest, NoOptionGetsAVideoForLessThanItsProviderTakes) {
+TEST(RouterBuildTest, NeverChargesLessForAVideoThanItsProvider) {
   MediaUrls urls{{MediaFileToken("m"), "u"}};
   for (auto model : all_variants<CommonVideoModel>())
     for (auto resolution : any_or_none<CommonResolution>())

@@ -1,5 +1,6 @@
 #pragma once
-// How a generation names its input media: by the tokens of stored files or by public addresses, never mixed in a list.
+// References to the input media of a generation. A reference is either the token of a stored file or a public URL, and
+// a list contains only one of the two kinds.
 #include "lib/reflect/type.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -22,5 +23,5 @@ struct MediaListRef : std::variant<std::vector<MediaFileToken>, std::vector<std:
 
 inline size_t count_of(const std::optional<MediaListRef>& list) { return list ? list->size() : 0; }
 
-// Where stored files can be fetched.
+// The URLs from which stored files can be downloaded.
 using MediaUrls = std::map<MediaFileToken, std::string>;

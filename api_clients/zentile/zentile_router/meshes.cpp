@@ -1,4 +1,5 @@
-// The mesh models, all served by fal. The order in which a model looks at its options decides which refusal is given.
+// The mesh models, which all run at fal. The order in which a model checks its options determines which error is
+// returned.
 #include "api_clients/fal_client/fal_models.h"
 #include "api_clients/zentile/zentile_router/input_media.h"
 #include "api_clients/zentile/zentile_router/options.h"
@@ -24,7 +25,7 @@ struct MeshModel {
   uint64_t (*price)(const Mesh&);  // what we charge, in cents
 };
 
-// ---- what several models do ----
+// ---- shared by several models ----
 
 RouterResult<void> no_side_views(const Mesh& mesh) {
   return reject_unsupported_options(mesh, mesh.back_image, mesh.left_image, mesh.right_image);
@@ -50,7 +51,7 @@ RouterResult<std::optional<uint64_t>> plan_face_count(const Mesh& mesh) {
   return most;
 }
 
-// The reference images, then the front image.
+// Returns the URLs of the reference images, followed by that of the front image.
 RouterResult<Urls> plan_image_urls(const Mesh& mesh, size_t most, std::string_view what) {
   auto urls = TRY(urls_for_fal(mesh.reference_images));
   if (auto front = TRY(url_for_fal(mesh.front_image))) urls.push_back(*front);
@@ -66,7 +67,7 @@ RouterResult<std::optional<std::string>> plan_primary_image_url(const Mesh& mesh
   return urls.empty() ? std::nullopt : std::optional(urls.front());
 }
 
-// An image leaves no room for a prompt.
+// Uses either the image or the prompt, because they can't be combined.
 RouterResult<FalInput> from_image_or_prompt(const MeshModel& model, const Mesh& mesh,
                                             const std::optional<std::string>& image) {
   if (image) TRY(reject_unsupported_options(mesh, mesh.prompt));
@@ -171,17 +172,17 @@ uint64_t hunyuan_2_price(const Mesh& mesh) {
   return mesh.mesh_output_type == Geometry ? Plain : Textured;
 }
 
-constexpr uint64_t cents_an_extra = 20;
-uint64_t hunyuan_rapid_price(const Mesh& mesh) { return 30 + cents_an_extra * (mesh.enable_pbr == true); }
+constexpr uint64_t cents_per_extra = 20;
+uint64_t hunyuan_rapid_price(const Mesh& mesh) { return 30 + cents_per_extra * (mesh.enable_pbr == true); }
 uint64_t hunyuan_sketch_price(const Mesh& mesh) {
-  return 49 + cents_an_extra * ((mesh.enable_pbr == true) + mesh.face_count.has_value());
+  return 49 + cents_per_extra * ((mesh.enable_pbr == true) + mesh.face_count.has_value());
 }
 uint64_t hunyuan_pro_price(const Mesh& mesh) {
-  return hunyuan_sketch_price(mesh) + cents_an_extra * has_side_views(mesh);
+  return hunyuan_sketch_price(mesh) + cents_per_extra * has_side_views(mesh);
 }
 uint64_t hunyuan_3_price(const Mesh& mesh) {
   uint64_t shape = mesh.mesh_output_type == LowPoly ? 59 : mesh.mesh_output_type == Geometry ? 30 : 49;
-  return shape + cents_an_extra * ((mesh.enable_pbr == true) + mesh.face_count.has_value() + has_side_views(mesh));
+  return shape + cents_per_extra * ((mesh.enable_pbr == true) + mesh.face_count.has_value() + has_side_views(mesh));
 }
 
 // ---- Tripo, Meshy, Rodin ----

@@ -1,14 +1,15 @@
 #pragma once
-// What a model offers of an option, and what it makes of the values that it doesn't offer.
+// Tables that say which values of an option a model offers, and how it replaces the others.
 #include "api_clients/zentile/zentile_router/refusals.h"
 
 namespace zentile_router {
 
-// What a provider is sent for an option; none: the option is left out.
+// The text that is sent to a provider for an option. If it is nullopt, the option is left out.
 using Word = std::optional<std::string_view>;
 inline constexpr Word left_out;
 
-// The word for each value of an option. A table is told step by step, and a later step overrules an earlier one:
+// Maps each value of an option to the word for the provider. A table is built in steps, and later steps override
+// earlier ones:
 //   constexpr auto ratios = Ratios().offer("1:1", {Square, SquareHd}).offer(left_out, {Auto}).otherwise("1:1");
 template <Enumeration Option>
 class OptionTable {
@@ -16,12 +17,13 @@ class OptionTable {
   using Values = std::initializer_list<Option>;
 
   constexpr OptionTable offer(Word word, Values values) const { return with({word, word, true}, values); }
-  // Where there are two replacements: for who would rather pay more, and for who would rather pay less.
+  // Replaces values that the model doesn't offer: with the lower word if the strategy is PayLessDowngrade, and with the
+  // higher one otherwise.
   constexpr OptionTable replace_by(Word higher, Word lower, Values values) const {
     return with({higher, lower, false}, values);
   }
   constexpr OptionTable replace_by(Word word, Values values) const { return replace_by(word, word, values); }
-  // The replacement of all values that no step names.
+  // Replaces all values that no step names.
   constexpr OptionTable otherwise(Word higher, Word lower) const {
     auto table = *this;
     table.others_ = {higher, lower, false};
@@ -34,7 +36,7 @@ class OptionTable {
     return table;
   }
 
-  // Refuses nothing.
+  // Returns the word for a value and never fails, unlike pick().
   Word word_for(std::optional<Option> value, Strategy strategy) const {
     if (!value) return absent_;
     return strategy == Strategy::PayLessDowngrade ? cell(*value).lower : cell(*value).higher;
@@ -69,7 +71,7 @@ class OptionTable {
 using Ratios = OptionTable<CommonAspectRatio>;
 using Resolutions = OptionTable<CommonResolution>;
 
-// With these the tables of most models begin.
+// The tables of most models are based on these.
 inline constexpr auto wide_or_tall =
     Ratios()
         .offer("16:9", {CommonAspectRatio::WideSixteenByNine, CommonAspectRatio::Wide})
@@ -85,11 +87,12 @@ inline constexpr Ratios::Values any_auto = {CommonAspectRatio::Auto, CommonAspec
 inline constexpr Ratios::Values auto_but_3k = {CommonAspectRatio::Auto, CommonAspectRatio::Auto2k,
                                                CommonAspectRatio::Auto4k};
 
-// How many are made at once: one unless said otherwise, never none.
+// Returns how many media to generate at once, which is one by default. Fails if the count is zero. If it is more than
+// `most`, fails with the strategy ErrorOut, and returns `most` otherwise.
 RouterResult<uint16_t> pick_count(std::optional<uint16_t> count, uint16_t most, Strategy strategy,
                                   std::string_view field);
 
-// The row of a model in a table of them; null if it has none.
+// Returns the row of a model, or null if the table has none.
 template <class Row>
 const Row* find_model(std::span<const Row> rows, decltype(Row::model) model) {
   auto row = std::ranges::find(rows, model, &Row::model);

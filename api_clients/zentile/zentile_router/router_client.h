@@ -1,5 +1,5 @@
 #pragma once
-// The accounts with which requests are sent. Only that of a request's provider is needed.
+// The accounts at the providers. Only the one of a request's provider is needed.
 #include "api_clients/provider_settings.h"
 #include "api_clients/zentile/zentile_client/zentile_client.h"
 

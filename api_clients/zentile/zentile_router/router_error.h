@@ -11,13 +11,13 @@ struct ZentileRouterError {
     UnsupportedProviderAndModelForNewApi,
     InvalidInput,
     Provider,
-    ProviderBillingError,  // our account at fal has run dry
+    ProviderBillingError,  // the balance of our account at fal is spent
   };
   Kind kind;
   std::string message;  // without the words that display() puts before it
   std::any cause = {};  // the error of a provider's client, unchanged
 
-  // That error, if it is an E: error.provider_error<WorldLabsError>()
+  // Returns the provider's error if it has the type E, such as error.provider_error<WorldLabsError>(), or null.
   template <class E>
   const E* provider_error() const {
     return std::any_cast<E>(&cause);

@@ -1,5 +1,6 @@
 #pragma once
-// The older way to price a world: the two Marble 0.1 models, at what World Labs takes. New code asks build2.
+// The older way to calculate the price of a world. It supports only the two Marble 0.1 models, at World Labs' own
+// prices. New code uses build2() instead.
 #include "api_clients/zentile/zentile_router/router.h"
 
 struct SplatGenerationPlan {
@@ -15,7 +16,7 @@ struct GenerateSplatRequest {
   CommonSplatModel model;
   RouterProvider provider = RouterProvider::Zentile;
   std::optional<std::string> prompt;
-  std::optional<MediaListRef> reference_images;  // only the first counts
+  std::optional<MediaListRef> reference_images;  // only the first one is used
   std::optional<std::string> idempotency_token;
 
   RouterResult<SplatGenerationPlan> build() const;

@@ -4,7 +4,7 @@
 
 using enum CommonSplatModel;
 
-TEST(SplatPlan, TakesTheFirstImageAndOnlyTheOlderModelsInHouse) {
+TEST(SplatPlan, UsesTheFirstImageAndSupportsOnlyTheOlderModels) {
   std::vector images{MediaFileToken("a"), MediaFileToken("b")};
   auto plan = GenerateSplatRequest{.model = Marble0p1Mini, .prompt = "p", .reference_images = images}.build().value();
   EXPECT_EQ(std::tuple(plan.prompt, plan.image_media_token, plan.idempotency_token.size()),

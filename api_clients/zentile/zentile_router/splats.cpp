@@ -15,8 +15,8 @@ using Splat = GenerateSplatRequestBuilder;
 
 struct SplatModel {
   CommonSplatModel model;
-  std::optional<WorldLabsModel> world_labs;  // none: fal serves it
-  // What we charge, in cents: for a prompt or an image, for a panorama, and for several images or a video.
+  std::optional<WorldLabsModel> world_labs;  // absent if the model runs at fal
+  // Our prices in cents: for a prompt or an image, for a panorama, and for several images or a video.
   uint64_t plain, panorama, several;
 
   RouterProvider provider() const { return world_labs ? RouterProvider::WorldLabs : RouterProvider::Fal; }
@@ -30,7 +30,7 @@ constexpr SplatModel models[] = {
     {TripoSplat, std::nullopt, 7, 7, 7},
 };
 
-// The 0.1 models live on as names of their successors.
+// The 0.1 models are now aliases of their successors.
 const SplatModel& row_of(CommonSplatModel model) {
   return *find_model<SplatModel>(models, model == Marble0p1Mini   ? Marble1p0Draft
                                          : model == Marble0p1Plus ? Marble1p0
@@ -67,7 +67,7 @@ RouterResult<GenerationRequest> build_in_house(const SplatModel& model, const Sp
                          GenerationCostEstimate::of_cents(price_of(model, splat)));
 }
 
-// A video takes the place of images.
+// A reference video replaces the reference images.
 RouterResult<GenerationRequest> build_worldlabs_splat(WorldLabsModel model, const Splat& splat) {
   auto media = entries_of(splat.reference_images);
   if (splat.reference_video && !media.empty() && is_strict(splat))

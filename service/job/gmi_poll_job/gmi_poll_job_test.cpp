@@ -14,7 +14,7 @@ class GmiPollJob : public PollerFixture {
   }
 };
 
-TEST_F(GmiPollJob, DoesWhatEachAnswerCallsFor) {
+TEST_F(GmiPollJob, HandlesEachResponse) {
   const std::tuple<const char*, int, std::string, const char*> cases[] = {
       {"done", 200, answer("success", R"({"video_url":"@/result","thumbnail_image_url":"@/cover.jpeg"})"),
        "complete_success .mp4"},
@@ -36,7 +36,7 @@ TEST_F(GmiPollJob, DoesWhatEachAnswerCallsFor) {
   EXPECT_THAT(log, HasSubstr("GmiCloud poll error: status=500 Internal Server Error, body=oops"));
 }
 
-TEST_F(GmiPollJob, FailsJobsOfMoreThanADayAgoThatGmiCloudHasNoVideoOfAnyMore) {
+TEST_F(GmiPollJob, FailsJobsAfterADayIfTheirVideoIsGone) {
   for (int status : {200, 400, 401, 403, 408, 410, 429, 503})
     provider.answer("GET", fmt::format("/{}", status), {.status = status});
   auto video_at = [&](std::string_view path) {
@@ -71,18 +71,18 @@ TEST_F(GmiPollJob, FailsJobsOfMoreThanADayAgoThatGmiCloudHasNoVideoOfAnyMore) {
   EXPECT_THAT(files(), testing::IsEmpty());
 }
 
-TEST_F(GmiPollJob, IsUnhealthyWhileGmiCloudRefusesAllItsQuestions) {
+TEST_F(GmiPollJob, IsUnhealthyWhileAllStatusRequestsFail) {
   add_job("fox", 401, "");
   add_job("owl", 401, "");
   Health health;
   auto worker = start("10", {{"HTTP_BIND_ADDRESS", health.address}, {"GMICLOUD_POLL_INTERVAL_FAILURE_MILLIS", "10"}});
   EXPECT_TRUE(health.eventually_returns(500)) << worker->log();
-  // A new job may not be there yet.
+  // A 404 isn't a failure, because GMI Cloud may not know a new job yet.
   provider.answer("GET", "/api/v1/ie/requestqueue/apikey/requests/fox", {.status = 404});
   EXPECT_TRUE(health.eventually_returns(200)) << worker->log();
 }
 
-TEST_F(GmiPollJob, GoesOnAfterAPassThatFails) {
+TEST_F(GmiPollJob, ContinuesAfterAFailedPass) {
   auto without_tables = db.url().substr(0, db.url().rfind('/')) + "/information_schema";
   auto worker = start("3600000", {{"MYSQL_URL", without_tables}, {"GMICLOUD_POLL_INTERVAL_FAILURE_MILLIS", "10"}});
   constexpr auto line = "Error in poll iteration: error querying pending gmi poll jobs: ";

@@ -1,4 +1,4 @@
-// Finishes the jobs that make videos at GMI Cloud.
+// Completes the jobs for which GMI Cloud generates videos.
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "api_clients/gmicloud_client/gmicloud_client.h"
 #include "api_clients/provider_urls.h"

@@ -11,7 +11,7 @@ class GrokPollJob : public PollerFixture {
   const std::string done = R"({"status":"done","video":{"url":"@/result","respect_moderation":true}})";
 };
 
-TEST_F(GrokPollJob, DoesWhatEachAnswerCallsFor) {
+TEST_F(GrokPollJob, HandlesEachResponse) {
   const std::string failed = "complete_failure generation_failed Grok video ";
   const std::string moderated = "complete_failure model_rules_violation Grok video content moderated: ";
   const std::tuple<int, std::string, std::string> cases[] = {
@@ -49,7 +49,7 @@ TEST_F(GrokPollJob, RaisesAnAlertAndKeepsTheJobWhenTheVideoCannotBeStored) {
   EXPECT_THAT(files(), IsEmpty());
 }
 
-TEST_F(GrokPollJob, FailsJobsOfMoreThanADayAgoThatGrokHasNoVideoOfAnyMore) {
+TEST_F(GrokPollJob, FailsJobsAfterADayIfTheirVideoIsGone) {
   const std::string failed = "complete_failure generation_failed ";
   const std::tuple<const char*, int, std::string, std::string> cases[] = {
       {"gone", 200, R"({"status":"done","video":{"url":"@/gone"}})", failed + "Result not found (likely expired)"},
@@ -63,7 +63,7 @@ TEST_F(GrokPollJob, FailsJobsOfMoreThanADayAgoThatGrokHasNoVideoOfAnyMore) {
   for (const auto& [id, status, answer, outcome] : cases) EXPECT_EQ(outcome_of(id), outcome) << id;
 }
 
-TEST_F(GrokPollJob, PutsOneCopyIntoTheLibraryEvenIfTheJobCannotBeMarkedAtFirst) {
+TEST_F(GrokPollJob, StoresOneCopyEvenIfTheJobCannotBeMarkedAtFirst) {
   add_job("fox", 200, done);
   must(Transactor(db).execute("ALTER TABLE generic_inference_jobs ADD CONSTRAINT stuck CHECK (status = 'pending')"));
   run_a_pass(1, {}, {"Grok poll job completion update failed"});
@@ -73,7 +73,7 @@ TEST_F(GrokPollJob, PutsOneCopyIntoTheLibraryEvenIfTheJobCannotBeMarkedAtFirst) 
   EXPECT_EQ(files().size(), 1u);
 }
 
-TEST_F(GrokPollJob, TellsItsHealthEndpointOfCompletedAndOfFailedJobs) {
+TEST_F(GrokPollJob, ReportsCompletedAndFailedJobsAtItsHealthEndpoint) {
   add_job("good", 200, done);
   for (auto id : {"a", "b", "c"}) add_job(id, 200, R"({"status":"failed"})");
   Health health;
@@ -81,7 +81,7 @@ TEST_F(GrokPollJob, TellsItsHealthEndpointOfCompletedAndOfFailedJobs) {
   EXPECT_TRUE(health.eventually_returns(500, R"("total_failure_count":3,"total_success_count":1)")) << worker->log();
 }
 
-TEST_F(GrokPollJob, FinishesTheJobInHandWhenAskedToStopAndTakesNoOther) {
+TEST_F(GrokPollJob, FinishesOnlyTheCurrentJobBeforeItStops) {
   std::atomic<bool> may_answer = false;
   provider.answer("GET", "/v1/videos/slow", [&](auto&) {
     eventually([&] { return may_answer.load(); });

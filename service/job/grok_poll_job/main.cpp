@@ -1,4 +1,4 @@
-// Finishes the jobs that make videos at Grok.
+// Completes the jobs for which Grok generates videos.
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "api_clients/provider_urls.h"
 #include "lib/easyenv/env.h"
@@ -13,7 +13,7 @@ static Result<void> run() {
   auto after_failure = TRY(get_env_millis("GROK_POLL_INTERVAL_FAILURE_MILLIS", 15'000));
   auto image_interval = TRY(get_env_millis("GROK_IMAGE_POLL_INTERVAL_MILLIS", 60'000));
   worker.begin();
-  // No images are ordered at Grok, so their loop needs no thread: its beginning and its end are all there is to it.
+  // We don't order images from Grok, so there is no loop for them. Only its first and its last log line are written.
   log_info("Grok image_generation_main_loop started (tick interval: {}ms). Stub — no work yet.",
            image_interval.count());
   main_loop({worker, bucket, {grok_url(), api_key}},

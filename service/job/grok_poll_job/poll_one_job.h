@@ -1,6 +1,6 @@
 #pragma once
 #include "service/job/provider_poller/poller.h"
 
-// Asks Grok about the job's video. One that has failed, or that Grok has forgotten, keeps its charge.
+// Polls Grok for the job's video. A job that failed, or that Grok no longer knows, isn't refunded.
 PollOutcome poll_one_job(const JobDependencies& with, const PendingProviderJob& job);
 void process_failed_job(const Worker& worker, const PendingProviderJob& job, const std::string& reason);

@@ -14,7 +14,8 @@ namespace {
 
 constexpr std::string_view cover = "thumbnail";
 
-// Links expire, and hosts tell of it in many ways: S3 with 403, others with 400, 401, 404 or 410.
+// Returns true if a download will never succeed. Links expire, and hosts report that in many ways: S3 with 403, others
+// with 400, 401, 404 or 410.
 bool is_refused_for_good(const std::string& url, int status) {
   bool may_be_tried_again = status == 408 || status == 429;
   return (status >= 400 && status < 500 && !may_be_tried_again) || !Url::parse(url);
@@ -67,7 +68,8 @@ struct Completion {
     return *std::move(object);
   }
 
-  // False when another process has ended the job meanwhile: a turn can be lost during a long download.
+  // Returns false if another process has completed or failed the job in the meantime. That is possible because the
+  // polling lock can be lost during a long download.
   Result<bool, StoringError> enter_and_mark_done(const StoredObject& object,
                                                  const std::optional<StoredObject>& cover_object) const {
     auto step = Step::Insert;
@@ -110,7 +112,8 @@ std::string StoringError::display() const {
   return fmt::format("error {}: {}", doing(), cause.debug());
 }
 
-// The cover comes second: a result that can't be had is tried in every pass, and would leave a cover behind in each.
+// Stores the cover last. A result that can't be downloaded is tried again in every pass, and each pass would otherwise
+// leave a cover behind.
 Result<PollOutcome, StoringError> complete_job(const JobDependencies& with, const PendingProviderJob& job,
                                                const ProviderResult& result) {
   Completion completion{with, job, result};

@@ -1,9 +1,9 @@
 #pragma once
-// Takes what a provider has made over into its creator's library, and ends the job with it.
+// Stores a provider's result in the media library of the job's creator, and completes the job.
 #include "schema/public/enums/media_files.h"
 #include "service/job/provider_poller/poller.h"
 
-// What a file is taken for; its bytes are not looked at.
+// The format that a file is assumed to have. Its content is not checked.
 struct FileFormat {
   std::string_view label, extension, mime_type;
   MediaFileClass media_class;
@@ -12,28 +12,30 @@ struct FileFormat {
 
 struct ProviderResult {
   std::string url;
-  std::optional<std::string> cover_url;  // the job does without a cover that can't be had
+  std::optional<std::string> cover_url;  // if it can't be downloaded, the job is completed without a cover
   FileFormat format;
   MediaFileOriginProductCategory product;
   bool names_generation_provider = true;
-  bool is_of_operation = false;  // the log then speaks of that, and else of the job
+  bool is_of_operation = false;  // if true, log lines name the operation instead of the job
 };
 
 struct StoringError {
   enum class Step : uint8_t { Download, Hash, Upload, Insert, MarkDone } step;
   std::string_view label;
   Error cause;
-  bool is_gone = false;  // what was to be downloaded
+  bool is_gone = false;  // the download will never succeed
   std::string display() const;
 };
 
-// The files enter the library together with the job's end or not at all, so a later pass may simply try again.
+// Adds the files to the library and marks the job as done in one transaction, so that a later pass can simply try again
+// after a failure.
 Result<PollOutcome, StoringError> complete_job(const JobDependencies& with, const PendingProviderJob& job,
                                                const ProviderResult& result);
 
-// Tells the health endpoint how it went, and the log of a failure. The provider's word is "operation" or the like.
+// Counts the outcome for the health endpoint, and logs a failure. `providers_word` is the provider's term for a job,
+// such as "operation".
 PollOutcome count_completion(const Worker& worker, const PendingProviderJob& job, std::string_view providers_word,
                              const Result<PollOutcome>& completed);
 
-// JPEG where the path ends so, else PNG.
+// Returns JPEG if the path ends in .jpg or .jpeg, and PNG otherwise.
 FileFormat guess_image_format_from_url(std::string_view url);

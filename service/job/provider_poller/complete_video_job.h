@@ -1,7 +1,7 @@
 #pragma once
 #include "service/job/provider_poller/complete_job.h"
 
-// How the titles of alerts begin.
+// The names with which the titles of alerts begin.
 struct VideoAlertNames {
   std::string_view provider;  // "PROVIDER video download failed"
   std::string_view worker;    // "WORKER job completion update failed"
@@ -13,6 +13,6 @@ struct ProviderVideo {
   bool names_generation_provider = true;
 };
 
-// Completes a job with an MP4. A step that fails is logged and raises an alert.
+// Completes a job with an MP4 video. If a step fails, logs it and raises an alert.
 Result<PollOutcome> complete_video_job(const JobDependencies& with, const PendingProviderJob& job,
                                        const ProviderVideo& video, VideoAlertNames names);

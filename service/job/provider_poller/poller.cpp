@@ -6,7 +6,8 @@
 
 namespace {
 
-// The right to poll, held by a connection of its own. It is lost with that connection, so ask often.
+// The exclusive right to poll a provider. It belongs to a separate database connection and is lost with it, so check
+// is_held() often.
 class PollingLock {
  public:
   explicit PollingLock(InferenceJobExternalThirdParty provider) : provider_(provider) {}
@@ -39,7 +40,7 @@ Result<void> run_poll_iteration(const JobDependencies& with, const Poller& polle
   if (!jobs->empty()) log_info("Found {} pending {} job(s).", jobs->size(), poller.texts.jobs);
   else if (poller.texts.logs_empty_passes) log_info("No pending {} jobs.", poller.texts.jobs);
 
-  size_t questions = 0, answers = 0;
+  size_t requests = 0, responses = 0;
   for (const PendingProviderJob& job : *jobs) {
     if (poller.stops_between_jobs && with.worker.stop_flag.is_set()) {
       log_info("Shutdown requested during {} iteration. Stopping early.", poller.texts.jobs);
@@ -48,11 +49,11 @@ Result<void> run_poll_iteration(const JobDependencies& with, const Poller& polle
     if (!TRY(polling_lock.is_held())) break;
     logging::QuotaScope quota;
     auto outcome = poller.poll_one_job(with, job);
-    ++questions;
-    if (outcome != PollOutcome::NotAnswered) ++answers;
+    ++requests;
+    if (outcome != PollOutcome::NotAnswered) ++responses;
     if (outcome == PollOutcome::Gone) fail_job_without_result(with, poller, job);
   }
-  if (questions > 0 && answers == 0) return fail(fmt::format("all {} status requests failed", questions));
+  if (requests > 0 && responses == 0) return fail(fmt::format("all {} status requests failed", requests));
   return {};
 }
 

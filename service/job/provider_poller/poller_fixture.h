@@ -1,5 +1,6 @@
 #pragma once
-// For the tests of the pollers: jobs in a database, a provider that answers as it is told, and the real worker.
+// A fixture for the tests of the pollers. It consists of jobs in a database, a simulated provider with prepared
+// responses, and the real worker.
 #include <gmock/gmock.h>
 
 #include "tests/testing/alerts.h"
@@ -9,7 +10,7 @@ class PollerFixture : public testing::Test {
  protected:
   struct Provider {
     std::string program, third_party;
-    std::string prefix;       // of its settings
+    std::string prefix;       // with which the names of its settings begin
     std::string status_path;  // the request's id follows
   };
   explicit PollerFixture(Provider known_as) : known_as_(std::move(known_as)) {
@@ -17,7 +18,8 @@ class PollerFixture : public testing::Test {
     provider.answer("GET", "/cover.jpeg", {.body = "cover"});
   }
 
-  // Ann's job jinf_ID. In the answer, @ stands for the provider's address.
+  // Adds Ann's job jinf_ID, and the provider's response to its status request. In the response, @ is replaced by the
+  // provider's address.
   void add_job(const std::string& id, int status, std::string answer, Columns columns = {}) {
     for (size_t at; (at = answer.find('@')) != answer.npos;) answer.replace(at, 1, provider.url());
     provider.answer("GET", known_as_.status_path + id, {.status = status, .body = std::move(answer)});
@@ -42,7 +44,7 @@ class PollerFixture : public testing::Test {
                                {prefix + "_POLL_INTERVAL_SUCCESS_MILLIS", pause_millis}});
     return std::make_unique<RunningProgram>(known_as_.program, alerts.added_to(more));
   }
-  // One pass over that many jobs; gives the worker's log.
+  // Runs one pass over this number of jobs, and returns the worker's log.
   std::string run_a_pass(size_t jobs, Settings more = {}, std::vector<std::string_view> awaited_alerts = {}) const {
     auto before = status_requests();
     auto worker = start("3600000", std::move(more));
@@ -65,7 +67,8 @@ class PollerFixture : public testing::Test {
         WHERE job.token = ?)",
                                                       "jinf_" + id));
   }
-  // In the order of their making. All must be Ann's, as her jobs are.
+  // Describes all media files, in the order in which they were created. The description contains "alien" if a file
+  // doesn't have the creator and the other properties of Ann's jobs.
   std::vector<std::string> files() const {
     return must(Transactor(db).fetch_all<std::string>(R"(
         SELECT CONCAT_WS(' ', media_class, media_type, maybe_mime_type, file_size_bytes, origin_product_category,

@@ -1,4 +1,4 @@
-// Rolls the payments up, for the staff's pages: into what each user paid on each day, and one summary of each user.
+// Aggregates payments for the staff pages: how much each user paid per day, and one summary per user.
 #include "lib/log/log.h"
 #include "service/job/spend_rollup_job/job/backfills.h"
 

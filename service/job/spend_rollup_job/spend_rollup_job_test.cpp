@@ -25,12 +25,12 @@ class SpendRollup : public testing::Test {
                                                                       {"amount_usd_cents", cents},
                                                                       {"payment_occurred_at", time}}));
   }
-  void add_subscription(const char* user, const char* status, const char* interval, days left) {
+  void add_subscription(const char* user, const char* status, const char* interval, days remaining) {
     db.insert("user_subscriptions", {{"user_token", user},
                                      {"subscription_namespace", "zentile"},
                                      {"maybe_stripe_subscription_status", status},
                                      {"maybe_stripe_recurring_interval", interval},
-                                     {"subscription_expires_at", utc_now() + left}});
+                                     {"subscription_expires_at", utc_now() + remaining}});
   }
   void run_a_cycle(std::vector<std::string_view> expected_alerts = {}) {
     RunningProgram job("spend_rollup_job", alerts.added_to({{"MYSQL_URL", db.url()},
@@ -60,7 +60,7 @@ class SpendRollup : public testing::Test {
   }
 };
 
-TEST_F(SpendRollup, SumsEachDayOfItsWindowAnewInEveryCycle) {
+TEST_F(SpendRollup, RecalculatesEachDayOfItsWindowInEveryCycle) {
   add_event("ann", day, 1000);
   add_event("ann", day + 12h, 500, {{"event_type", "credit_pack_purchase"}, {"maybe_credits_granted", 50}});
   add_event("ann", day + 24h, -300);
@@ -93,7 +93,7 @@ TEST_F(SpendRollup, SummarisesEveryUserWithTheSubscriptionThatExpiresLast) {
                           "cy zentile 10000 0 month 768", "dee zentile 10000 0 year 768", "eve zentile 10000 0 768"));
 }
 
-TEST_F(SpendRollup, ReportsWhatItCannotReadAndGoesOn) {
+TEST_F(SpendRollup, ReportsUnreadableEventsAndContinues) {
   add_event("ann", day, 1, {{"event_type", "gift"}});
   add_event("ben", day + 24h, 2);
   run_a_cycle({"spend-rollup: summary error", "user=ann ns=zentile: "});
@@ -105,7 +105,7 @@ TEST_F(SpendRollup, ReportsWhatItCannotReadAndGoesOn) {
   EXPECT_THAT(daily_rows(), testing::Contains("ben zentile 2 4 0 4 0 4 1 0"));
 }
 
-TEST_F(SpendRollup, IsHealthyAgainAfterACycleInWhichNobodyHasPaid) {
+TEST_F(SpendRollup, IsHealthyAgainAfterACycleWithoutPayments) {
   add_event("ann", day, 1, {{"payments_namespace", "other"}});
   Health health;
   RunningProgram job("spend_rollup_job", {{"MYSQL_URL", db.url()},
@@ -118,7 +118,7 @@ TEST_F(SpendRollup, IsHealthyAgainAfterACycleInWhichNobodyHasPaid) {
   EXPECT_TRUE(health.eventually_returns(200)) << job.log();
 }
 
-TEST(BackfillStartDate, IsTheDateGivenOrSoManyDaysBack) {
+TEST(BackfillStartDate, IsTheGivenDateOrTheGivenNumberOfDaysAgo) {
   Date today = 2026y / 3 / 2;
   EXPECT_EQ(resolve_start_date({.backfill_start_date = 2030y / 1 / 1, .backfill_days = 1}, today), 2030y / 1 / 1);
   EXPECT_EQ(resolve_start_date({.backfill_days = 2}, today), 2026y / 2 / 28);

@@ -1,4 +1,5 @@
-// Makes the previews of new videos: a still, an animated GIF and an animated WebP, which lie beside each in the bucket.
+// Generates the previews of new videos: a still image, an animated GIF and an animated WebP. They are stored next to
+// the video in the bucket.
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/decoders/decoders.h"
 #include "lib/ffmpeg_utils/ffmpeg/webp_ffmpeg_binary.h"
@@ -6,7 +7,7 @@
 #include "service/job/thumbnail_sweep_job/job/main_loop.h"
 #include "service/job/thumbnail_sweep_job/job/process_single_media_file.h"
 
-// A worker that is killed leaves its downloads behind.
+// Deletes old downloads, which are left behind if a worker is killed.
 static void remove_leftovers(const std::filesystem::path& folder) {
   std::error_code ignored;
   auto a_day_ago = std::filesystem::file_time_type::clock::now() - std::chrono::hours(24);

@@ -48,7 +48,7 @@ class ThumbnailSweep : public testing::Test {
                                {"VIDEO_THUMBNAIL_POLL_INTERVAL_MILLIS", "3600000"}});
     return alerts.added_to(more);
   }
-  // What the worker takes for ffmpeg: a shell runs the lines first, with the video's path among its arguments.
+  // Replaces ffmpeg with a shell script that runs these lines first. The video's path is among the script's arguments.
   Settings ffmpeg_after(std::string_view lines) const {
     auto program = temp.path() / "ffmpeg";
     std::string path = getenv("PATH");
@@ -63,7 +63,7 @@ class ThumbnailSweep : public testing::Test {
   }
 };
 
-TEST_F(ThumbnailSweep, PutsThreePreviewsBesideEachVideoAndLeavesBadOnesForLater) {
+TEST_F(ThumbnailSweep, StoresThreePreviewsPerVideoAndPostponesInvalidVideos) {
   auto video = add_video(1, film());
   add_video(2, "no film");
   add_video(3, std::nullopt);
@@ -92,9 +92,10 @@ TEST_F(ThumbnailSweep, PutsThreePreviewsBesideEachVideoAndLeavesBadOnesForLater)
                                        R"("since_generation_completed_ms":null,"since_media_created_ms":[0-9]{1,5},)"));
 }
 
-TEST_F(ThumbnailSweep, PutsWhatTakesLongBehindAllPages) {
+TEST_F(ThumbnailSweep, ProcessesSlowVideosAfterAllPages) {
   for (int64_t id : {1, 2, 3}) add_video(id, film());
-  // Later it has the time to find the last second, too.
+  // The second attempt at video 3 is slow as well, but has enough time to find the last second. So it doesn't use the
+  // first frame instead.
   auto more = ffmpeg_after(
       "case $* in *m_3.mp4*) mkdir tried && while :; do :; done ;; esac\n"
       "case $* in *sseof*m_3.mp4*) i=0; while [ $i -lt 5000000 ]; do i=$((i+1)); done ;;"
@@ -110,8 +111,8 @@ TEST_F(ThumbnailSweep, PutsWhatTakesLongBehindAllPages) {
   EXPECT_FALSE(exists(temp.path() / "first_frame"));
 }
 
-// Each waits for the others.
-TEST_F(ThumbnailSweep, WorksOnAsManyVideosAtOnceAsItIsTold) {
+// Each video waits for the others, so this only succeeds if all are processed at once.
+TEST_F(ThumbnailSweep, ProcessesTheConfiguredNumberOfVideosAtOnce) {
   for (int64_t id = 1; id <= 5; ++id) add_video(id, film());
   auto more = ffmpeg_after(
       "case $* in *m_*) touch begun.$$; until [ $(ls begun.* | wc -l) -ge 5 ]; do sleep 0.1; done ;; esac");
@@ -120,7 +121,7 @@ TEST_F(ThumbnailSweep, WorksOnAsManyVideosAtOnceAsItIsTold) {
   EXPECT_TRUE(job.wait_for_log("Processed 5 video thumbnail(s) this cycle.")) << job.log();
 }
 
-TEST_F(ThumbnailSweep, DoesNotMarkAVideoWhosePreviewTheStoreRefuses) {
+TEST_F(ThumbnailSweep, DoesNotMarkAVideoWhosePreviewCannotBeStored) {
   StandIn store;
   auto object = "/bucket" + add_video(1, std::nullopt);
   store.answer("GET", object, {.body = film()});
@@ -133,7 +134,7 @@ TEST_F(ThumbnailSweep, DoesNotMarkAVideoWhosePreviewTheStoreRefuses) {
   EXPECT_THAT(marked(), ElementsAre());
 }
 
-TEST_F(ThumbnailSweep, FindsNothingToPreviewInASoundAndRemovesOldLeftovers) {
+TEST_F(ThumbnailSweep, SkipsSoundsAndRemovesOldLeftovers) {
   add_video(1, make_media({"-f", "lavfi", "-i", "sine=duration=1"}, "webm"));
   auto work = temp.path() / "work", old = work / "video_thumbnail.aB3dE6gH9jK2",
        recent = work / "video_thumbnail.recent";
@@ -148,7 +149,7 @@ TEST_F(ThumbnailSweep, FindsNothingToPreviewInASoundAndRemovesOldLeftovers) {
   EXPECT_TRUE(exists(recent));
 }
 
-TEST_F(ThumbnailSweep, KeepsToItsShardThroughAllPages) {
+TEST_F(ThumbnailSweep, ProcessesOnlyItsShardOnAllPages) {
   for (int64_t id = 5; id <= 10; ++id) add_video(id, film());
   RunningProgram job("thumbnail_sweep_job",
                      settings({{"NUMBER_OF_SHARDS", "4"}, {"SHARD_INDEX", "1"}, {"VIDEO_THUMBNAIL_PAGE_SIZE", "2"}}));
@@ -174,7 +175,7 @@ TEST_F(ThumbnailSweep, IsHealthyAgainWhenNoVideoIsLeftToFail) {
   EXPECT_TRUE(health.eventually_returns(200)) << job.log();
 }
 
-TEST_F(ThumbnailSweep, LooksForLiveVideosOfTheLastHours) {
+TEST_F(ThumbnailSweep, ListsExistingVideosOfTheLastHours) {
   auto waiting = [&](std::optional<int64_t> cursor) {
     std::vector<int64_t> ids;
     for (auto& file : must(mysql_queries::list_video_media_files_without_thumbnails_for_job(db, 4, cursor, 10)))
@@ -185,7 +186,7 @@ TEST_F(ThumbnailSweep, LooksForLiveVideosOfTheLastHours) {
   EXPECT_THAT(waiting(std::nullopt), ElementsAre());
   add_row(11);
   must(Transactor(db).execute("UPDATE media_files SET created_at = NOW() - INTERVAL 2 DAY WHERE id = 11"));
-  EXPECT_THAT(waiting(std::nullopt), ElementsAre(11)) << "while there is nothing newer";
+  EXPECT_THAT(waiting(std::nullopt), ElementsAre(11)) << "older videos must be listed while there are no newer files";
   must(Transactor(db).execute("DELETE FROM media_files WHERE id = 11"));
   add_row(2);
   add_row(3, {{"media_class", "image"}});

@@ -8,14 +8,14 @@
 #include "lib/mysql/first_connection.h"
 #include "lib/shared_env_var_config/shared_env_var_config.h"
 
-// some-job
+// Returns the name of the worker, such as "some-job".
 static std::string name_of(const WorkerProfile& profile) {
   std::string name(profile.folder.substr(profile.folder.rfind('/') + 1));
   std::ranges::replace(name, '_', '-');
   return name;
 }
 
-// Some job
+// Returns the name for log lines, such as "Some job".
 static std::string title_of(const WorkerProfile& profile) {
   auto title = name_of(profile);
   std::ranges::replace(title, '-', ' ');
@@ -23,7 +23,7 @@ static std::string title_of(const WorkerProfile& profile) {
   return title;
 }
 
-// A database that can't be reached is found out now and not in the middle of the work.
+// Connects immediately, so that the worker doesn't start if the database can't be reached.
 static Result<mysql::Pool> connect_to_database(size_t max_connections) {
   auto url = env_get_mysql_connection_string_or_default();
   log_info("Connecting to database...");
@@ -52,7 +52,7 @@ Result<Worker> Worker::start_up(const WorkerProfile& profile) {
   bool has_one_file = !profile.settings_file.empty();
   auto container = TRY(has_one_file ? begin_with_one_file(profile) : begin_with_config_directories(profile));
   log_info("Hostname: {}", container.hostname);
-  if (!has_one_file)  // only so that the log tells when the cluster doesn't give them
+  if (!has_one_file)  // only to log a warning if the cluster doesn't set them
     for (const char* name : {"K8S_NODE_NAME", "K8S_POD_NAME"}) (void)get_env_string_optional(name);
   auto pool = TRY(connect_to_database(profile.mysql_connections));
   if (!has_one_file) TRY(get_env_string_required("SERVER_ENVIRONMENT"));  // only the server has a default
@@ -78,10 +78,11 @@ void Worker::start_pager() {
 void Worker::start_health_server() {
   auto server = HealthServer::start(*profile_.health_server, {job_stats, pager, container.hostname});
   if (server) health_server_ = *std::move(server);
-  else log_error("HTTP server should not exit. {}", server.error().debug());  // the work goes on without it
+  else log_error("HTTP server should not exit. {}", server.error().debug());  // the worker continues without it
 }
 
-// The loops may take a while until they look at the flag; the rest is told at once.
+// Logs the signal and stops the health server immediately, because the worker's loops may take a while to check the
+// flag.
 void Worker::watch_for_stop() {
   threads_.emplace_back([stop_flag = stop_flag, line = profile_.stop_line, health_server = health_server_.get()] {
     stop_flag.wait();

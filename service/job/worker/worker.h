@@ -1,5 +1,5 @@
 #pragma once
-// What all workers have in common. A worker's own source then tells its own story:
+// The common part of all workers. The `main.cpp` of a worker contains only what is specific to it:
 //
 //   static Result<void> run() {
 //     auto worker = TRY(Worker::start_up({.folder = "service/job/some_job", .raises_alerts = true}));
@@ -20,30 +20,31 @@
 #include "lib/mysql/mysql.h"
 #include "lib/pager/pager.h"
 
-// What varies between the workers.
+// The differences between the workers.
 struct WorkerProfile {
-  std::string_view folder;  // of the sources; its last part names the worker
-  // The older workers have one file of settings, where the others have those that bootstrap() finds in the folder's
-  // config/, and do without SERVER_ENVIRONMENT.
+  std::string_view folder;  // contains the worker's sources; its last part is the worker's name
+  // Only set for the older workers, which read their settings from this one file and don't need SERVER_ENVIRONMENT. The
+  // others read the files that bootstrap() finds in the folder's config/.
   std::string_view settings_file = {};
-  std::string_view hostname_line = "Obtaining hostname...";  // only they log it
+  std::string_view hostname_line = "Obtaining hostname...";  // only logged by the older workers
   bool with_dotenv = false;
   size_t mysql_connections = 2;
   bool raises_alerts = false;
   std::optional<HealthServerProfile> health_server = HealthServerProfile{};
-  std::string_view stop_line = "Received shutdown signal. Shutting down...";  // {}: the signal's name
+  std::string_view stop_line = "Received shutdown signal. Shutting down...";  // {} is replaced by the signal's name
 };
 
 class Worker {
  public:
-  // Logging, configuration files, database and environment. Nothing runs beside the caller yet.
+  // Sets up logging, reads the configuration files and the environment, and connects to the database. Starts no
+  // threads.
   static Result<Worker> start_up(const WorkerProfile& profile);
 
-  // For when the worker's own settings are read: alerts are sent, the health endpoint answers, and signals set the stop
-  // flag. All of this ends with the worker.
+  // Call this after reading the worker's own settings. From then on, alerts are sent, the health endpoint responds, and
+  // signals set the stop flag. All of this ends when the worker is destroyed.
   void begin();
 
-  Worker(Worker&&) noexcept = default;  // until begin()
+  Worker(Worker&&) noexcept = default;  // only before begin()
   ~Worker();
 
   ContainerEnvironment container;

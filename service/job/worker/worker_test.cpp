@@ -19,7 +19,8 @@ class WorkerInItsEnvironment : public testing::Test {
 
   void SetUp() override {
     rootly.answer("POST", "/v1/alerts", {.status = 201});
-    health_address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // free again at once
+    // The server is destroyed immediately, so its port is free again.
+    health_address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();
     set("SERVER_ENVIRONMENT", "dev");
     set("HTTP_BIND_ADDRESS", health_address);
     set("ENABLE_PAGING", "true");
@@ -36,7 +37,7 @@ class WorkerInItsEnvironment : public testing::Test {
   std::deque<SetEnvironment> variables_;
 };
 
-TEST_F(WorkerInItsEnvironment, WorksUntilASignalComes) {
+TEST_F(WorkerInItsEnvironment, RunsUntilItReceivesASignal) {
   {
     auto started = Worker::start_up({.folder = "service/job/some_job", .raises_alerts = true});
     ASSERT_TRUE(started) << started.error().debug();
@@ -64,7 +65,7 @@ TEST_F(WorkerInItsEnvironment, DoesNotStartWithoutItsServerEnvironment) {
   EXPECT_TRUE(worker.error().message().contains("SERVER_ENVIRONMENT"));
 }
 
-TEST_F(WorkerInItsEnvironment, LogsAsItsOneFileOfSettingsSays) {
+TEST_F(WorkerInItsEnvironment, UsesTheLogFilterInItsSettingsFile) {
   SetEnvironment none("LOG_FILTER", std::nullopt);
   auto file = TemporaryFile::create("LOG_FILTER=error").value();
   EXPECT_TRUE(Worker::start_up({.folder = "service/job/some_job", .settings_file = file.path().native()}));

@@ -1,4 +1,4 @@
-// Finishes the jobs that make worlds at World Labs.
+// Completes the jobs for which World Labs generates worlds.
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "api_clients/provider_urls.h"
 #include "lib/easyenv/env.h"

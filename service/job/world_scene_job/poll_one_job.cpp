@@ -6,7 +6,7 @@
 #include "service/job/provider_poller/complete_job.h"
 #include "service/job/provider_poller/fail_job.h"
 
-// Viewers know splats by this ending and this type.
+// Viewers recognize splats by this extension and this MIME type.
 static constexpr FileFormat spz{"splat", ".ceramic.spz", "application/gzip", MediaFileClass::Splat, MediaFileType::Spz};
 
 static Result<PollOutcome> process_successful_job(const JobDependencies& with, const PendingProviderJob& job,
@@ -26,7 +26,7 @@ static Result<PollOutcome> process_successful_job(const JobDependencies& with, c
                        .is_of_operation = true});
 }
 
-// A charge is given back once, however often this is tried.
+// Refunds a charge. It is refunded only once, however often this is called.
 static Result<void> refund(const mysql::Pool& mysql, const InferenceJobToken& job,
                            const WalletLedgerEntryToken& charge) {
   auto failed_to = [&](std::string_view step, const DatabaseError& error) {
@@ -49,7 +49,7 @@ static Result<void> refund(const mysql::Pool& mysql, const InferenceJobToken& jo
   return {};
 }
 
-// A job that has ended is never looked at again, so it stays pending until its refund is through.
+// Once a job is marked as failed, it is never polled again. So it stays pending until it has been refunded.
 void process_failed_job(const Worker& worker, const PendingProviderJob& job, const std::string& reason) {
   if (!job.maybe_wallet_ledger_entry_token) {
     log_warn("Job {} has no wallet ledger entry token; skipping refund.", job.job_token);

@@ -18,7 +18,7 @@ class WorldSceneJob : public PollerFixture {
   const std::string splat = R"("splats":{"spz_urls":{"100k":"@/small","full_res":"@/result"}})";
 };
 
-TEST_F(WorldSceneJob, StoresWorldsWithTheirCoversWhereItCan) {
+TEST_F(WorldSceneJob, StoresWorldsWithOrWithoutACover) {
   add_job("whole", 200, done(splat + R"(,"thumbnail_url":"@/cover.jpeg?size=2.png")"),
           {{"status", "cancelled_by_user"}});
   add_job("bare", 200, done(splat + R"(,"thumbnail_url":"@/gone.png")"));
@@ -32,7 +32,7 @@ TEST_F(WorldSceneJob, StoresWorldsWithTheirCoversWhereItCan) {
   EXPECT_THAT(log, HasSubstr("Failed to create thumbnail cover image for operation bare: error downloading thumbnail"));
 }
 
-TEST_F(WorldSceneJob, LeavesAloneWhatHasNoResultYet) {
+TEST_F(WorldSceneJob, KeepsJobsPendingThatHaveNoResultYet) {
   const std::tuple<const char*, int, std::string, const char*> cases[] = {
       {"running", 200, R"({"operation_id":"op","done":null})", "running for job jinf_running is still in progress."},
       {"unknown", 404, "{}", "Error polling WorldLabs operation unknown"},
@@ -51,7 +51,7 @@ TEST_F(WorldSceneJob, LeavesAloneWhatHasNoResultYet) {
   EXPECT_THAT(files(), IsEmpty());
 }
 
-TEST_F(WorldSceneJob, AsksAboutItsOwnReadableJobsOnly) {
+TEST_F(WorldSceneJob, PollsOnlyItsOwnReadableJobs) {
   add_job("odd", 200, done(splat), {{"creator_set_visibility", "unlisted"}});
   add_job("odder", 200, done(splat), {{"platform_type", "toaster"}});
   add_job("ended", 200, done(splat), {{"status", "complete_failure"}});
@@ -62,7 +62,7 @@ TEST_F(WorldSceneJob, AsksAboutItsOwnReadableJobsOnly) {
   EXPECT_EQ(outcome_of("good"), "complete_success .ceramic.spz");
 }
 
-TEST_F(WorldSceneJob, MarksAJobFailedOnlyWhenItsChargeIsBack) {
+TEST_F(WorldSceneJob, MarksAJobFailedOnlyAfterItsRefund) {
   make_wallet(db, UserToken("user_ann"), 100, {}, WalletToken("wallet_ann"));
   auto charged = [&](const char* entry, const char* wallet, bool is_refunded) -> Columns {
     db.insert("wallet_ledger_entries", {{"token", entry},
@@ -84,7 +84,7 @@ TEST_F(WorldSceneJob, MarksAJobFailedOnlyWhenItsChargeIsBack) {
   EXPECT_EQ(must(Transactor(db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")), 130u);
 }
 
-TEST_F(WorldSceneJob, RefundsWorldsOfMoreThanADayAgoThatNobodyCanHaveAnyMore) {
+TEST_F(WorldSceneJob, RefundsJobsAfterADayIfTheirWorldIsGone) {
   provider.answer("GET", "/expired", {.status = 403});
   const std::tuple<std::string, int, std::string> cases[] = {
       {"lost", 404, "{}"},
@@ -128,7 +128,7 @@ TEST_F(WorldSceneJob, StoresNothingWhenAnotherProcessHasEndedTheJobDuringTheDown
   EXPECT_THAT(files(), IsEmpty());
 }
 
-TEST_F(WorldSceneJob, StopsPollingWhenItsTurnIsLostWithItsConnection) {
+TEST_F(WorldSceneJob, StopsPollingWhenItLosesTheLockWithItsConnection) {
   auto worker = start("10");
   ASSERT_TRUE(worker->wait_for_log("No pending WorldScene jobs.")) << worker->log();
   {
@@ -136,7 +136,7 @@ TEST_F(WorldSceneJob, StopsPollingWhenItsTurnIsLostWithItsConnection) {
     ASSERT_TRUE(eventually([&] {
       auto holder = must(Transactor(db).fetch_one<uint64_t>(
           "SELECT COALESCE(IS_USED_LOCK(CONCAT('poll worldlabs ', MD5(DATABASE()))), 0)"));
-      (void)Transactor(db).execute(fmt::format("KILL {}", holder));  // there may be none just now
+      (void)Transactor(db).execute(fmt::format("KILL {}", holder));  // fails if the lock has no holder at the moment
       return must(mysql_queries::try_to_lock_provider_jobs(rival, InferenceJobExternalThirdParty::WorldLabs));
     }));
     ASSERT_TRUE(worker->wait_for_log("standing by")) << worker->log();
@@ -146,7 +146,7 @@ TEST_F(WorldSceneJob, StopsPollingWhenItsTurnIsLostWithItsConnection) {
   EXPECT_TRUE(worker->wait_for_log("Job jinf_next completed successfully.")) << worker->log();
 }
 
-TEST(CoverFormat, FollowsTheEndOfThePath) {
+TEST(CoverFormat, IsGuessedFromTheExtension) {
   for (auto url : {"http://a.b/c.jpg", "http://a.b/c.jpeg#d.png"})
     EXPECT_EQ(guess_image_format_from_url(url).extension, ".jpg");
   for (auto url : {"http://a.b/c.webp", "http://a.b/c.JPG", "http://a.jpg/c", "http://a.b/c?d.jpg"})

@@ -1,4 +1,4 @@
-// The image models that fal serves.
+// The image models that run at fal.
 #include "api_clients/fal_client/fal_models.h"
 #include "api_clients/zentile/zentile_router/image/gpt_image_prices.h"
 #include "api_clients/zentile/zentile_router/orders/fal_order.h"
@@ -15,7 +15,7 @@ RouterResult<void> inputs_are_urls(ImagePlan& plan) { return require_list_of_url
 
 constexpr ImageChecks inputs_first = {inputs_are_urls, pick_image_count, pick_image_options};
 
-// Many models take the name of a size in place of a ratio.
+// Many models expect the name of a size instead of an aspect ratio.
 constexpr auto named_sizes = Ratios()
                                  .offer("square", {Square})
                                  .offer("square_hd", {SquareHd})
@@ -210,7 +210,7 @@ constexpr ImageModel models[] = {
 };
 // clang-format on
 
-// The mode takes of all this what it has keys for.
+// Sets all values. Those for which the chosen row in fal_models has no key are ignored.
 GenerationRequest order(const ImagePlan& plan) {
   const auto& [wanted, modes] = std::tie(plan.wanted, plan.model.fal);
   FalInput input(plan.inputs() ? *modes.edit : *modes.text);

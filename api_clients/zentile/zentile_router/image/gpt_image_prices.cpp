@@ -33,7 +33,8 @@ struct QualityCents {
   }
 };
 
-// In hundredths of a cent, from the best quality to the lowest; named by the pixels that the model makes.
+// Prices in hundredths of a cent, from the best quality to the lowest. Each is named after the size of the output in
+// pixels.
 using Hundredths = std::array<uint16_t, 5>;
 constexpr Hundredths p1024x768{1597, 710, 400, 105, 46}, p1024x1024{2327, 1034, 582, 152, 65},
     p1088x608{1139, 506, 285, 75, 32}, p1920x1080{1743, 775, 436, 114, 49}, p2048x1152{1865, 830, 467, 121, 53},
@@ -60,7 +61,7 @@ uint64_t gpt_image_2_price(const ImagePlan& plan) {
 }
 
 uint64_t gpt_image_2p5_price(const ImagePlan& plan) {
-  // By shape, then without a resolution and from 1K to 4K.
+  // Indexed by shape, and then by level: no resolution, and 1K to 4K.
   static constexpr const Hundredths* sizes[][5] = {
       {&p3840x2160, &p3840x2160, &p3840x2160, &p3840x2160, &p3840x2160},
       {&p1024x1024, &p1024x1024, &p2048x2048, &p2880x2880, &p2880x2880},
@@ -68,8 +69,8 @@ uint64_t gpt_image_2p5_price(const ImagePlan& plan) {
       {&p1024x768, &p1024x768, &p2048x1536, &p3072x2304, &p3312x2480},
       {&p1920x1080, &p1088x608, &p2048x1152, &p3072x1728, &p3840x2160},
   };
-  static constexpr uint8_t levels[] = {1, 2, 3, 4, 1, 1, 1, 2};  // of each CommonResolution
-  constexpr uint64_t hundredths_an_input = 88;
+  static constexpr uint8_t levels[] = {1, 2, 3, 4, 1, 1, 1, 2};  // by CommonResolution
+  constexpr uint64_t hundredths_per_input = 88;
 
   const auto& wanted = plan.wanted;
   auto shape = shape_of(wanted.aspect_ratio.value_or(plan.inputs() ? Auto : WideFourByThree));
@@ -77,7 +78,7 @@ uint64_t gpt_image_2p5_price(const ImagePlan& plan) {
   auto quality = wanted.quality.value_or(CommonQuality::Auto);
   if (quality == CommonQuality::Auto) quality = CommonQuality::High;
   auto hundredths = (*sizes[shape][level])[static_cast<size_t>(quality) - static_cast<size_t>(CommonQuality::Max)];
-  return plan.images * ((hundredths + hundredths_an_input * plan.inputs() + 99) / 100);
+  return plan.images * ((hundredths + hundredths_per_input * plan.inputs() + 99) / 100);
 }
 
 }  // namespace zentile_router

@@ -1,5 +1,5 @@
 #pragma once
-// What we charge for the GPT Image models: by shape and quality, and some for each input image.
+// Our prices for the GPT Image models. They depend on shape and quality. Some models also charge for each input image.
 #include "api_clients/zentile/zentile_router/image/image_model.h"
 
 namespace zentile_router {

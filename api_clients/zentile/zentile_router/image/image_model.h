@@ -1,6 +1,6 @@
 #pragma once
-// An image model is a row in the file of the provider that serves it: what it offers, what is checked and in which
-// order, how it is asked for, and what we charge.
+// An image model is a row in the file of the provider where it runs. The row contains what the model offers, the checks
+// in their order, how the model is ordered, and what we charge.
 #include "api_clients/zentile/zentile_router/input_media.h"
 #include "api_clients/zentile/zentile_router/options.h"
 #include "api_clients/zentile/zentile_router/router.h"
@@ -16,40 +16,40 @@ inline constexpr auto ten_ratios = seven_ratios.offer("5:4", {CommonAspectRatio:
                                        .offer("21:9", {CommonAspectRatio::WideTwentyOneByNine});
 
 struct ImagePlan;
-// Refuses a plan, or settles a part of it.
+// Rejects a request, or determines some of its options.
 using ImageCheck = RouterResult<void> (*)(ImagePlan&);
 using ImageChecks = std::initializer_list<ImageCheck>;
-// In cents, for all images of a plan.
+// Returns the price in cents for all images of a request.
 using ImagePrice = uint64_t (*)(const ImagePlan&);
 
 struct FalImageModes {
   const FalModel *text, *edit = nullptr;
-  bool is_older = false;       // such a model is refused without a webhook address; new rows leave it out
-  ImagePrice price = nullptr;  // what fal takes, where their rows don't tell it
+  bool is_older = false;       // fails without a webhook address; don't set this for new models
+  ImagePrice price = nullptr;  // fal's own price, if it isn't the one in the rows of fal_models
 };
 
 struct ImageModel {
   CommonImageModel model;
   std::string_view name;                            // in messages
-  const Ratios *ratios, *ratios_of_edits = ratios;  // some models take a size's name instead of a ratio
-  const Resolutions* resolutions = nullptr;         // null: it isn't asked for one
+  const Ratios *ratios, *ratios_of_edits = ratios;  // some models expect the name of a size instead
+  const Resolutions* resolutions = nullptr;         // null if the model has no such option
   const Qualities* qualities = nullptr;
   uint16_t most_images = 4;
-  ImageChecks checks;  // at the provider; the first refusal is the answer
+  ImageChecks checks;  // only for orders from the provider; the first error is returned
   FalImageModes fal = {};
   GenerationRequest (*vezero)(const ImagePlan&) = nullptr;
-  bool turns_an_image = false;  // and so needs one
-  ImagePrice price;             // what we charge; null: nothing
+  bool turns_an_image = false;  // changes the camera angle, and therefore requires an image
+  ImagePrice price;             // what we charge; null if the model is free
 };
 
 struct ImageProvider {
   RouterProvider provider;
   std::span<const ImageModel> models;
-  GenerationRequest (*order)(const ImagePlan&);  // of a plan that has passed its checks
+  GenerationRequest (*order)(const ImagePlan&);  // only call this after all checks have passed
 };
 extern const ImageProvider fal_images, vezero_images;
 
-// A builder on its way to a request.
+// A request that is being built: the caller's wishes, and the options that were chosen so far.
 struct ImagePlan {
   const ImageModel& model;
   GenerateImageRequestBuilder wanted;
@@ -59,7 +59,7 @@ struct ImagePlan {
   size_t inputs() const { return count_of(wanted.image_inputs); }
 };
 
-// The checks that settle options by the model's offer.
+// Checks that choose options from those that the model offers.
 RouterResult<void> pick_image_options(ImagePlan& plan);  // ratio, resolution and quality, in this order
 RouterResult<void> pick_image_count(ImagePlan& plan);
 

@@ -1,4 +1,4 @@
-// The image models that the partner site serves.
+// The image models that run at the partner site Vezero.
 #include "api_clients/vezero_web_client/image_tasks.h"
 #include "api_clients/zentile/zentile_router/image/image_model.h"
 #include "api_clients/zentile/zentile_router/orders/vezero_order.h"

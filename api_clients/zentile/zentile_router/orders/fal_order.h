@@ -4,11 +4,11 @@
 
 namespace zentile_router {
 
-// New models are Typed. The two older forms are refused when the client has no webhook address, and an OlderVideo that
-// fal refuses because our balance is spent fails as a Provider error, not as a ProviderBillingError.
+// Use Typed for new models. The two older forms fail if the client has no webhook address. If fal rejects an OlderVideo
+// because our balance is spent, the error is a Provider error instead of a ProviderBillingError.
 enum class FalForm : uint8_t { Typed, OlderImage, OlderVideo };
 
-// At the price of the input's row, unless another is given.
+// Creates a request to fal. It has the price from the input's row, unless `cents` is set.
 GenerationRequest fal_request(FalInput input, FalForm form = FalForm::Typed, std::optional<uint64_t> cents = {});
 
 }  // namespace zentile_router

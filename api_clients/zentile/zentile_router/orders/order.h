@@ -1,5 +1,6 @@
 #pragma once
-// What a GenerationRequest holds: the work as one provider takes it, whatever the medium.
+// The part of a GenerationRequest that depends on its provider. Each provider has one kind of order for all kinds of
+// media.
 #include "api_clients/zentile/zentile_router/refusals.h"
 #include "api_clients/zentile/zentile_router/router.h"
 #include "lib/files/temporary_file.h"
@@ -10,7 +11,7 @@ class Order {
  public:
   virtual ~Order() = default;
   virtual std::string debug() const = 0;
-  // What the next two would refuse without having asked anybody.
+  // Reports errors that finalize() and send() would find without a network request.
   virtual RouterResult<void> check(const DraftContext&) const { return {}; }
   virtual RouterResult<void> finalize(const RouterClient&, const DraftContext&) { return {}; }
   virtual RouterResult<GenerationResponse> send(const RouterClient& client) const = 0;
@@ -22,7 +23,7 @@ RouterResult<const Account*> require_account(const std::optional<Account>& accou
   return &*account;
 }
 
-// What a provider's client gave, its error as the router's.
+// Returns the result of a provider's client, and converts its error into one of the router.
 template <class T, class E>
 RouterResult<T> from_provider(std::string_view name, Result<T, E> result) {
   if (!result)
@@ -35,7 +36,7 @@ RouterResult<T> from_provider(std::string_view name, Result<T, E> result) {
 
 inline Refusal still_a_draft() { return invalid_input("A draft must be finalized before it is sent"); }
 
-// A medium on its way to a provider that takes only files of its own.
+// Downloads a medium, to upload it to a provider that accepts only files in its own storage.
 RouterResult<TemporaryFile> download_file(const std::string& url);
 
 }  // namespace zentile_router

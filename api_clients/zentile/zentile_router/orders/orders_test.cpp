@@ -23,7 +23,7 @@ class RouterOrderTest : public testing::Test {
       context.media_urls[MediaFileToken(token)] = cdn.url() + name;
   }
 
-  // Gives each upload a place of its own, and takes every task.
+  // Plays Vezero, with a separate address for each upload, and accepts every task.
   void play_vezero() {
     for (int place = 1; place <= 3; ++place) {
       provider.answer("POST", "/api/trpc/uploads.signedUploadUrl",
@@ -57,7 +57,7 @@ class RouterOrderTest : public testing::Test {
   DraftContext context;
 };
 
-TEST_F(RouterOrderTest, SendsToFalAndTellsWhenOurBalanceIsSpent) {
+TEST_F(RouterOrderTest, SendsToFalAndReportsWhenOurBalanceIsSpent) {
   GenerateImageRequestBuilder image{.model = CommonImageModel::GptImage2,
                                     .provider = Fal,
                                     .aspect_ratio = CommonAspectRatio::Wide,
@@ -84,7 +84,7 @@ TEST_F(RouterOrderTest, SendsToFalAndTellsWhenOurBalanceIsSpent) {
   EXPECT_EQ(provider.requests().size(), 3);
 }
 
-TEST_F(RouterOrderTest, CopiesADraftsMediaToVezeroInTheirOrder) {
+TEST_F(RouterOrderTest, CopiesADraftsMediaToVezeroInOrder) {
   play_vezero();
   auto copy = TemporaryFile::create("bytes on disk").value();
   context.predownloaded_files = {{cdn.url() + "/b", copy.path()}, {cdn.url() + "/c.mp3", "/no/such/file"}};
@@ -111,7 +111,7 @@ TEST_F(RouterOrderTest, CopiesADraftsMediaToVezeroInTheirOrder) {
   EXPECT_FALSE(request.debug().contains("cookies"));
 }
 
-TEST_F(RouterOrderTest, GivesEveryKindOfVezeroTaskItsCopies) {
+TEST_F(RouterOrderTest, AddsTheCopiedMediaToEachKindOfVezeroTask) {
   play_vezero();
   MediaListRef one = Tokens{MediaFileToken("a")};
   auto expect_task = [&](const auto& builder, std::string_view part) {
@@ -135,7 +135,7 @@ TEST_F(RouterOrderTest, GivesEveryKindOfVezeroTaskItsCopies) {
                 R"("uploadedUrls":["https://cdn/3"])");
 }
 
-TEST_F(RouterOrderTest, GivesUpADraftAtItsFirstFailure) {
+TEST_F(RouterOrderTest, StopsFinalizingADraftAtTheFirstFailure) {
   auto failure = [&](Tokens images, std::vector<CharacterToken> characters = {}) {
     return generate(GenerateVideoRequestBuilder{.model = CommonVideoModel::Seedance2p0,
                                                 .provider = VezeroWeb,
@@ -155,7 +155,7 @@ TEST_F(RouterOrderTest, GivesUpADraftAtItsFirstFailure) {
   EXPECT_EQ(error.provider_error<VezeroWebError>()->status, 404);
 }
 
-TEST_F(RouterOrderTest, FinalizesTheDraftOfADerivedSongOnce) {
+TEST_F(RouterOrderTest, FinalizesADraftForSunoOnlyOnce) {
   play_vezero();
   for (auto [model, name] : {std::pair(CommonAudioModel::SunoRemix, "Remix"), {CommonAudioModel::SunoSample, "Sample"}})
     for (std::string source : {"c", "gone"}) {
@@ -164,7 +164,7 @@ TEST_F(RouterOrderTest, FinalizesTheDraftOfADerivedSongOnce) {
                                                       .prompt = "p",
                                                       .audio_references = Tokens{MediaFileToken(source)}})
                        .value();
-      EXPECT_EQ(draft.finalize({}, context).error().kind, Kind::Client) << "without a client nothing is used up";
+      EXPECT_EQ(draft.finalize({}, context).error().kind, Kind::Client) << "an attempt without a client must not count";
       EXPECT_EQ(draft.finalize(client, context).has_value(), source == "c");
       auto again = draft.finalize(client, context);
       ASSERT_FALSE(again);
@@ -175,7 +175,7 @@ TEST_F(RouterOrderTest, FinalizesTheDraftOfADerivedSongOnce) {
   EXPECT_EQ(cdn.requests().size(), 4);
 }
 
-TEST_F(RouterOrderTest, MakesWorldsOfMediaAssets) {
+TEST_F(RouterOrderTest, GeneratesWorldsFromMediaAssets) {
   provider.answer("POST", "/marble/v1/media-assets:prepare_upload",
                   {.body = fmt::format(R"({{"media_asset":{{"media_asset_id":"id","file_name":"f","kind":"k"}},)"
                                        R"("upload_info":{{"upload_url":"{}/asset","upload_method":"PUT"}}}})",

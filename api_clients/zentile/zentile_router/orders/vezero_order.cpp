@@ -31,7 +31,7 @@ bool can_reuse(const Path& copy, const std::string& url) {
   return false;
 }
 
-// Copies one medium after the other.
+// Copies media to Vezero, one after the other.
 class Uploader {
  public:
   Uploader(const VezeroWebClient& client, const DraftContext& context) : client_(client), context_(context) {}

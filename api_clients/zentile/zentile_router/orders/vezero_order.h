@@ -1,12 +1,13 @@
 #pragma once
-// The partner site takes only media that lie on its own storage: a task with any is a draft until they are copied.
+// Orders for the partner site Vezero, which accepts only media in its own storage. An order with media is a draft until
+// they have been copied there.
 #include "api_clients/vezero_web_client/requests.h"
 #include "api_clients/vezero_web_client/task_options.h"
 #include "api_clients/zentile/zentile_router/router.h"
 
 namespace zentile_router {
 
-// In the order in which they are copied.
+// The input media of an order, in the order in which they are copied.
 struct VezeroInputs {
   std::optional<MediaRef> start_frame, end_frame;
   std::optional<MediaListRef> images, videos, audio;
@@ -14,7 +15,7 @@ struct VezeroInputs {
   bool operator==(const VezeroInputs&) const = default;
 };
 
-// The same as the partner knows them.
+// The same media after they were copied, as Vezero identifies them.
 struct VezeroMedia {
   std::optional<std::string> start_frame, end_frame;
   VezeroUrls images, videos, audio;
@@ -22,14 +23,15 @@ struct VezeroMedia {
 };
 
 using SubmitToVezero = std::function<VezeroTaskResult(const VezeroWebClient&, const VezeroMedia&)>;
-// What the client would refuse by itself, when the media have been copied.
+// Reports errors that the client would otherwise find only after the media have been copied.
 using CheckForVezero = std::function<Result<void, VezeroWebError>()>;
-// With a refusal for the second time, the draft is used up by the first attempt to finalize it, even by one that fails.
+// Creates an order. If `second_time_refusal` is set, the draft can be finalized only once, even if that fails. Further
+// attempts return this message.
 GenerationRequest vezero_request(std::string description, VezeroCostAmount cost, VezeroInputs inputs,
                                  SubmitToVezero submit, std::optional<std::string> second_time_refusal = {},
                                  CheckForVezero check = {});
 
-// Of a task record of the client, which `complete` gives its media and sends.
+// Creates an order from a task record of Vezero's client. `complete` adds the copied media to the task and sends it.
 template <class Task, class Complete>
 GenerationRequest vezero_task(Task task, VezeroCostAmount cost, VezeroInputs inputs, Complete complete,
                               std::optional<std::string> second_time_refusal = {}, CheckForVezero check = {}) {

@@ -13,7 +13,7 @@ using enum WorldLabsInputKind;
 constexpr std::string_view provider_name = "WorldLabs";
 constexpr std::chrono::seconds upload_timeout(120), generate_timeout(60);
 
-// With the type of a file that doesn't tell its own.
+// The usual extension and content type apply to files whose URL doesn't reveal them.
 struct MediaAssetKind {
   std::string_view word, usual_extension, usual_content_type;
 };

@@ -1,5 +1,6 @@
 #pragma once
-// World Labs fetches nothing itself: a world of images or of a video is a draft until they are its media assets.
+// Orders for World Labs, which doesn't download media itself. An order with images or a video is a draft until they
+// have been uploaded as media assets.
 #include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
 #include "api_clients/zentile/zentile_router/router.h"
 
@@ -8,7 +9,7 @@ namespace zentile_router {
 struct WorldLabsSplatDraft {
   WorldLabsModel model;
   WorldLabsInputKind input;
-  std::vector<MediaRef> media;  // as many as the input takes
+  std::vector<MediaRef> media;  // as many as `input` requires
   std::optional<std::string> text_prompt;
   std::optional<bool> disable_recaption;
 };

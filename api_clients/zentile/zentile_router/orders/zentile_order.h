@@ -10,7 +10,8 @@ std::string get_or_generate_idempotency_token(const auto& builder) {
   return builder.idempotency_token ? *builder.idempotency_token : generate_random_uuid();
 }
 
-// A request record of the unified API as JSON, for that API's road of the medium. Some can be priced but not sent.
+// Creates an order for the unified API of another deployment. `record` is the body of the request, as JSON. If
+// `is_sendable` is an error, the order has a price, but sending it fails with that error.
 GenerationRequest zentile_request(CommonModelClass medium, std::string record, GenerationCostEstimate cost,
                                   RouterResult<void> is_sendable = {});
 

@@ -21,17 +21,18 @@ RouterResult<void> run(VideoChecks checks, VideoPlan& plan) {
   return {};
 }
 
-// What the provider makes when it is asked for a resolution.
+// Returns the resolution that the provider generates if this one is requested.
 std::optional<CommonResolution> resolution_made(const VideoPlan& plan, std::optional<CommonResolution> asked) {
   const auto* offered = plan.offer().resolutions;
   return asked && offered ? resolution_named(offered->word_for(asked, plan.strategy())) : std::nullopt;
 }
 
-// No order is placed with this strategy. The provider's downgrades, from 4K to 480p say, would quote far too little.
+// Returns true if only a price is requested: orders never use the strategy PayLessDowngrade. Such a price must not
+// depend on how the provider downgrades options, for example from 4K to 480p, because it would be far too low.
 bool is_mere_quote(const VideoPlan& plan) { return plan.strategy() == Strategy::PayLessDowngrade; }
 
-// The options as our own API offers them. Length and resolution are those that the provider will make, since they are
-// what is paid for.
+// Returns the request with options that our own API offers. Length and resolution are those that the provider will
+// generate, because we charge for them.
 RouterResult<GenerateVideoRequestBuilder> settle_in_house(VideoPlan& plan) {
   const auto& [wanted, offer] = std::tie(plan.wanted, plan.model.in_house);
   auto settled = wanted;

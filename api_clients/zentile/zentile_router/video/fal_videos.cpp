@@ -1,4 +1,4 @@
-// The video models that fal serves. What fal charges for them stands with their rows in fal_models.
+// The video models that run at fal. Fal's own prices are in the rows of fal_models.
 #include "api_clients/fal_client/fal_models.h"
 #include "api_clients/zentile/zentile_router/orders/fal_order.h"
 #include "api_clients/zentile/zentile_router/video/video_model.h"
@@ -11,7 +11,7 @@ using enum CommonResolution;
 using enum CommonVideoModel;
 using namespace fal_models;
 
-// ---- checks that several families make ----
+// ---- checks for several families ----
 
 RouterResult<void> start_frame_is_url(VideoPlan& plan) {
   TRY(url_for_fal(plan.wanted.start_frame));
@@ -63,7 +63,7 @@ RouterResult<void> at_most(const VideoPlan& plan, size_t most, size_t count, std
 
 // ---- Flux 3 ----
 
-// The Draft model says "Flux 3" too.
+// The messages say "Flux 3" for the Draft model as well.
 RouterResult<void> flux_no_references(VideoPlan& plan) {
   const auto& wanted = plan.wanted;
   if (count_of(wanted.reference_images))
@@ -85,7 +85,7 @@ constexpr VideoChecks flux_checks = {flux_no_references, frames_are_urls, pick::
 
 // ---- Kling ----
 
-// Reference images take the place of the frames.
+// Reference images replace the frames.
 RouterResult<void> kling_elements(VideoPlan& plan) {
   if (count_of(plan.wanted.reference_images) == 0) return no_lone_end_frame(plan);
   if (has_frame(plan) && is_strict(plan.wanted))
@@ -195,7 +195,7 @@ RouterResult<void> veo_references_are_urls(VideoPlan& plan) {
   return {};
 }
 
-// 4K is refused later, in words of its own.
+// Accepts 4K for now. If it isn't available, veo_4k() rejects it with a message of its own.
 RouterResult<void> veo_resolution(VideoPlan& plan) {
   if (plan.wanted.resolution != FourK) return pick::resolution(plan);
   plan.resolution = plan.offer().resolutions->word_for(FourK, plan.strategy());
@@ -368,7 +368,7 @@ constexpr VideoModel models[] = {
      .offer = {&sora_ratios, &from_720p, sora_seconds, 1, &sora_ratios_from_frame},
      .checks = sora_checks,
      .fal = {.text = &sora_2_pro_text_to_video, .start_frame = &sora_2_pro_image_to_video, .is_older = true},
-     .price = {.rates = {57.5, 34.5, 57.5},  // 480p is made as 1080p
+     .price = {.rates = {57.5, 34.5, 57.5},  // 480p is generated as 1080p
                .usual_seconds = 4, .usual_resolution = TenEightyP, .usual_resolution_from_frame = SevenTwentyP}},
 
     {.model = Veo2, .name = "Veo 2",
@@ -440,7 +440,7 @@ void set_urls(FalInput& input, std::string_view field, const std::optional<Media
   if (count_of(media) && media->urls()) input.set(field, *media->urls());
 }
 
-// The mode takes of all this what it has keys for.
+// Sets all values. Those for which the chosen row in fal_models has no key are ignored.
 GenerationRequest order(const VideoPlan& plan) {
   const auto& wanted = plan.wanted;
   FalInput input(mode_for(plan.model.fal, wanted));

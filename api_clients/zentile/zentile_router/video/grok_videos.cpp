@@ -1,4 +1,5 @@
-// The video models that Grok serves. It refuses no option: what it can't use is mapped, clamped or dropped.
+// The video models that run at Grok. Options that Grok doesn't support are not rejected, but replaced, clamped or
+// dropped.
 #include "api_clients/grok_api_client/grok_api_client.h"
 #include "api_clients/zentile/zentile_router/orders/order.h"
 #include "api_clients/zentile/zentile_router/video/video_model.h"
@@ -11,7 +12,7 @@ using enum CommonAspectRatio;
 using enum CommonResolution;
 using enum CommonVideoModel;
 
-// Leaves a start frame or reference images, as URLs.
+// Keeps only a start frame or reference images, and only if they are URLs.
 RouterResult<void> drop_unusable_media(VideoPlan& plan) {
   auto& wanted = plan.wanted;
   if (wanted.end_frame) log_info("{}: dropping end_frame — Grok doesn't support end-frame keyframes.", wanted.model);

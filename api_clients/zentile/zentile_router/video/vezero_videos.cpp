@@ -1,4 +1,4 @@
-// The video models that the partner site serves. What it charges for them stands with its client.
+// The video models that run at the partner site Vezero. Vezero's own prices are in vezero_web_client.
 #include "api_clients/vezero_web_client/video_tasks.h"
 #include "api_clients/vezero_web_client/wan_tasks.h"
 #include "api_clients/zentile/zentile_router/orders/vezero_order.h"
@@ -13,7 +13,7 @@ using enum CommonVideoModel;
 using Video = GenerateVideoRequestBuilder;
 
 bool has_frame(const Video& video) { return video.start_frame || video.end_frame; }
-// An empty list counts.
+// Returns true even if the list is empty.
 bool has_references(const Video& video) {
   return video.reference_images || video.reference_videos || video.reference_audio;
 }
@@ -109,7 +109,7 @@ RouterResult<void> normalize_wan_options(Video& video) {
   return {};
 }
 
-// Each reference video lasts a second at least.
+// If the length of the reference videos is unknown, assumes one second each, which is the minimum.
 RouterResult<void> check_wan_reference_seconds(const Video& video) {
   size_t videos = count_of(video.reference_videos);
   size_t seconds = video.total_reference_video_input_seconds.value_or(videos);
@@ -202,7 +202,7 @@ constexpr VideoModel models[] = {
 
 // ---- the orders ----
 
-// What both kinds of task have. They are 16:9, 720p and five seconds long unless told otherwise.
+// Returns a task with the options that both kinds of task have. The defaults are 16:9, 720p and five seconds.
 template <class Task>
 Task task_with_options(const VideoPlan& plan) {
   Task task{.prompt = plan.wanted.prompt.value_or(""), .maybe_generate_audio = plan.wanted.generate_audio};
@@ -253,7 +253,7 @@ VezeroTaskResult submit_wan(GenerateWan3p0Request task, const VezeroWebClient& c
   return generate_wan_3p0(client, task);
 }
 
-// What the client refuses of a task, whose media have still to be copied.
+// Reports errors that the client would find in a task, before its media have been copied.
 Result<void, VezeroWebError> check_wan(GenerateWan3p0Request task, const VezeroInputs& inputs) {
   auto copies = [](const auto& media) { return VezeroUrls(count_of(media), "copy"); };
   if (inputs.start_frame) task.maybe_start_frame_url = "copy";

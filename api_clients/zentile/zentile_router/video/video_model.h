@@ -1,6 +1,6 @@
 #pragma once
-// A video model is a row in the file of the provider that serves it: what it offers, what is checked and in which
-// order, how it is asked for, and what we charge.
+// A video model is a row in the file of the provider where it runs. The row contains what the model offers, the checks
+// in their order, how the model is ordered, and what we charge.
 #include "api_clients/zentile/zentile_router/input_media.h"
 #include "api_clients/zentile/zentile_router/options.h"
 #include "api_clients/zentile/zentile_router/router.h"
@@ -13,25 +13,25 @@ enum class VezeroModelType : uint8_t;
 namespace zentile_router {
 
 struct VideoPlan;
-// Refuses a plan, or settles a part of it.
+// Rejects a request, or determines some of its options.
 using VideoCheck = RouterResult<void> (*)(VideoPlan&);
 using VideoChecks = std::initializer_list<VideoCheck>;
 
-// What a provider makes.
+// The options that a provider offers for a model.
 struct VideoOffer {
   const Ratios* ratios;
-  const Resolutions* resolutions;  // null: it isn't asked for one
+  const Resolutions* resolutions;  // null if the model has no such option
   Seconds seconds;
   uint16_t most_videos = 1;
-  const Ratios* ratios_from_frame = nullptr;  // where a start frame changes them
-  const VideoOffer* extension = nullptr;      // where a reference video is continued
+  const Ratios* ratios_from_frame = nullptr;  // if a start frame changes the available ratios
+  const VideoOffer* extension = nullptr;      // if the model can extend a reference video
 };
 
-// The ways to ask fal, by the media that are given.
+// The rows in fal_models that are used for each combination of input media.
 struct FalVideoModes {
   const FalModel *text, *start_frame, *both_frames = start_frame;
   const FalModel *one_image = nullptr, *images = one_image, *videos = nullptr;
-  bool is_older = false;  // such a model is refused without a webhook address; new rows leave it out
+  bool is_older = false;  // fails without a webhook address; don't set this for new models
 };
 
 inline constexpr auto from_720p = Resolutions()
@@ -46,7 +46,7 @@ inline constexpr auto up_to_720p = Resolutions()
 inline constexpr auto up_to_1080p = up_to_720p.offer("1080p", {CommonResolution::TenEightyP}).otherwise("1080p");
 inline constexpr auto up_to_4k = up_to_1080p.offer("4k", {CommonResolution::FourK});
 
-// Any other ratio becomes the nearest of the five.
+// Any other ratio is replaced by the nearest of the five.
 inline constexpr auto nearest_of_five =
     five_ratios.offer(left_out, auto_but_3k)
         .replace_by("4:3", {CommonAspectRatio::WideThreeByTwo, CommonAspectRatio::WideFiveByFour})
@@ -58,13 +58,14 @@ inline constexpr auto nearest_of_six = nearest_of_five.offer("21:9", {CommonAspe
 
 inline constexpr auto in_house_from_720p = up_to_1080p.replace_by("1080p", "720p", {CommonResolution::FourEightyP});
 
-// What our own API is asked for.
+// The options that our own API offers for a model.
 struct InHouseOffer {
   const Ratios* ratios = &nearest_of_five;
   const Resolutions* resolutions = &up_to_1080p;
   bool takes_audio_flag = false, takes_output_format = false;
   uint16_t most_videos = 4;
-  // Where the provider's downgrade is to a shorter video, but a mere quote names the next longer of these.
+  // Set if the provider would downgrade to a shorter video. A price without an order is then based on the next longer
+  // one of these lengths.
   std::optional<Seconds> quoted_seconds = {};
   VideoCheck before_sending = nullptr;
 };
@@ -72,12 +73,12 @@ struct InHouseOffer {
 struct VideoModel {
   CommonVideoModel model;
   std::string_view name;                         // in messages
-  std::optional<CommonVideoModel> made_as = {};  // where the provider knows it only as another
+  std::optional<CommonVideoModel> made_as = {};  // the model that the provider runs, if it is another one
   VideoOffer offer;
-  VideoChecks rules = {};   // first, and in-house as well
-  VideoChecks checks = {};  // at the provider; the first refusal is the answer
+  VideoChecks rules = {};   // run first, and also for the provider Zentile
+  VideoChecks checks = {};  // only for orders from the provider; the first error is returned
   FalVideoModes fal = {};
-  std::optional<VezeroModelType> vezero = {};  // none for Wan, which has a task of its own
+  std::optional<VezeroModelType> vezero = {};  // absent for Wan, which has its own kind of task
   InHouseOffer in_house = {};
   VideoPrice price;
 };
@@ -85,11 +86,11 @@ struct VideoModel {
 struct VideoProvider {
   RouterProvider provider;
   std::span<const VideoModel> models;
-  GenerationRequest (*order)(const VideoPlan&);  // of a plan that has passed its checks
+  GenerationRequest (*order)(const VideoPlan&);  // only call this after all checks have passed
 };
 extern const VideoProvider fal_videos, grok_videos, vezero_videos;
 
-// A builder on its way to a request.
+// A request that is being built: the caller's wishes, and the options that were chosen so far.
 struct VideoPlan {
   const VideoModel& model;
   GenerateVideoRequestBuilder wanted;
@@ -100,13 +101,13 @@ struct VideoPlan {
   Strategy strategy() const { return wanted.request_mismatch_mitigation_strategy; }
   bool is_extension() const { return model.offer.extension && count_of(wanted.reference_videos) > 0; }
   const VideoOffer& offer() const { return is_extension() ? *model.offer.extension : model.offer; }
-  // With a sentence that begins with the model's name.
+  // Returns an error that consists of the model's name and the sentence.
   Refusal refuse(std::string_view field, std::string_view sentence) const {
     return unsupported(field, fmt::format("{} {}", model.name, sentence));
   }
 };
 
-// The checks that settle an option by the model's offer.
+// Checks that choose an option from those that the model offers.
 namespace pick {
 RouterResult<void> aspect_ratio(VideoPlan& plan);
 RouterResult<void> resolution(VideoPlan& plan);
@@ -115,7 +116,7 @@ RouterResult<void> seconds_leniently(VideoPlan& plan);  // even for a strict bui
 RouterResult<void> videos(VideoPlan& plan);
 }  // namespace pick
 
-// What our own API calls a provider's word.
+// Return the value in our own API that corresponds to a provider's word.
 std::optional<CommonAspectRatio> aspect_ratio_named(Word word);
 std::optional<CommonResolution> resolution_named(Word word);
 

@@ -11,7 +11,7 @@ static Cents rate_at(const Rates& rates, CommonResolution resolution) {
   }
 }
 
-// Videos whose length isn't known count as the longest.
+// Videos of unknown length are billed as the longest.
 static uint64_t billed_reference_seconds(std::optional<uint16_t> measured) {
   constexpr uint16_t least = 4, most = 30;
   return measured > 0 ? std::clamp(*measured, least, most) : most;

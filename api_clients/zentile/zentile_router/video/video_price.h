@@ -1,17 +1,17 @@
 #pragma once
-// What the system charges for videos. These are its own prices, and not to be worked out from a provider's.
+// Our prices for videos. They are set independently, so don't derive them from a provider's prices.
 #include "api_clients/zentile/zentile_router/builders.h"
 
 namespace zentile_router {
 
-// To eight decimals.
+// An amount with eight decimals.
 struct Cents {
   static constexpr uint64_t unit = 100'000'000;
   uint64_t units;
   constexpr Cents(double cents = 0) : units(static_cast<uint64_t>(cents * unit + 0.5)) {}
 };
 
-// For a second at 480p, 720p, 1080p and 4K. Those that aren't given cost as much as the last that is.
+// Prices per second at 480p, 720p, 1080p and 4K. A missing price is the same as the one before it.
 struct Rates {
   Cents p480, p720 = p480, p1080 = p720, p4k = p1080;
 };
@@ -24,12 +24,15 @@ struct VideoPrice {
   bool bills_reference_seconds = false;
   Cents start_frame = {}, reference_image = {};
   size_t free_reference_images = 0;
-  bool rounds_to_nearest = false;                  // unless there are reference videos; else up
-  std::array<uint64_t, 2> five_seconds_720p = {};  // whole cents in place of all that; then the silent price
-  uint64_t percent = 100;                          // of the whole cents
+  // Rounds to the nearest cent, unless there are reference videos. Otherwise, the price is rounded up.
+  bool rounds_to_nearest = false;
+  // Fixed prices in cents for five seconds at 720p, with sound and silent. They replace the calculated price. 0 if
+  // there is none.
+  std::array<uint64_t, 2> five_seconds_720p = {};
+  uint64_t percent = 100;  // applied to the price in whole cents
 };
 
-// Of a builder whose resolution, length and count are those that will be made.
+// Returns the price of a request. Its resolution, length and number of videos must be those that will be generated.
 uint64_t cost_in_cents(const VideoPrice& price, const GenerateVideoRequestBuilder& made);
 
 }  // namespace zentile_router

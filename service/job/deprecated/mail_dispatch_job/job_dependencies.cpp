@@ -14,7 +14,7 @@ static Result<SmtpEmailSender> read_email_sender() {
   return sender;
 }
 
-// A wrong one ends the start, and not every job that waits.
+// Checks the address at startup, because otherwise every waiting job would fail.
 static Result<std::string> read_sender_address() {
   auto sender = smtp::Mailbox::parse(TRY(get_env_string_required("MURMELA_EMAIL_SENDER")));
   if (!sender) return fail("Error parsing from address: " + sender.error().message());
@@ -26,7 +26,7 @@ static Result<std::string> read_website_url(ServerEnvironment environment) {
   return get_env_string_or_default("LOCAL_WEBSITE_URL", "http://localhost:7000");
 }
 
-// Sending mail needs none of them, but a wrong one shows that the worker is deployed wrongly.
+// Sending email requires none of these settings, but an invalid one indicates that the worker isn't deployed correctly.
 static Result<void> check_settings_of_inference_workers() {
   log_info("Is debug worker? {}", get_env_bool_or_default("IS_DEBUG_WORKER", false));
   TRY(JobProgressReporterBuilder::from_env());

@@ -8,7 +8,7 @@ struct JobDependencies {
   CommonEnv common_env;
   SmtpEmailSender email_sender;
   std::string sender_address;
-  std::string website_url;  // where links lead
+  std::string website_url;  // the base URL of links in emails
   std::optional<std::filesystem::path> pause_file;
 
   static Result<JobDependencies> read_from_env(const Worker& worker);

@@ -94,7 +94,7 @@ TEST_F(MailDispatchJob, SendsWhatTheServerHasQueued) {
   EXPECT_THAT(body_of(mails[0]), HasSubstr("here's the secret reset code: k3y\r\n"));
 }
 
-TEST_F(MailDispatchJob, GivesEachJobTheEndThatItDeserves) {
+TEST_F(MailDispatchJob, SetsTheStatusOfEachJob) {
   struct Case {
     Columns columns;
     std::string_view status, reason;
@@ -148,7 +148,7 @@ TEST_F(MailDispatchJob, SendsNothingThroughARelayThatItCannotTrustOrLogInTo) {
   EXPECT_TRUE(relay.mails().empty());
 }
 
-TEST_F(MailDispatchJob, SendsTheMailInHandWhenAskedToStopAndLeavesTheRestOfItsBatch) {
+TEST_F(MailDispatchJob, FinishesOnlyTheCurrentEmailBeforeItStops) {
   auto first = add_job(), second = add_job();
   auto holder = must(db.pool().begin());
   must(Transactor(holder).execute("UPDATE mail_dispatch_jobs SET priority_level = 1 WHERE id = ?", first));
@@ -162,7 +162,7 @@ TEST_F(MailDispatchJob, SendsTheMailInHandWhenAskedToStopAndLeavesTheRestOfItsBa
   EXPECT_EQ(row(second).status, "pending");
 }
 
-TEST_F(MailDispatchJob, PicksNothingWhileThePauseFileExists) {
+TEST_F(MailDispatchJob, ProcessesNoJobWhileThePauseFileExists) {
   auto id = add_job();
   auto pause_file = must(TemporaryFile::create());
   RunningProgram job("mail_dispatch_job", settings({{"PAUSE_FILE", pause_file.path()}}));
@@ -196,7 +196,7 @@ TEST_F(MailDispatchJob, ReadsThePlainDotenvFile) {
 }
 
 TEST_F(MailDispatchJob, AreListedByPriorityOrByAge) {
-  add_job({{"status", "pending "}});  // which nobody could claim
+  add_job({{"status", "pending "}});  // can't be claimed, because of the blank
   auto first = add_job(), urgent = add_job({{"priority_level", 1}}), last = add_job();
   auto list = [&](bool by_priority, uint32_t limit) {
     std::vector<uint64_t> ids;

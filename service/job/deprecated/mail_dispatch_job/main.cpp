@@ -1,4 +1,4 @@
-// Sends the e-mails that wait in mail_dispatch_jobs.
+// Sends the emails that are queued in mail_dispatch_jobs.
 #include "service/job/deprecated/mail_dispatch_job/job/job_loop/main_loop.h"
 
 static Result<void> run() {

@@ -31,7 +31,8 @@ static Result<JobHttpClients> read_sidecar() {
   return JobHttpClients{{hostname}, health_check_client};
 }
 
-// Only trying tells: two mounts of one file system don't allow it either.
+// Returns true if files can be renamed from one folder into the other. This has to be tried, because it fails even
+// between two mounts of the same file system.
 static bool can_rename_between(const fs::path& from, const fs::path& to) {
   auto source = ScopedTempDirCreator(from).new_tempdir("probe"), target = ScopedTempDirCreator(to).new_tempdir("probe");
   return source && target && std::rename(source->path().c_str(), target->path().c_str()) == 0;

@@ -1,5 +1,5 @@
 #pragma once
-// All that the jobs need. It belongs to the one thread that works on them, so nothing in it has a lock.
+// Everything that the jobs need. Only the thread that processes the jobs uses it, so it needs no locks.
 #include "api_clients/cloud_storage/legacy_bucket_client.h"
 #include "lib/caching/multi_item_ttl_cache.h"
 #include "lib/jobs_common/common_env.h"
@@ -15,7 +15,7 @@ struct JobWorkerDetails {
   std::string worker_hostname;
   std::optional<std::string> maybe_k8s_node_name, maybe_k8s_pod_name;
   bool is_on_prem = false;
-  bool is_debug_worker = false;  // takes debug requests, and only these
+  bool is_debug_worker = false;  // processes only debug requests
 };
 
 struct JobHttpClients {
@@ -42,7 +42,7 @@ struct JobArgs {
   JobProgressReporterBuilder job_progress_reporter;
 
   SemiPersistentCacheDir semi_persistent_cache;
-  std::filesystem::path download_temp_directory;  // files can be renamed from here into the cache
+  std::filesystem::path download_temp_directory;  // files can be moved from here into the cache by renaming them
   std::string waveglow_vocoder_model_filename, hifigan_vocoder_model_filename, hifigan_superres_vocoder_model_filename;
   VirtualLfuCache virtual_model_lfu;
   MultiCacheMissStrategizer cache_miss_strategizers;

@@ -1,4 +1,5 @@
-// Has the texts in speech_synth_jobs spoken by the older voices. The models run in a sidecar that shares our disk.
+// Generates speech from the texts in speech_synth_jobs, with the older voices. The models run in a sidecar, which
+// shares our disk.
 #include "service/job/deprecated/speech_synth_job/main_loop.h"
 
 static Result<void> run() {

@@ -46,7 +46,7 @@ void handle_model_error(const JobArgs& args, const AvailableSpeechSynthJob& job,
   (void)mark_speech_synth_job_permanently_dead(args.worker.mysql, job.id, failure);
 }
 
-// If not, the job stays in the queue as it is.
+// If this returns false, the job stays in the queue unchanged.
 bool is_ready_or_worth_loading(JobArgs& args, const ModelState& state) {
   if (state.is_downloaded && state.is_in_memory) return true;
   const auto& model = state.model_record;

@@ -22,7 +22,8 @@ using testing::ElementsAre, testing::HasSubstr, testing::StartsWith;
 
 static std::string read_file(const fs::path& file) { return filesys::file_read_bytes(file).value_or("missing"); }
 
-// The audio tells which models the sidecar has found. For the text "mute" it writes none.
+// Plays the sidecar. The audio file contains the contents of the model files that were found. For the text "mute", no
+// audio file is written.
 static http::Response speak(const ReceivedRequest& received) {
   auto request = must(json::read<InferenceRequest>(received.body));
   auto audio = fmt::format("{} {} {} {}", read_file(request.synthesizer_checkpoint_path),
@@ -32,7 +33,7 @@ static http::Response speak(const ReceivedRequest& received) {
   if (request.inference_text != "mute") must(filesys::file_write_bytes(request.output_audio_filename, audio));
   must(filesys::file_write_bytes(request.output_spectrogram_filename, "[1]"));
   must(filesys::file_write_bytes(request.output_metadata_filename, R"({"file_size_bytes":12,"duration_millis":34})"));
-  return {.status = 500};  // which doesn't count
+  return {.status = 500};  // the worker ignores it
 }
 
 static http::Response health(bool is_healthy) {
@@ -69,7 +70,7 @@ class SpeechSynthJob : public testing::Test {
                                                         {"creator_set_visibility", "hidden"}}));
   }
 
-  // Models are loaded at their second miss.
+  // With these settings, models are loaded at their second miss.
   Settings settings(const Settings& others = {}) const {
     Settings all{{"MYSQL_URL", db.url()},
                  {"TTS_INFERENCE_SIDECAR_HOSTNAME", sidecar.url().substr(strlen("http://"))},
@@ -172,7 +173,7 @@ TEST_F(SpeechSynthJob, SpeaksATextAndStoresTheResult) {
   EXPECT_TRUE(fs::is_empty(scratch.path()));
 }
 
-TEST_F(SpeechSynthJob, UsesWhatAVoiceAsksForAndTellsTheSidecarWhichToDrop) {
+TEST_F(SpeechSynthJob, UsesTheSettingsOfAVoiceAndUnloadsTheOtherModel) {
   let_the_sidecar_work();
   must(models.upload_file("/user_uploaded_vocoders/q/q7.pt", "custom"));
   db.insert("vocoder_models", {{"token", "VM:1"}, {"vocoder_type", "hifigan"}, {"private_bucket_hash", "q7"}});
@@ -181,7 +182,7 @@ TEST_F(SpeechSynthJob, UsesWhatAVoiceAsksForAndTellsTheSidecarWhichToDrop) {
                      {"text_pipeline_type", "spanish_v2"},
                      {"maybe_custom_mel_multiply_factor", 1.5}});
   add_voice("TM:odd", {{"maybe_default_pretrained_vocoder", "hifigan"}});
-  // Another file system than the cache's, where there is one.
+  // /dev/shm is usually on another file system than the cache.
   RunningProgram worker("speech_synth_job",
                         settings({{"SIDECAR_MAX_SYNTHESIZER_MODELS", "1"}, {"DOWNLOAD_TEMP_DIR", "/dev/shm"}}));
   finished(add_job());
@@ -190,7 +191,7 @@ TEST_F(SpeechSynthJob, UsesWhatAVoiceAsksForAndTellsTheSidecarWhichToDrop) {
   EXPECT_EQ(published(result.details.public_bucket_wav_audio_path), "voice waveglow custom hifigan_superres");
   EXPECT_FALSE(result.maybe_creator_synthetic_id);
 
-  // The record is cached, but not for a test.
+  // The model's record is cached, but test requests read it again.
   must(Transactor(db).execute("UPDATE tts_models SET text_pipeline_type = 'unheard of', created_at = '2020-01-01'"));
   finished(add_job({{"model_token", "TM:2"}}));
   finished(add_job({{"model_token", "TM:2"}, {"raw_inference_text", "This is a test request. Hello"}}));
@@ -205,7 +206,7 @@ TEST_F(SpeechSynthJob, UsesWhatAVoiceAsksForAndTellsTheSidecarWhichToDrop) {
   EXPECT_EQ(asked[3].text_pipeline_type, TextPipelineType::LegacyMurmela);
 }
 
-TEST_F(SpeechSynthJob, MarksEachFailureAndGoesOn) {
+TEST_F(SpeechSynthJob, MarksEachFailureAndContinues) {
   let_the_sidecar_work();
   add_voice("TM:deleted", {{"mod_deleted_at", "2001-01-01 00:00:00"}, {"maybe_custom_vocoder_token", "VM:none"}});
   add_voice("TM:broken", {{"maybe_custom_vocoder_token", "VM:none"}});
@@ -237,7 +238,8 @@ TEST_F(SpeechSynthJob, MarksEachFailureAndGoesOn) {
     EXPECT_THAT(failed.internal_debugging_failure_reason.value_or(""), HasSubstr(c.internal_reason));
   }
 
-  // A success ends the row of failures, so that these two don't make six.
+  // The success resets the count of failures in a row. Otherwise, the next two would make six, and the worker would
+  // slow down.
   EXPECT_EQ(finished(add_job()).status, "complete_success");
   for (int i = 0; i < 2; ++i) finished(add_job({{"raw_inference_text", "mute"}}));
   EXPECT_THAT(worker.log(), testing::Not(HasSubstr("Slowing down")));
@@ -247,7 +249,7 @@ TEST_F(SpeechSynthJob, MarksEachFailureAndGoesOn) {
   EXPECT_TRUE(fs::is_empty(scratch.path()));
 }
 
-TEST_F(SpeechSynthJob, DeliversAlthoughNeitherProgressNorTheEventCanBeWritten) {
+TEST_F(SpeechSynthJob, StoresTheResultEvenIfProgressAndEventCannotBeWritten) {
   let_the_sidecar_work();
   auto redis = test_redis();
   auto user = generate_random_uuid(), url = test_redis_url();
@@ -265,7 +267,7 @@ TEST_F(SpeechSynthJob, DeliversAlthoughNeitherProgressNorTheEventCanBeWritten) {
                                            testing::Not(HasSubstr("password"))));
 }
 
-TEST_F(SpeechSynthJob, LeavesJobsAloneWhileTheSidecarIsIllOrTheModelIsCold) {
+TEST_F(SpeechSynthJob, ClaimsNoJobWhileTheSidecarIsUnhealthyOrTheModelIsCold) {
   std::atomic<bool> is_healthy = false;
   sidecar.answer("GET", "/_status", [&](auto&) { return health(is_healthy); });
   auto id = add_job();
@@ -280,13 +282,13 @@ TEST_F(SpeechSynthJob, LeavesJobsAloneWhileTheSidecarIsIllOrTheModelIsCold) {
   ASSERT_TRUE(worker.wait_for_log("Skipping TTS due to cold cache: TM:1"));
   EXPECT_EQ(job(id).attempt_count, 0);
 
-  // On the disk, it only has to wait for the sidecar's memory.
+  // If the model is on disk, only the limit for the sidecar's memory applies.
   sidecar.answer("POST", "/infer", speak);
   must(filesys::file_write_bytes(cache.path() / "tts/synthesizer_models/TM:1", "cached"));
   EXPECT_THAT(published(result_of(finished(id)).details.public_bucket_wav_audio_path), StartsWith("cached "));
 }
 
-TEST_F(SpeechSynthJob, FinishesTheRunningJobWhenItIsToStop) {
+TEST_F(SpeechSynthJob, FinishesOnlyTheCurrentJobBeforeItStops) {
   std::atomic<bool> may_answer = false;
   sidecar.answer("GET", "/_status", health(true));
   sidecar.answer("POST", "/infer", [&](const auto& request) {
@@ -316,7 +318,7 @@ TEST_F(SpeechSynthJob, AreListedWhenTheyAreDueAndReadable) {
   add_job({{"retry_at", "2999-01-01 00:00:00"}});
   for (auto visibility : {"secret", "public "})
     add_job({{"priority_level", 9}, {"creator_set_visibility", visibility}});
-  add_job({{"priority_level", 9}, {"status", "pending "}});  // which nobody could claim
+  add_job({{"priority_level", 9}, {"status", "pending "}});  // can't be claimed, because of the blank
   auto ids = [](auto listed) {
     std::vector<uint64_t> found;
     for (const auto& job : must(listed)) found.push_back(job.id);

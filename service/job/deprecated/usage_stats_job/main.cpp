@@ -1,4 +1,4 @@
-// Keeps the usage counts of model weights current: per day, and in total on each weight.
+// Updates the usage counts of model weights: per day, and in total for each weight.
 #include "service/job/deprecated/usage_stats_job/tasks/tasks.h"
 #include "service/job/worker/worker.h"
 

@@ -9,7 +9,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(UsageCounts, AreTheFilesOfOneDayByTheWeightThatMadeThem) {
+TEST(UsageCounts, CountTheFilesOfOneDayPerWeight) {
   TestDatabase db;
   db.insert("model_weights", {{"token", "weight_a"}, {"maybe_migration_old_model_token", "old_a"}});
   auto add_file = [&](std::string_view origin, std::string_view created_at) {
@@ -45,7 +45,7 @@ TEST(UsageCounts, AddUpToTheTotalOfEachWeight) {
   };
   count("weight_a", 2001y / 2 / 3, 4);
   count("weight_a", 2001y / 2 / 5, 3);
-  count("weight_a", 2001y / 2 / 5, 5);  // in place of the 3
+  count("weight_a", 2001y / 2 / 5, 5);  // replaces the 3
   count("weight_b", 2001y / 2 / 3, 5);
 
   UpdateCounts one_of_each{.skipped_sparse = 1, .skipped_no_op = 1, .updated = 1};
@@ -62,11 +62,11 @@ TEST(UsageCounts, AddUpToTheTotalOfEachWeight) {
   EXPECT_EQ(rows[2].cached_usage_count, 5u);
 }
 
-TEST(UsageStatsJob, CountsTheDaysAroundTodayAndGoesOnAfterAFailure) {
+TEST(UsageStatsJob, CountsTheDaysAroundTodayAndContinuesAfterAFailure) {
   TestDatabase db;
   db.insert("model_weights", {{"token", "weight_a"}});
   must(mysql_queries::upsert_model_weight_usage_count_for_date(db, ModelWeightToken("weight_a"), 2001y / 2 / 3, 4));
-  for (int days : {-4, -1, 0, 2, 5})  // three of them are near enough, even if midnight comes between
+  for (int days : {-4, -1, 0, 2, 5})  // three of them are counted, even if midnight passes during the test
     db.insert("media_files", {{"maybe_origin_model_token", "weight_a"},
                               {"created_at", DateTime(utc_now() + std::chrono::days(days))}});
 

@@ -19,7 +19,7 @@ Date resolve_start_date(const RollupSettings& settings, Date today) {
   return before_all_payments;
 }
 
-// Gives the number of rows written.
+// Returns the number of rows written.
 static Result<size_t> process_date(const Worker& worker, const RollupSettings& settings, Date date) {
   auto spends = TRY(mysql_queries::aggregate_daily_spends_for_date(worker.mysql, date));
   size_t upserted = 0;

@@ -48,7 +48,7 @@ struct NamespacePass {
     worker.stop_flag.pause(settings.query_delay);
   }
 
-  // Fails when the users can't be listed.
+  // Fails only if the users can't be listed.
   Result<void, DatabaseError> backfill_namespace() {
     log_info("User-summaries: backfilling namespace '{}'…", payments_namespace);
     for (UserToken last; !worker.stop_flag.is_set();) {

@@ -9,7 +9,7 @@ using Summary = mysql_queries::UserSpendSummaryRecord;
 
 namespace {
 
-using Cents = __int128;  // no sum of amounts overflows it
+using Cents = __int128;  // large enough for any sum of amounts
 
 template <class Condition>
 Cents sum_of(Events events, Condition counts) {
@@ -33,14 +33,14 @@ bool pays_for_credits(const Event& event) {
   return is_payment(event) && event.event_type == PaymentEventType::CreditPackPurchase;
 }
 
-// Cut toward zero: an event a few hours after now is as young as one a few hours before.
+// Rounds toward zero, so that an event a few hours after `now` has the same age as one a few hours before it.
 int64_t age_in_days(const Event& event, DateTime now) { return (now - event.payment_occurred_at) / days(1); }
 
 sys_days week_start(DateTime time) {
   auto day = floor<days>(time);
   return day - (weekday(day) - Monday);
 }
-// 0 is this week, 1 the last.
+// Returns 0 for this week, 1 for last week and so on.
 int64_t week_index(const Event& event, DateTime now) {
   return (week_start(now) - week_start(event.payment_occurred_at)) / weeks(1);
 }
@@ -114,7 +114,7 @@ void add_active_weeks(Summary& summary, Events events, DateTime now) {
   summary.maybe_weeks_since_last_spend = *active.begin();
 }
 
-// Odd settings can make a part no number; it gives no points then.
+// Limits a part of the score to the range from 0 to 1. Unusual settings can make it NaN, which counts as 0.
 double share(double part) { return std::fmin(std::fmax(part, 0), 1); }
 
 }  // namespace

@@ -13,7 +13,7 @@ constexpr DateTime now = sys_days(2026y / 3 / 2) + 30min;  // a Monday
 Event ago(seconds age, int64_t cents, PaymentEventType type = CreditPackPurchase) { return {now - age, cents, type}; }
 auto summary_of(std::vector<Event> events) { return compute_summary(events, now); }
 
-TEST(SpendSummary, TellsPaymentsFromRefundsByTheirSign) {
+TEST(SpendSummary, DistinguishesPaymentsFromRefundsByTheirSign) {
   auto summary = summary_of({ago(days(100), -1, SubscriptionRenewal), ago(days(90), 1000, SubscriptionInitial),
                              ago(days(80), 200, SubscriptionProrationUpgrade), ago(days(70), 30),
                              ago(72h - 1min, 4, Refund), ago(1h, -50, Chargeback), ago(1min, 0)});
@@ -31,7 +31,7 @@ TEST(SpendSummary, TellsPaymentsFromRefundsByTheirSign) {
   EXPECT_EQ(summary.maybe_days_since_last_payment, 2u);
 }
 
-TEST(SpendSummary, OfRefundsAloneHasNoPaymentAndNoNegativeLifetime) {
+TEST(SpendSummary, HasNoPaymentAndNoNegativeLifetimeWithRefundsOnly) {
   auto summary = summary_of({ago(1min, -7), ago(1s, -3)});
   EXPECT_EQ(summary.lifetime_net_spend_usd_cents, 0u);
   EXPECT_EQ(summary.net_spend_7d_usd_cents, -10);
@@ -41,8 +41,8 @@ TEST(SpendSummary, OfRefundsAloneHasNoPaymentAndNoNegativeLifetime) {
   EXPECT_EQ(summary.active_weeks_in_last_4, 0);
 }
 
-TEST(SpendSummary, WindowsEndOnTheSecond) {
-  // Each event is one binary digit.
+TEST(SpendSummary, WindowsAreExactToTheSecond) {
+  // Each event has its own binary digit, so that a sum shows which events it contains.
   auto summary =
       summary_of({ago(days(90), 256), ago(days(61), 128), ago(days(60), 64), ago(days(30), 32), ago(days(28), 16),
                   ago(days(14), 8), ago(days(7), 4), ago(days(7) - 1s, 2), ago(-23h, 1), ago(-25h, 512)});

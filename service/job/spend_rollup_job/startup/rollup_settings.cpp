@@ -7,7 +7,7 @@
 
 using namespace std::chrono_literals;
 
-// For the settings that count as unset when they can't be read.
+// Returns a setting without surrounding blanks. It is used for settings that count as unset if they are invalid.
 static std::string trimmed(const char* name) { return std::string(trim(get_env_string_optional(name).value_or(""))); }
 
 static double real_or_default(const char* name, double default_value) {

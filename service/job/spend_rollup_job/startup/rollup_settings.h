@@ -3,8 +3,8 @@
 
 struct RollupSettings {
   std::chrono::seconds sleep_between_cycles;
-  std::chrono::milliseconds query_delay;      // after each day and each user, to spare the database
-  std::chrono::seconds error_recovery_delay;  // besides, after one that failed
+  std::chrono::milliseconds query_delay;      // after each day and each user, to reduce the load on the database
+  std::chrono::seconds error_recovery_delay;  // added after a failure
   int64_t summary_user_page_size;
   std::optional<Date> backfill_start_date;
   std::optional<int64_t> backfill_days;

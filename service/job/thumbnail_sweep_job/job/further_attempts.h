@@ -4,14 +4,15 @@
 
 #include "service/job/thumbnail_sweep_job/job/process_page.h"
 
-// Works on the videos that have been tried before, so many at a time. None begins while new ones wait, and those that
-// are under way when new ones come go on beside them, for they may take minutes.
+// Processes videos that were tried before, up to `concurrency` at a time. Starts none while new videos are waiting.
+// Those that are already in progress when new ones arrive continue in parallel, because they may take minutes.
 class FurtherAttempts {
  public:
   FurtherAttempts(size_t concurrency, RetryBackoff& backoff, ItemAction action);
-  ~FurtherAttempts();  // returns when those under way have ended
+  ~FurtherAttempts();  // waits until the videos in progress are done
 
-  // Those that are due, in place of all that haven't begun. The one that has failed least comes first.
+  // Replaces all videos that haven't been started with these, which are due for another attempt. Those with the fewest
+  // failures are processed first.
   void offer(std::vector<FoundVideo> videos);
 
  private:

@@ -37,8 +37,8 @@ static Result<std::vector<FoundVideo>> read_page(const JobDependencies& job, std
   return page;
 }
 
-// Gives the number of new videos that have got their previews. The others are left to the further attempts, once there
-// is no new one on any page.
+// Returns the number of new videos whose previews were generated. Videos that were tried before are left to
+// `further_attempts`, as soon as no page contains a new one.
 static Result<size_t> run_batch_cycle(const JobDependencies& job, RetryBackoff& backoff, const ItemAction& action,
                                       FurtherAttempts& further_attempts) {
   constexpr std::chrono::seconds time_for_a_page(5);
@@ -62,7 +62,7 @@ static Result<size_t> run_batch_cycle(const JobDependencies& job, RetryBackoff& 
         return !backoff.is_new(video.file.id) && backoff.is_due(video.file.id, Clock::now());
       });
       if (is_last) break;
-    } else {  // begins again with those that have come meanwhile
+    } else {  // starts over, with the videos that have arrived in the meantime
       cursor.reset();
       due_again.clear();
     }

@@ -14,7 +14,7 @@ bool MemoryUsage::is_near_limit() const {
   return limit_bytes && current_bytes >= std::min(*limit_bytes, UINT64_MAX / 4) * 4 / 5;
 }
 
-// Without a limit, memory.max holds the word "max".
+// Returns nullopt if the file contains no number. Without a limit, memory.max contains the word "max".
 static std::optional<uint64_t> read_number(const std::filesystem::path& file) {
   auto number = try_str_to_num(trim(filesys::file_read_bytes(file).value_or("")));
   return number ? std::optional(*number) : std::nullopt;

@@ -7,7 +7,7 @@
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/reflect/type.h"
 
-TEST(MemoryUsage, IsReadFromTheControlGroupAndNearItsLimitFromFourFifthsOn) {
+TEST(MemoryUsage, IsReadFromTheControlGroupAndNearItsLimitFrom80Percent) {
   auto group = ScopedTempDirCreator::auto_setup().new_tempdir("cgroup").value();
   auto after_writing = [&](const char* file, const char* text) {
     std::ofstream(group.path() / file) << text;

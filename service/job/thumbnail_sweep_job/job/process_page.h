@@ -4,21 +4,21 @@
 
 struct FoundVideo {
   mysql_queries::VideoMediaFileWithoutThumbnail file;
-  QueryTimes query;    // of the page that it came with
-  std::string client;  // whose it is, by the address
+  QueryTimes query;    // of the query that returned this video
+  std::string client;  // identifies the creator by IP address
 };
 
 enum class Previews : uint8_t {
   Made,
-  TakeLong,  // and wait until the others have theirs
-  None,      // a sound has nothing to show
+  TakeLong,  // postponed until the other videos are done
+  None,      // the file contains only sound
 };
 enum class Attempt : uint8_t { First, Further };
 
-// Gives nothing for a video that it has skipped. Called on several threads at once.
+// Returns nullopt if it skipped the video. Called by several threads at once.
 using ItemAction = std::function<std::optional<Result<Previews>>(const FoundVideo&, Attempt)>;
 
-// The first of those with the least rank.
+// Removes the first video with the lowest rank from the list, and returns it.
 template <class Rank>
 FoundVideo take_lowest_ranked(std::vector<FoundVideo>& videos, Rank rank) {
   auto least = std::ranges::min_element(videos, {}, rank);
@@ -27,14 +27,14 @@ FoundVideo take_lowest_ranked(std::vector<FoundVideo>& videos, Rank rank) {
   return video;
 }
 
-// Records the outcome, and tells whether the previews are made.
+// Processes a video and records the outcome. Returns true if its previews were generated.
 bool try_video(const FoundVideo& video, Attempt attempt, RetryBackoff& backoff, const ItemAction& action);
 
 struct PageOutcome {
   size_t made = 0;
   bool is_complete = true;
 };
-// Works on the videos that are new, so many at a time, and begins none after the deadline. Those of clients whose
-// videos have taken long come last. Returns when all that it has begun have ended.
+// Processes the new videos of a page, up to `concurrency` at a time. Starts none after the deadline, and returns when
+// all that were started are done. Videos of clients who have another one that takes long come last.
 PageOutcome process_page(std::vector<FoundVideo> page, size_t concurrency, runtime::Deadline deadline,
                          RetryBackoff& backoff, const ItemAction& action);

@@ -39,7 +39,7 @@ TEST(RetryBackoff, ForgetsTheFileThatFailedLongestAgoWhenItIsFull) {
   EXPECT_TRUE(backoff.is_new(2));
 }
 
-TEST(ProcessPage, TakesNewFilesAndLeavesTheOthers) {
+TEST(ProcessPage, ProcessesOnlyNewFiles) {
   RetryBackoff backoff({10, 1h, 1h});
   for (int64_t id : {9, 7}) backoff.record_failure(id, runtime::Clock::now() - 1h);
   backoff.record_failure(6, runtime::Clock::now());
@@ -61,7 +61,7 @@ TEST(ProcessPage, TakesNewFilesAndLeavesTheOthers) {
   EXPECT_TRUE(backoff.is_new(5));
 }
 
-TEST(ProcessPage, PutsClientsWhoseVideosTakeLongBehindTheOthers) {
+TEST(ProcessPage, ProcessesClientsWithSlowVideosLast) {
   RetryBackoff backoff({10, 1h, 1h});
   auto page = page_of({6, 5, 4, 3, 2, 1});
   for (auto& video : page) video.client = video.file.id > 2 ? "greedy" : "other";
@@ -74,7 +74,7 @@ TEST(ProcessPage, PutsClientsWhoseVideosTakeLongBehindTheOthers) {
   EXPECT_EQ(outcome.made, 2u);
 }
 
-TEST(FurtherAttempts, TakeWhatIsDueAndHasFailedLeast) {
+TEST(FurtherAttempts, StartWithDueVideosThatFailedLeast) {
   RetryBackoff backoff({10, 1h, 1h});
   auto an_hour_ago = runtime::Clock::now() - 1h;
   for (int64_t id : {9, 9, 8, 7, 5}) backoff.record_failure(id, an_hour_ago);
@@ -95,14 +95,14 @@ TEST(FurtherAttempts, TakeWhatIsDueAndHasFailedLeast) {
   EXPECT_THAT(taken, testing::ElementsAre(4, 8, 5, 9));
 }
 
-TEST(ProcessPage, WorksOnAsManyFilesAtOnceAsItMay) {
+TEST(ProcessPage, ProcessesTheGivenNumberOfFilesAtOnce) {
   RetryBackoff backoff({10, 1h, 1h});
-  std::atomic<int> begun = 0, under_way = 0;
+  std::atomic<int> begun = 0, in_progress = 0;
   auto outcome = process_page(page_of({1, 2, 3, 4, 5, 6, 7}), 3, never, backoff, [&](auto&, Attempt) {
-    EXPECT_LE(++under_way, 3);
+    EXPECT_LE(++in_progress, 3);
     ++begun;
     EXPECT_TRUE(eventually([&] { return begun >= 3; }));
-    --under_way;
+    --in_progress;
     return Previews::Made;
   });
   EXPECT_EQ(outcome.made, 7u);

@@ -12,12 +12,12 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr uint8_t thumbnail_version = 2;  // the first had no WebP
+constexpr uint8_t thumbnail_version = 2;  // version 1 had no WebP
 
 struct Preview {
   std::string_view ending, label;
   Result<void> (*generate)(const fs::path& video, const fs::path& preview, ffmpeg_utils::Work& work);
-  std::string_view content_type = {};  // pages show the others without one
+  std::string_view content_type = {};  // browsers show the others without one
 };
 constexpr Preview previews[] = {
     {"jpg", "JPG thumbnail", ffmpeg_utils::ffmpeg_video_first_frame_to_jpg_thumbnail},
@@ -95,7 +95,7 @@ struct Stages {
 
 }  // namespace
 
-// Browsers record voices as WebM, which passes for a video.
+// Returns false if the file contains only sound. Browsers record voices as WebM, which is treated as a video.
 static bool has_pictures(const fs::path& file) {
   auto probed = ffmpeg_utils::ffprobe({file, ffmpeg_utils::video_containers});
   auto is_video = [](const auto& stream) { return stream.codec_type == "video"; };

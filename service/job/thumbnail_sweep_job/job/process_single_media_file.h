@@ -3,8 +3,9 @@
 #include "service/job/thumbnail_sweep_job/job/process_page.h"
 #include "service/job/thumbnail_sweep_job/job/thumbnail_timing.h"
 
-inline constexpr std::string_view download_folder = "video_thumbnail";  // with a random ending
+inline constexpr std::string_view download_folder = "video_thumbnail";  // followed by a random extension
 
-// Makes and uploads the three previews, and only then marks the file. A stage that fails is logged and raises an alert;
-// the next attempt begins anew and overwrites what this one has uploaded. What would take long is left to that one.
+// Generates and uploads the three previews, and marks the file as done only then. If a stage fails, it is logged and
+// raises an alert. The next attempt starts from the beginning and overwrites what this one uploaded. If a preview would
+// take long, the first attempt leaves it to a further one and returns Previews::TakeLong.
 Result<Previews> process_single_media_file(const JobDependencies& job, const ThumbnailTiming& timing, Attempt attempt);

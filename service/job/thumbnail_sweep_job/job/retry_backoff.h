@@ -1,6 +1,6 @@
 #pragma once
-// Which media files have been tried in vain, and when each may be tried again: the delay doubles with every failure in
-// a row. Any thread may use it.
+// Remembers which media files have failed, and when each may be tried again. The delay doubles with every failure in a
+// row. This class is thread-safe.
 #include <mutex>
 #include <unordered_map>
 
@@ -10,8 +10,8 @@ class RetryBackoff {
  public:
   using Instant = runtime::Clock::time_point;
   struct Limits {
-    size_t capacity;  // of more files the one that was tried longest ago is forgotten
-    std::chrono::milliseconds initial_delay, max_delay;  // a day at most
+    size_t capacity;  // beyond this, the file whose last attempt is the oldest is forgotten
+    std::chrono::milliseconds initial_delay, max_delay;  // at most a day
   };
   struct Retry {
     std::chrono::milliseconds delay;
@@ -21,22 +21,24 @@ class RetryBackoff {
   explicit RetryBackoff(Limits limits) : limits_(limits) {}
 
   Retry record_failure(int64_t id, Instant now);
-  // No failure: it takes long, and may go on at once, but behind all others.
+  // Records that a file takes long. This isn't a failure: the file may be tried again immediately, but after all
+  // others.
   Retry record_taking_long(int64_t id, const std::string& client, Instant now);
   void record_success(int64_t id);
 
   bool is_new(int64_t id) const;
   bool is_due(int64_t id, Instant now) const;
-  // For a file that isn't new. If it is due, nobody else gets it until its outcome is recorded.
+  // Returns true if a file that was tried before is due. After that, it isn't due again until its outcome is recorded,
+  // so that only one thread processes it.
   bool take_if_due(int64_t id, Instant now);
   uint32_t failed_attempts(int64_t id) const;
-  bool has_one_taking_long(const std::string& client) const;  // a file of this client that isn't done yet
+  bool has_one_taking_long(const std::string& client) const;  // true if a slow file of this client isn't done yet
 
  private:
   struct Attempts {
     Instant last_at, next_at;
     uint32_t failed = 0;
-    std::optional<std::string> client;  // of those that take long
+    std::optional<std::string> client;  // only set for files that take long
   };
   Attempts& attempts_of(int64_t id);
 

@@ -1,5 +1,6 @@
 #pragma once
-// How long a video has waited for its previews and how long each stage takes, as log lines of JSON to be charted.
+// Logs how long a video has waited for its previews, and how long each stage takes. The log lines contain JSON from
+// which charts can be drawn.
 #include "schema/database/mysql_queries/queries/media_files/thumbnails.h"
 
 struct QueryTimes {
@@ -8,10 +9,10 @@ struct QueryTimes {
 
 struct ThumbnailTiming {
   const mysql_queries::VideoMediaFileWithoutThumbnail& media_file;
-  QueryTimes query;  // of the page that it came with
+  QueryTimes query;  // of the query that returned this video
   runtime::Clock::time_point processing_started_at;
 
-  // Ages are told by the database's clock, which this machine's need not agree with.
+  // Ages are based on the database's clock, which may differ from this machine's clock.
   void log_event(std::string_view event, runtime::Clock::time_point now) const;
   void log_stage(std::string_view stage, runtime::Clock::time_point started_at, bool success) const;
 };

@@ -11,7 +11,7 @@
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
-TEST(VirtualLfuCache, ReplacesTheLeastUsedKeyThatHasBeenSoLongest) {
+TEST(VirtualLfuCache, ReplacesTheLeastUsedKeyAndThenTheOldest) {
   auto replaced = [](size_t capacity, std::string_view keys) {
     auto cache = must(VirtualLfuCache::with_capacity(capacity));
     std::string gone;
@@ -23,7 +23,7 @@ TEST(VirtualLfuCache, ReplacesTheLeastUsedKeyThatHasBeenSoLongest) {
   EXPECT_EQ(replaced(1, "AABA"), "--AB");
 }
 
-TEST(CacheMissStrategizer, LetsAModelThroughThatHasBeenMissedForLongEnough) {
+TEST(CacheMissStrategizer, LoadsAModelThatHasBeenMissingForLongEnough) {
   auto answers = [](std::vector<int> seconds) {
     CacheMissStrategizer strategizer(5s, 60s);
     std::string given;
@@ -39,7 +39,7 @@ TEST(CacheMissStrategizer, LetsAModelThroughThatHasBeenMissedForLongEnough) {
   EXPECT_EQ(answers({0, 61, 66, 67}), "nnny");
 }
 
-TEST(SemiPersistentCacheDir, GivesUpSomeSynthesizersWhenTheDiskIsFull) {
+TEST(SemiPersistentCacheDir, DeletesSomeSynthesizersWhenTheDiskIsFull) {
   EXPECT_TRUE(on_disk(filesys::file_write_bytes("/dev/full", "x")).error().is_filesystem_full);
   EXPECT_FALSE(on_disk(filesys::file_write_bytes("/", "x")).error().is_filesystem_full);
 
@@ -49,9 +49,9 @@ TEST(SemiPersistentCacheDir, GivesUpSomeSynthesizersWhenTheDiskIsFull) {
   must(cache.create_directories());
   must(filesys::file_write_bytes(cache.custom_vocoder_model_path("VM:1"), ""));
   for (int i = 0; i < 40; ++i) must(filesys::file_write_bytes(cache.tts_synthesizer_model_path(std::to_string(i)), ""));
-  for (int left : {5, 0, 0}) {
+  for (int remaining : {5, 0, 0}) {
     must(delete_tts_synthesizers_from_cache(cache));
-    EXPECT_EQ(std::ranges::distance(fs::directory_iterator(folder.path() / "tts/synthesizer_models")), left);
+    EXPECT_EQ(std::ranges::distance(fs::directory_iterator(folder.path() / "tts/synthesizer_models")), remaining);
   }
   EXPECT_TRUE(fs::exists(cache.custom_vocoder_model_path("VM:1")));
 }

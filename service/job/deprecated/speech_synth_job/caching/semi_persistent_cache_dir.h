@@ -3,7 +3,8 @@
 
 #include "lib/result/result.h"
 
-// The model files on our disk. They outlive the worker, and each is whole: it gets here by a rename.
+// The model files that are cached on disk. They remain there after the worker has ended. Each file is complete, because
+// it is renamed into the cache only after the download.
 struct SemiPersistentCacheDir {
   std::filesystem::path root;
 
@@ -14,5 +15,5 @@ struct SemiPersistentCacheDir {
   std::filesystem::path custom_vocoder_model_path(std::string_view vocoder_token) const;
 };
 
-// For when the disk is full: some of them, whichever. Vocoders stay.
+// Deletes some randomly chosen synthesizers, to free space on a full disk. Vocoders are kept.
 Result<void> delete_tts_synthesizers_from_cache(const SemiPersistentCacheDir& cache);

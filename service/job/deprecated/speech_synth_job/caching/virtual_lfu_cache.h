@@ -3,14 +3,15 @@
 
 #include "lib/result/result.h"
 
-// Our account of which synthesizers the sidecar has in its memory. We never ask it: the account is true because each
-// request tells the sidecar which one has left it.
+// Keeps track of the synthesizers that the sidecar has in memory, without asking the sidecar. This works because each
+// request to the sidecar names the model that it must unload.
 class VirtualLfuCache {
  public:
   static Result<VirtualLfuCache> with_capacity(size_t capacity);
 
   bool in_cache(const std::string& key) const;
-  // Counts a use. Room for a new key is made by the least used one; of several, by the first to have reached its count.
+  // Counts a use of the key. If there is no room for a new key, removes the least used one and returns it. If several
+  // are equally used, removes the one whose last use is the oldest.
   std::optional<std::string> insert_returning_replaced(const std::string& key);
 
  private:
@@ -19,5 +20,5 @@ class VirtualLfuCache {
     uint64_t uses = 0;
   };
   size_t capacity_ = 1;
-  std::vector<Entry> entries_;  // a handful, in the order of their last use
+  std::vector<Entry> entries_;  // only a few, ordered by their last use
 };

@@ -19,7 +19,7 @@ Result<void> TtsInferenceSidecarClient::request_inference(const InferenceRequest
                    .headers = {{"content-type", "application/json"}},
                    .body = json::write(request),
                    .timeout = timeout,
-                   .idle_timeout = timeout}));  // it says nothing until it is done
+                   .idle_timeout = timeout}));  // the sidecar sends nothing until it is done
   return {};
 }
 

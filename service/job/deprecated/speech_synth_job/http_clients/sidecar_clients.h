@@ -1,11 +1,12 @@
 #pragma once
-// The sidecar, over plain HTTP. The status of its answers never counts: their flags and its files do.
+// Clients for the sidecar, over plain HTTP. The HTTP status of its responses is ignored. Only the flags in the
+// responses and the files that it writes show whether it succeeded.
 #include <filesystem>
 
 #include "lib/deprecated/tts_common/text_pipeline_type.h"
 #include "schema/public/enums/model_weights.h"
 
-// All paths are whole ones, on the disk that we share.
+// All paths are absolute and on the shared disk.
 struct InferenceRequest {
   pretrained::VocoderType vocoder_type;
   std::string waveglow_vocoder_checkpoint_path;
@@ -20,7 +21,7 @@ struct InferenceRequest {
   std::string output_audio_filename;
   std::string output_spectrogram_filename;
   std::string output_metadata_filename;
-  std::optional<std::string> maybe_clear_synthesizer_checkpoint_path;  // to be dropped from its memory
+  std::optional<std::string> maybe_clear_synthesizer_checkpoint_path;  // the model to unload from the sidecar's memory
 };
 
 struct FileMetadata {
@@ -31,10 +32,10 @@ struct FileMetadata {
 Result<FileMetadata> read_metadata_file(const std::filesystem::path& file);
 
 struct TtsInferenceSidecarClient {
-  std::string hostname;  // with its port
+  std::string hostname;  // with the port
   std::chrono::milliseconds timeout = std::chrono::minutes(30);
 
-  // Succeeds with any answer.
+  // Any response counts as a success.
   Result<void> request_inference(const InferenceRequest& request) const;
 };
 

@@ -19,7 +19,7 @@ static Result<bool> claim(const JobArgs& args, const AvailableSpeechSynthJob& jo
   return is_ours;
 }
 
-// Whoever has just changed a voice can hear it at once this way.
+// A test request bypasses the cached model record, so that users immediately hear what they changed in a voice.
 static bool is_test_request(const AvailableSpeechSynthJob& job) {
   return job.raw_inference_text.starts_with("This is a test request.");
 }
@@ -73,7 +73,7 @@ static Result<InsertedTtsResult> complete(const JobArgs& args, const AvailableSp
   return result;
 }
 
-// The result is delivered: a failure here must not have it made again.
+// Only logs a failure. The result has already been delivered and must not be generated again.
 static void announce(const JobArgs& args, const AvailableSpeechSynthJob& job, const TtsResultToken& result) {
   FirehoseEvent event{.event_type = FirehoseEventType::TtsInferenceCompleted,
                       .maybe_target_entity_token = job.model_token,
@@ -87,7 +87,8 @@ JobResult<void> process_single_job(JobArgs& args, const AvailableSpeechSynthJob&
                                    TtsModelForInferenceRecord model) {
   logging::QuotaScope quota;
   if (!TRY(claim(args, job))) return {};
-  // The client has chosen it, and it names the result: it must not lead to other objects of the bucket.
+  // The client chose this token, and it becomes part of the result's path. It must not lead to other objects in the
+  // bucket.
   if (job.uuid_idempotency_token.contains('/'))
     return fail("the idempotency token contains a slash, so it can't be part of a file name");
   if (is_test_request(job)) model = TRY(query_model_again(args, job));

@@ -6,11 +6,11 @@
 
 struct ProcessSingleJobError {
   Error error;
-  bool is_filesystem_full = false;  // models have to make room
+  bool is_filesystem_full = false;  // cached models must be deleted to free space
 
   ProcessSingleJobError(Error error) : error(std::move(error)) {}
 
-  // Errors about files end with the system's reason.
+  // Detects a full disk by the system's message, with which errors about files end.
   static ProcessSingleJobError from_io_error(Error error) {
     ProcessSingleJobError job_error(std::move(error));
     job_error.is_filesystem_full = job_error.error.message().ends_with(strerror(ENOSPC));
@@ -22,7 +22,7 @@ struct ProcessSingleJobError {
 template <class T>
 using JobResult = Result<T, ProcessSingleJobError>;
 
-// For TRY around what writes to the disk.
+// Wrap functions that write to the disk in this: TRY(on_disk(...)). A full disk is then reported as such.
 template <class T>
 JobResult<T> on_disk(Result<T> result) {
   if (!result) return fail(ProcessSingleJobError::from_io_error(std::move(result).error()));

@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-// How long the sidecar may go on, for a job's max_duration_seconds.
+// Returns the largest number of decoder steps that the sidecar may use, for a job's max_duration_seconds.
 constexpr uint32_t seconds_to_decoder_steps(int32_t seconds) {
   if (seconds == -1) return 12000;
   if (seconds < 20 || seconds > 600) return 1000;

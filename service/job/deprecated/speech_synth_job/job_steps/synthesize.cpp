@@ -49,7 +49,8 @@ static Result<InferenceRequest> describe(const AvailableSpeechSynthJob& job, con
   };
 }
 
-// Nothing may fail between the change of our account and the request, or the sidecar would keep a model for ever.
+// Nothing may fail between the update of virtual_model_lfu and the request. Otherwise, the sidecar would keep a model
+// in memory forever.
 static Result<void> run_inference(JobArgs& args, InferenceRequest request) {
   auto& unload = request.maybe_clear_synthesizer_checkpoint_path;
   unload = args.virtual_model_lfu.insert_returning_replaced(request.synthesizer_checkpoint_path);

@@ -3,14 +3,14 @@
 #include "service/job/deprecated/speech_synth_job/job_args.h"
 #include "service/job/deprecated/speech_synth_job/job_steps/process_single_job_error.h"
 
-// What the sidecar has made.
+// The output of the sidecar.
 struct Synthesis {
   ScopedTempDir folder;
-  InferenceRequest request;  // names the files in it
+  InferenceRequest request;  // contains the paths of the files in the folder
   FileMetadata metadata;
 };
 
-// Fetches the models that are missing, and has the job's text spoken.
+// Downloads missing models, and generates speech from the job's text.
 JobResult<Synthesis> synthesize(JobArgs& args, const mysql_queries::AvailableSpeechSynthJob& job,
                                 const mysql_queries::TtsModelForInferenceRecord& model,
                                 const JobProgressReporter& progress);

@@ -3,11 +3,11 @@
 #include "service/job/deprecated/usage_stats_job/job_settings.h"
 #include "service/job/worker/worker.h"
 
-// Both run until the worker is to stop.
+// Both functions run until the worker is stopped.
 void update_model_usage_counts_table(const Worker& worker, const JobSettings& settings);
 void update_model_weights_cached_usage_field(const Worker& worker, const JobSettings& settings);
 
-// What they do over and over.
+// The steps that they repeat.
 struct UpdateCounts {
   uint32_t skipped_sparse = 0, skipped_no_op = 0, updated = 0;
   bool operator==(const UpdateCounts&) const = default;

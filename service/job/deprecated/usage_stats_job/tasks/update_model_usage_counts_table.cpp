@@ -1,7 +1,7 @@
 #include "schema/database/mysql_queries/queries/model_weight_usage_counts/model_weight_usage_counts.h"
 #include "service/job/deprecated/usage_stats_job/tasks/counting.h"
 
-// Two days back, for files that came late, and two ahead, for clocks that differ.
+// Includes two days before today, because files may arrive late, and two after, because clocks may differ.
 static std::vector<Date> get_dates() {
   auto today = std::chrono::floor<std::chrono::days>(utc_now());
   return generate_dates_inclusive(today - std::chrono::days(2), today + std::chrono::days(2));

@@ -18,7 +18,7 @@ static Result<std::string, ProcessSingleJobError> reset_key_of(const AvailableMa
   return *args->reset_key;
 }
 
-// The server draws keys from digits and letters, so nothing has to be escaped.
+// The server generates keys from digits and letters, so they need no escaping.
 static std::string html_body(std::string_view website_url, std::string_view key) {
   return fmt::format(R"(
       <a href="{0}/password-reset/verify?token={1}">Click here to reset your password!</a>

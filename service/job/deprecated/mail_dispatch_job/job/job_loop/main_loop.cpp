@@ -39,7 +39,7 @@ void main_loop(const JobDependencies& dependencies) {
   };
   auto process = [&](const auto& jobs) -> Result<void> {
     for (const auto& job : jobs) {
-      if (dependencies.worker.stop_flag.is_set()) break;  // whoever stops it may not wait for the whole batch
+      if (dependencies.worker.stop_flag.is_set()) break;  // the rest of the batch could take too long
       process_and_record(dependencies, job);
     }
     return {};

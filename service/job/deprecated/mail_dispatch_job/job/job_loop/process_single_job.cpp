@@ -40,7 +40,8 @@ static Result<void, ProcessSingleJobError> send_email(const JobDependencies& dep
   return fail(ProcessSingleJobError{ProcessSingleJobError::NotYetImplemented});
 }
 
-// When only the marking fails, the mail goes out again: better twice than not at all.
+// If the email was sent but the job can't be marked as done, the email is sent again later: better twice than not at
+// all.
 static Result<ProcessSingleJobSuccessCase, ProcessSingleJobError> send_and_mark_done(
     const JobDependencies& dependencies, const AvailableMailDispatchJob& job) {
   log_info("Beginning work on job ({}): {}", job.id, debug(job.token));

@@ -9,14 +9,14 @@ constexpr auto words_of(ProcessSingleJobSuccessCase) {
 
 struct ProcessSingleJobError {
   enum Kind : uint8_t {
-    InvalidJob,  // can never succeed as it is stored
-    Other,       // may pass
+    InvalidJob,  // can never succeed, because of its stored values
+    Other,       // may succeed later
     NotYetImplemented,
   } kind;
   std::string text = {};
   std::string debug() const;
 };
 
-// Claims the job, sends its mail and marks it as done. The caller records a failure.
+// Claims the job, sends its email and marks it as done. The caller must record a failure.
 Result<ProcessSingleJobSuccessCase, ProcessSingleJobError> process_single_job(
     const JobDependencies& dependencies, const mysql_queries::AvailableMailDispatchJob& job);
