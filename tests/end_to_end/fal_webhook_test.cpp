@@ -340,9 +340,9 @@ TEST_F(FalWebhook, RejectsUnusableDeliveries) {
   auto token = insert_job("fal_1");
   auto url = server.url() + "/v1/webhooks/fal";
   std::string failure = R"({"request_id":"fal_1","gateway_request_id":"g","status":"ERROR"})";
-  auto somebody = must(FalStandIn::create({}));
+  auto impostor = must(FalStandIn::create({}));
   EXPECT_EQ(send({.method = "POST", .url = url, .body = failure}).status, 401);
-  EXPECT_EQ(send(somebody.signed_delivery(url, failure, utc_now())).status, 401);
+  EXPECT_EQ(send(impostor.signed_delivery(url, failure, utc_now())).status, 401);
   EXPECT_EQ(send(fal.signed_delivery(url, failure, utc_now() - std::chrono::minutes(6))).status, 401);
   EXPECT_EQ(send(fal.signed_delivery(url, std::string(262'145, ' '), utc_now())).status, 413);
 

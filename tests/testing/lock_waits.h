@@ -1,5 +1,5 @@
 #pragma once
-// For tests of two simultaneous changes: the test leaves the first one uncommitted until the second waits for its
+// Helps to test two simultaneous changes: the test leaves the first one uncommitted until the second waits for its
 // locks.
 #include <gtest/gtest.h>
 
