@@ -1,4 +1,4 @@
-// A typical request record, read and written by lib/json and by Boost.JSON.
+// Compares lib/json with Boost.JSON at reading and writing a typical request record.
 #include <boost/json.hpp>
 #include <ctime>
 
@@ -29,7 +29,7 @@ static constexpr std::string_view text =
     R"("m_6s7t8v9w0x1y2z3a4b5c6d7e8f9g0h"],"resolution":"1080p","duration_seconds":8,"seed":419274113,)"
     R"("guidance_scale":7.5,"generate_audio":true})";
 
-// Of processor time, which says more than the clock when the machine does other things as well.
+// Measures processor time, because the elapsed time also depends on what else the machine is doing.
 static double megabytes_per_second(auto&& step) {
   constexpr int times = 300'000;
   auto start = std::clock();

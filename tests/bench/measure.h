@@ -1,5 +1,5 @@
 #pragma once
-// What the measuring programs share. Each prints lines of the one table that ./dev bench shows.
+// Shared by all benchmarks. Each prints rows of the table that ./dev bench shows.
 #include <arpa/inet.h>
 #include <netinet/tcp.h>
 #include <unistd.h>
@@ -14,7 +14,8 @@ inline void check(bool good, std::string_view what) {
   std::_Exit(1);
 }
 
-// Beside a yardstick of the same run, of which at least the share `wanted` is to be reached. Without one, no verdict.
+// Prints a measured value next to a yardstick from the same run. If `wanted` is given, also says whether the ratio of
+// the two reaches it.
 inline void print_ratio(std::string_view what, double measured, double yardstick, std::optional<double> wanted) {
   double ratio = measured / yardstick;
   auto verdict = wanted ? fmt::format("  {} {}", ratio >= *wanted ? "good, at least" : "POOR, not even", *wanted) : "";
@@ -32,7 +33,7 @@ T median(std::vector<T> values) {
   return values[values.size() / 2];
 }
 
-// Measures both sides in turn, since other work on the machine comes and goes.
+// Measures both sides alternately, because other work on the machine would otherwise distort the comparison.
 template <class Measure, class Yardstick>
 void compare(std::string_view what, std::optional<double> wanted, Measure&& measure, Yardstick&& yardstick) {
   constexpr int rounds = 7;
@@ -44,10 +45,11 @@ void compare(std::string_view what, std::optional<double> wanted, Measure&& meas
   print_ratio(what, median(measured), median(compared), wanted);
 }
 
-// A client that asks and waits for its answer. No number comes twice.
+// Sends a request and waits for the response. Each call gets a different number.
 using Ask = std::function<void(unsigned number)>;
 
-// The answers a second that 64 clients together get, each asking again as soon as it has its answer.
+// Measures how many responses per second 64 clients get in total. Each sends its next request as soon as it has a
+// response.
 class Clients {
  public:
   Clients(unsigned first_number, std::function<Ask()> connect) : number_(first_number), connect_(std::move(connect)) {}
@@ -86,7 +88,7 @@ inline int connect_to(std::string_view address) {
   return client;
 }
 
-// Asks an HTTP server on this machine for one of the requests after another, and expects short answers.
+// Sends the requests one after another to an HTTP server on this machine, and expects short responses.
 inline Ask connect_to_server(const std::string& address, const std::vector<std::string>& requests) {
   int client = connect_to(address);
   std::shared_ptr<void> open(nullptr, [client](void*) { close(client); });

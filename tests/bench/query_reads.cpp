@@ -1,5 +1,6 @@
-// query_reads: how many rows the queries that people wait for, or that workers repeat, read in large tables for those
-// that they give. One that reads many more lacks an index, or the server didn't take it; the program then fails.
+// query_reads: compares the number of rows that queries read from large tables with the number that they return. It
+// covers the queries that users wait for and those that workers repeat. If a query reads many more, it lacks an index
+// or the database server didn't use it, and the program fails.
 #include <iterator>
 
 #include "lib/time/time.h"
@@ -50,7 +51,7 @@ static double seconds_since(Clock::time_point start) {
 
 // ---- rows ----
 
-// Every tenth row belongs to the busiest user. "user_2" was as busy once and has long stopped.
+// Every tenth row belongs to the busiest user, "user_1". "user_2" was equally busy once, but stopped long ago.
 static std::string user_of(std::string_view is_long_ago) {
   return fmt::format(
       "CASE WHEN seq % 10 = 0 THEN 'user_1' WHEN seq % 10 = 1 AND {} THEN 'user_2'"
@@ -58,13 +59,13 @@ static std::string user_of(std::string_view is_long_ago) {
       is_long_ago);
 }
 
-// Of these lists all files are looked at: they are ordered by the files' ids, which the lists don't know.
+// The queries read all files of these lists, because they order them by the files' ids, which the lists don't contain.
 static constexpr uint64_t featured_files = 2'000, files_in_folder = 1'000, files_tagged_long_ago = 5'000;
-// Whether that would be too many is found out first.
+// The queries first count up to this many links, to find out whether a list is too long for that.
 static constexpr uint64_t most_links_counted = 20'000;
-// The thumbnail worker looks for the lowest id among them.
+// The thumbnail worker searches these files for the lowest id.
 static constexpr uint64_t files_of_four_hours = 240, files_of_three_days = 4'320;
-// The bookmarks of a page are counted as well, and whatever they mark may be private in each of four tables.
+// The bookmarks of a page are also counted, and four tables must be checked for whether the bookmarked item is private.
 static constexpr uint64_t looks_at_marked_things = 100;
 
 static void fill(const TestDatabase& db, bool shows_tables) {
@@ -140,7 +141,8 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"amount_usd_cents", "1000"},
          {"is_production", "seq % 101 > 0"},
          {"payment_occurred_at", "NOW() - INTERVAL seq MINUTE"}});
-  // The server jumps through a key only when it knows how few values that has, which it finds out in time by itself.
+  // The database server skips through an index only if it knows how few distinct values that has. In production, it
+  // collects these statistics by itself.
   must(Transactor(db).execute("ANALYZE TABLE user_spend_events"));
   table("prompt_context_items", 500'000,
         {{"prompt_token", "CONCAT('prompt_', seq DIV 2)"},
@@ -209,8 +211,8 @@ static size_t count(uint64_t number) { return number; }
 
 struct Query {
   const char* name;
-  std::function<size_t(const mysql::Pool&)> run;  // gives the number of rows
-  size_t looks_through;                           // so many rows besides, which no index spares it
+  std::function<size_t(const mysql::Pool&)> run;  // returns the number of rows
+  size_t looks_through;                           // additional rows that must be read, whatever the index
 
   template <class Run>
   Query(const char* name, Run run, size_t looks_through = 0)
@@ -383,7 +385,7 @@ static const Query queries[] = {
      [](auto& db) { return get_active_subscription_status_for_user(db, anybody, PaymentsNamespace::Zentile); }},
 };
 
-// Of the one connection that the pool has.
+// Returns the number of rows read on the pool's only connection.
 static uint64_t rows_read(const mysql::Pool& db) {
   return must(Transactor(db).fetch_one<uint64_t>(
       "SELECT CAST(SUM(variable_value) AS UNSIGNED) FROM information_schema.session_status"
@@ -391,13 +393,13 @@ static uint64_t rows_read(const mysql::Pool& db) {
 }
 
 static bool report(const Query& query, const mysql::Pool& db, bool shows_all) {
-  size_t rows = query.run(db);  // now the statement is prepared and its pages are in memory
+  size_t rows = query.run(db);  // prepares the statement and loads its pages into memory
   must(Transactor(db).execute("FLUSH STATUS"));
   auto start = Clock::now();
   query.run(db);
   double duration = seconds_since(start);
   uint64_t read = rows_read(db);
-  // A row may have a dozen joined to it, and a few deleted or hidden ones beside it.
+  // A dozen other rows may be joined to each row, and a few deleted or hidden rows may be next to it.
   bool is_good = read <= 15 * (rows + 1) + query.looks_through;
   if (shows_all || !is_good)
     fmt::print(stderr, "{:<30}{:>8}{:>10}{:>10.2f} ms{}\n", query.name, rows, read, duration * 1000,

@@ -1,5 +1,5 @@
-// A route with one prepared SELECT by a unique key, against a server that parses nothing and only passes the statement
-// on. Threads with nothing but the client library are shown too: no server can keep up with those.
+// Compares a route that runs one prepared SELECT by a unique key with a server that parses nothing and only runs the
+// statement. For reference, also measures threads that use only the client library, which no server can match.
 #include <mysql.h>
 
 #include <thread>
@@ -30,7 +30,7 @@ static http::Response answer_with_user(const mysql::Pool& pool, std::string_view
   return {.headers = {{"Content-Type", "application/json"}}, .body = json::write(*user)};
 }
 
-// ---- with nothing but the client library ----
+// ---- only the client library ----
 
 static void select_one(MYSQL_STMT* select, std::string token) {
   char texts[3][256];
@@ -69,8 +69,8 @@ static Ask connect_to_mysql(const ServiceUrl& url) {
   return [client, select](unsigned number) { select_one(select, token_of(number)); };
 }
 
-// What the second round trip alone costs: a thread a client, which runs the statement whenever bytes arrive and gives a
-// fixed answer. Returns its address.
+// Starts a server that shows the cost of the second round trip alone, and returns its address. It has one thread per
+// client, which runs the statement whenever bytes arrive and sends a fixed response.
 static std::string start_bare_server(const ServiceUrl& url) {
   int listener = socket(AF_INET, SOCK_STREAM, 0);
   sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};

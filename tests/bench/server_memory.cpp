@@ -1,5 +1,5 @@
-// server_memory [GIGABYTES]: the memory that 10,000 idle keep-alive connections, 2,000 requests that wait five seconds
-// and an upload cost a server, and how quickly it answers others meanwhile.
+// server_memory [GIGABYTES]: measures how much memory a server needs for 10,000 idle keep-alive connections, for 2,000
+// requests that wait five seconds, and for an upload, and how quickly it responds to other requests meanwhile.
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -23,7 +23,7 @@ static http::Router routes() {
                 asm volatile("" : : "r"(stack) : "memory");
                 return http::Response{};
               }});
-  // As one that waits for a provider.
+  // Simulates a request that waits for a provider.
   router.add({"GET", "/wait", [](http::Request&) {
                 runtime::sleep_for(std::chrono::seconds(5));
                 return http::Response{};
@@ -36,7 +36,7 @@ static http::Router routes() {
   return router;
 }
 
-// In a process of its own, so that the memory is the server's alone.
+// Runs the server in a separate process, so that only its own memory is measured.
 class ServerProcess {
  public:
   ServerProcess() {
@@ -56,7 +56,7 @@ class ServerProcess {
 
   int connect() const { return connect_to(address_); }
 
-  // Now, or at most since reset_peak().
+  // Returns the current memory by default, or with "VmHWM:" the peak since reset_peak().
   double megabytes(std::string_view which = "VmRSS:") const {
     std::ifstream status(fmt::format("/proc/{}/status", process_));
     for (std::string line; getline(status, line);)

@@ -1,5 +1,5 @@
-// Requests of users whose session is in the cache, and of others whose session must be read from the database first,
-// against the same questions to Redis and MariaDB by as many clients with nothing but the client libraries.
+// Measures requests of users whose session is cached, and of users whose session must first be read from the database.
+// Compares them with the same queries to Redis and MariaDB, sent by as many clients that use only the client libraries.
 #include <hiredis/hiredis.h>
 #include <mysql.h>
 
@@ -19,7 +19,7 @@ static std::string request_of(const TestServer& server, unsigned session) {
   return fmt::format("GET / HTTP/1.1\r\nHost: localhost\r\nCookie: {}\r\n\r\n", *cookie.get("Cookie"));
 }
 
-// ---- with nothing but the client libraries ----
+// ---- only the client libraries ----
 
 static auto connect_to_redis(const ServiceUrl& url) {
   std::shared_ptr<redisContext> redis(redisConnect(url.host.c_str(), url.port), redisFree);
@@ -86,7 +86,7 @@ int main() {
             return [redis = connect_to_redis(redis_url), key](unsigned) { redis({"GET", key(0)}); };
           }));
   auto user = must(server.state->redis.command("GET", key(0))).string;
-  // Each session is asked for once.
+  // Uses each session only once.
   compare("signed-in requests/s, session read; bare Redis and MariaDB", 0.6,
           Clients(1, [&] { return connect_to_server(http_server.address(), requests); }),
           Clients(sessions / 2, [&]() -> Ask {

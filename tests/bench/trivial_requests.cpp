@@ -1,4 +1,5 @@
-// A trivial route of lib/http_server, against the same answer from Boost.Beast alone with an event loop a thread.
+// Compares a trivial route of lib/http_server with the same response from Boost.Beast alone, with one event loop per
+// thread.
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/beast/core.hpp>
 #include <boost/beast/http.hpp>
@@ -58,7 +59,7 @@ static void serve_with_beast(tcp::acceptor& acceptor) {
   }
 }
 
-// Clients that cost little themselves.
+// Measures with wrk, whose clients need little processor time.
 static double requests_per_second(const std::string& address) {
   auto command = fmt::format("wrk --threads 4 --connections 64 --duration 2 http://{}/", address);
   FILE* output = popen(command.c_str(), "r");
@@ -88,5 +89,5 @@ int main() {
       "requests/s of a trivial route; a bare Beast loop", 0.85, [&] { return requests_per_second(server->address()); },
       [&] { return requests_per_second(beast_address); });
   std::fflush(stdout);
-  std::_Exit(0);  // both would serve for ever
+  std::_Exit(0);  // because both servers would run forever
 }

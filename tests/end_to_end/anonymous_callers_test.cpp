@@ -1,4 +1,4 @@
-// However many requests strangers send, others outside hear little of them.
+// However many requests anonymous callers send, third parties receive only a few of them.
 #include <gmock/gmock.h>
 
 #include "lib/http_client/http_client.h"
@@ -45,12 +45,12 @@ class AnonymousCallers : public testing::Test {
   UserToken ann = make_user(server.db, {.username = "ann"});
 };
 
-TEST_F(AnonymousCallers, HaveOthersAskedOnlySoOften) {
+TEST_F(AnonymousCallers, CauseOnlyAFewRequestsToThirdParties) {
   const struct {
     std::string_view path, body;
     const StandIn& asked;
     size_t requests;
-    std::string_view table;  // of what is left behind for each
+    std::string_view table;  // in which each request leaves rows
     int64_t rows;
   } cases[] = {
       {"password_reset/request", R"({"username_or_email":"ann"})", mail, 3, "mail_dispatch_jobs", 3},
@@ -69,7 +69,7 @@ TEST_F(AnonymousCallers, HaveOthersAskedOnlySoOften) {
               Each(200));
 }
 
-TEST_F(AnonymousCallers, MaySendAgainWhatWasTurnedAway) {
+TEST_F(AnonymousCallers, MayRetryARejectedRequest) {
   StandIn fal;
   fal.answer("POST", "/queue", [](auto&) {
     return http::Response{.body = fmt::format(R"({{"request_id":"{}"}})", generate_random_uuid())};
@@ -82,12 +82,12 @@ TEST_F(AnonymousCallers, MaySendAgainWhatWasTurnedAway) {
   for (int i = 0; i < 3; ++i) EXPECT_EQ(order(generate_random_uuid(), "10.0.0.1"), 200);
   auto token = generate_random_uuid();
   EXPECT_EQ(order(token, "10.0.0.1"), 429);
-  EXPECT_EQ(order(token, "10.0.0.2"), 200) << "as if his time had come";
+  EXPECT_EQ(order(token, "10.0.0.2"), 200) << "as if the rate limit had expired";
   EXPECT_EQ(order(token, "10.0.0.2"), 400);
   EXPECT_THAT(fal.requests(), SizeIs(4));
 }
 
-TEST_F(AnonymousCallers, OfASchoolSignInWithGoogleAllAtOnce) {
+TEST_F(AnonymousCallers, OfOneSchoolCanAllSignInWithGoogleAtOnce) {
   const TokenSigner google("key_1"), impostor("key_2");
   StandIn certs;
   certs.answer("GET", "/certs", [&](auto&) {

@@ -1,4 +1,4 @@
-// A video is edited at Beeble, from the request to the stored result.
+// Edits a video at Beeble, from the request to the stored result.
 #include <gmock/gmock.h>
 
 #include "lib/random/random.h"
@@ -80,17 +80,17 @@ TEST_F(BeebleEdit, EndsInAStoredVideo) {
       deliver(fmt::format(R"({{"id":"b1","status":"completed","output":{{"render":"{0}/render","alpha":"{0}/gone"}}}})",
                           outside.url())),
       200);
-  EXPECT_EQ(deliver(R"({"id":"b1","status":"failed"})"), 200);  // too late to take the result away
+  EXPECT_EQ(deliver(R"({"id":"b1","status":"failed"})"), 200);  // too late: the result stays
   EXPECT_THAT(jobs(), ElementsAre("beeble_queue complete_success"));
   EXPECT_THAT(rows("origin_product_category, maybe_frame_width, maybe_creator_user_token",
                    "media_files WHERE token = (SELECT on_success_result_entity_token FROM generic_inference_jobs)"),
               ElementsAre("video_edit 80 " + ann.text));
 }
 
-TEST_F(BeebleEdit, TellsWhyItDoesNotBegin) {
+TEST_F(BeebleEdit, ExplainsWhyItDoesNotStart) {
   EXPECT_THAT(edit("").body, HasSubstr("source_video_media_token is required"));
   start = {.status = 400, .body = R"({"error":{"code":"VIDEO_TOO_MANY_FRAMES","message":"2400 of 1800"}})"};
-  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film ")").body,  // the blank is not part of it
+  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film ")").body,  // the trailing blank is not part of the token
               HasSubstr("Video has too many frames: 2400 (max: 1800); 2400 of 1800"));
   EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film")").body, HasSubstr("repeated idempotency token"));
 
@@ -102,7 +102,7 @@ TEST_F(BeebleEdit, TellsWhyItDoesNotBegin) {
   EXPECT_THAT(jobs(), IsEmpty());
 }
 
-TEST_F(BeebleEdit, OnlyBeebleEndsAJob) {
+TEST_F(BeebleEdit, IsCompletedOnlyByBeeble) {
   ASSERT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 200);
   std::string failed = R"({"id":"b1","status":"failed"})";
   for (auto query : {"", "?secret=", "?secret=0123456789abcdeF"}) EXPECT_EQ(deliver(failed, query), 401);
@@ -127,7 +127,7 @@ TEST_F(BeebleEdit, OnlyBeebleEndsAJob) {
   EXPECT_EQ(deliver(failed, ""), 401);
 }
 
-TEST_F(BeebleEdit, ItsSecretReachesNoLogAlertOrRow) {
+TEST_F(BeebleEdit, KeepsItsSecretOutOfLogsAlertsAndRows) {
   auto address = *server.state->beeble.webhook_url;
   testing::internal::CaptureStderr();
   EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 200);

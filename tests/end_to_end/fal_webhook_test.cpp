@@ -1,4 +1,4 @@
-// What becomes of a job when fal reports its end.
+// How a job ends when fal reports its result or its failure.
 #include <gmock/gmock.h>
 
 #include "lib/files/filesys/filesys.h"
@@ -18,7 +18,7 @@ namespace {
 
 using testing::HasSubstr;
 
-// fal's own side comes from the program that developers use; the result files come from the test.
+// The program that stands in for fal on developers' machines creates the deliveries. The test serves the result files.
 class FalWebhook : public testing::Test {
  protected:
   FalWebhook() { server.state->fal_webhook_keys = FalWebhookKeys(file("/keys", fal.key_set())); }
@@ -53,7 +53,7 @@ class FalWebhook : public testing::Test {
     return must(Transactor(db).fetch_one<std::string>(
         fmt::format("SELECT JSON_ARRAY({}) FROM generic_inference_jobs WHERE token = ?", columns), token));
   }
-  // In the order in which they were stored.
+  // Returns the columns of the stored files, in the order in which they were stored.
   std::vector<std::string> media_files(std::string_view columns) {
     return must(Transactor(db).fetch_all<std::string>(
         fmt::format("SELECT JSON_ARRAY({}) FROM media_files WHERE token != 'm_reference' ORDER BY id", columns)));
@@ -125,8 +125,9 @@ TEST_F(FalWebhook, StoresPicturesAndCompletesTheJob) {
             fmt::format(R"(["debug_log_1", "fal_webhook", "info", "{}", true])", ann));
 }
 
-// The job ends with the files that could be stored, and fal delivers only for jobs that haven't.
-TEST_F(FalWebhook, TriesAgainWhatItCouldNotStoreBesideOtherFiles) {
+// A job is completed with the files that could be stored, and fal doesn't deliver its result again after that. So the
+// server must retry the other files at once.
+TEST_F(FalWebhook, RetriesFilesThatCouldNotBeStored) {
   auto file_at_second_try = [&](std::string path, std::string bytes) {
     provider.answer("GET", path, {.status = 503});
     return file(path, std::move(bytes));
@@ -150,7 +151,7 @@ TEST_F(FalWebhook, TriesAgainWhatItCouldNotStoreBesideOtherFiles) {
   EXPECT_EQ(server.wait_for_pages(0).size(), 0);
 }
 
-TEST_F(FalWebhook, StaffFindTheJobsWhoseResultsNoLongerCome) {
+TEST_F(FalWebhook, LetsStaffFindJobsWhoseResultsAreNoLongerDelivered) {
   auto guide = must(filesys::file_read_bytes("docs/production.md"));
   auto query = guide.substr(guide.rfind("SELECT", guide.find("AS fal_id")));
   query.resize(query.find(';'));
@@ -174,7 +175,7 @@ TEST_F(FalWebhook, StaffFindTheJobsWhoseResultsNoLongerCome) {
   EXPECT_THAT(must(Transactor(db).fetch_all<InferenceJobToken>(query)), testing::ElementsAre(lost));
 }
 
-TEST_F(FalWebhook, MeasuresVideosAndAsksForThumbnailsWithoutWaitingForThem) {
+TEST_F(FalWebhook, MeasuresVideosAndRequestsThumbnailsWithoutWaitingForThem) {
   auto token = insert_job("fal_1");
   auto may_answer = std::make_shared<std::atomic<bool>>(false);
   provider.answer("POST", "/thumbnails", [=](auto&) {
@@ -184,7 +185,7 @@ TEST_F(FalWebhook, MeasuresVideosAndAsksForThumbnailsWithoutWaitingForThem) {
   provider.answer("GET", "/film", {.body = "too early"});
   auto url = file("/film", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2"}, "mp4"));
   EXPECT_EQ(deliver_result("fal_1", fmt::format(R"({{"video":{{"url":"{}"}}}})", url)).status, 200);
-  constexpr size_t all_requests = 5;  // the keys, two downloads, and two thumbnails one after the other
+  constexpr size_t all_requests = 5;  // for the keys, two downloads, and two thumbnails one after the other
   EXPECT_LT(provider.requests().size(), all_requests);
   EXPECT_THAT(job(token, "status"), HasSubstr("complete_success"));
 
@@ -213,7 +214,7 @@ TEST_F(FalWebhook, StoresEveryFormOfAModelWithItsCover) {
   auto page = server.wait_for_pages(1).at(0);
   EXPECT_EQ(page.title, "Failure to download model_urls.base_model GLB variant from FAL webhook");
 
-  // Without a picture of its own the model shows what it was made from. A point cloud is a splat.
+  // A model without its own picture shows the one that it was generated from. A point cloud is stored as a splat.
   insert_job("fal_2");
   EXPECT_EQ(deliver_result("fal_2", fmt::format(R"({{"model_mesh":{{"url":"{}"}}}})", file("/c", ply))).status, 200);
   EXPECT_EQ(media_files("media_class, origin_product_category, maybe_cover_image_media_file_token").back(),
@@ -225,7 +226,7 @@ TEST_F(FalWebhook, StoresEveryFormOfAModelWithItsCover) {
             R"(["mesh", "obj", "object", "m_reference"])");
   EXPECT_EQ(job(of_obj, "on_success_result_entity_token"), media_files("token").back());
 
-  // A mesh shows the picture as fal has prepared it, and needs no OBJ beside it.
+  // A mesh shows the picture that fal preprocessed, and doesn't need an OBJ file.
   auto of_mesh = insert_job("fal_4");
   payload =
       fmt::format(R"({{"model_mesh":{{"url":"{0}/a"}},"model_obj":{1},"preprocessed_image":{{"url":"{0}/cover"}}}})",
@@ -239,7 +240,7 @@ TEST_F(FalWebhook, StoresEveryFormOfAModelWithItsCover) {
   EXPECT_EQ(job(of_mesh, "on_success_result_entity_token"), media_files("token")[5]);
 }
 
-TEST_F(FalWebhook, StoresSoundsAndPartsThatOnlyTheirDescriptionTypes) {
+TEST_F(FalWebhook, StoresSoundsAndPartsWhoseTypeOnlyTheDeliveryStates) {
   auto token = insert_job("fal_1");
   auto url = file("/unknown", "bytes that tell nothing");
   auto payload =
@@ -255,11 +256,11 @@ TEST_F(FalWebhook, StoresSoundsAndPartsThatOnlyTheirDescriptionTypes) {
 
   auto nothing = fmt::format(R"({{"audio":{{"url":"{}","content_type":"audio/mpeg"}}}})", file("/nothing", ""));
   EXPECT_EQ(deliver_result("fal_1", nothing).status, 500);
-  // A name tells only of models.
+  // The file name determines the type only for models.
   EXPECT_EQ(deliver_result("fal_1", fmt::format(R"({{"video":{{"url":"{}","file_name":"a.glb"}}}})", url)).status, 500);
 }
 
-TEST_F(FalWebhook, NotesWhyFalRefused) {
+TEST_F(FalWebhook, RecordsWhyFalRejectedAJob) {
   auto token = insert_job("fal_1");
   auto refusal =
       R"("status":"ERROR","error":"Unprocessable","payload":{"detail":[{"msg":" No faces ","type":"face_detection_error"}]})";
@@ -269,14 +270,14 @@ TEST_F(FalWebhook, NotesWhyFalRefused) {
             R"~("FAL request_id=fal_1, top_level_error=Some(\"Unprocessable\"), )~"
             R"~(error_type=Some(FaceDetectionError), message=Some(\" No faces \")"])~");
 
-  // A late result counts, a late failure doesn't.
+  // A result is accepted after a failure, but not a failure after a result.
   auto payload = fmt::format(R"({{"image":{{"url":"{}"}}}})", file("/1.png", make_picture("png")));
   EXPECT_EQ(deliver_result("fal_1", payload).status, 200);
   EXPECT_EQ(send(delivery("fal_1", refusal)).status, 200);
   EXPECT_EQ(job(token, "status, failure_reason"), R"(["complete_success", null])");
 }
 
-TEST_F(FalWebhook, KeepsOurKeyOutOfWhatARefusalLeavesBehind) {
+TEST_F(FalWebhook, KeepsOurApiKeyOutOfStoredErrors) {
   auto token = insert_job("fal_1");
   auto refusal = fmt::format(R"("status":"ERROR","payload":{{"detail":[{{"msg":"Bad key {0}","input":"{0}"}}]}})",
                              server.state->openai_api_key);
@@ -310,9 +311,9 @@ TEST_F(FalWebhook, KeepsTheJobForAnotherDeliveryWhenOneFails) {
   }
 }
 
-TEST_F(FalWebhook, HoldsNoConnectionWhileFilesCome) {
+TEST_F(FalWebhook, HoldsNoDatabaseConnectionWhileItDownloads) {
   constexpr int jobs = 20;
-  // No file comes before all are asked for, which are more than the server has connections.
+  // No download responds before all have been requested, and there are more of them than database connections.
   std::atomic<int> asked_for = 0;
   std::atomic<bool> waited_in_vain = false;
   provider.answer("GET", "/slow.png", [&, bytes = make_picture("png")](auto&) {
@@ -335,13 +336,13 @@ TEST_F(FalWebhook, HoldsNoConnectionWhileFilesCome) {
             jobs);
 }
 
-TEST_F(FalWebhook, RefusesWhatItCannotUse) {
+TEST_F(FalWebhook, RejectsUnusableDeliveries) {
   auto token = insert_job("fal_1");
   auto url = server.url() + "/v1/webhooks/fal";
   std::string failure = R"({"request_id":"fal_1","gateway_request_id":"g","status":"ERROR"})";
-  auto somebody = must(FalStandIn::create({}));
+  auto impostor = must(FalStandIn::create({}));
   EXPECT_EQ(send({.method = "POST", .url = url, .body = failure}).status, 401);
-  EXPECT_EQ(send(somebody.signed_delivery(url, failure, utc_now())).status, 401);
+  EXPECT_EQ(send(impostor.signed_delivery(url, failure, utc_now())).status, 401);
   EXPECT_EQ(send(fal.signed_delivery(url, failure, utc_now() - std::chrono::minutes(6))).status, 401);
   EXPECT_EQ(send(fal.signed_delivery(url, std::string(262'145, ' '), utc_now())).status, 413);
 

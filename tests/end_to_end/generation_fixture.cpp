@@ -11,7 +11,7 @@ struct Accepted {
   InferenceJobToken inference_job_token;
 };
 
-// What the test reads of a job's status.
+// The part of a job's status that the tests read.
 struct Links {
   std::string cdn_url;
 };

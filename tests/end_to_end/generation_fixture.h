@@ -1,5 +1,5 @@
 #pragma once
-// Ann, who has credits, has things made by the running server and waits for them.
+// A running server and the user Ann, who has credits, orders generations and waits for them.
 #include <gtest/gtest.h>
 
 #include "tests/end_to_end/running_server.h"
@@ -10,13 +10,13 @@ class GenerationFixture : public testing::Test {
   GenerationFixture();
 
   InferenceJobToken generate(std::string_view model, std::string_view prompt);
-  // The fields are those after the idempotency token.
+  // Orders a generation through the unified API. `fields` are the JSON fields after the idempotency token.
   InferenceJobToken generate_unified(std::string_view kind, std::string_view fields);
-  // What has become of the job when it has ended.
+  // Waits until the job has ended and returns its outcome.
   std::string outcome(const InferenceJobToken& job);
-  // As clients do: by the link in the job's status.
+  // Downloads the result from the link in the job's status, like a client.
   std::string fetch_result(const InferenceJobToken& job);
-  // A file in her library with these bytes, as if she had uploaded it.
+  // Adds a file with these bytes to Ann's library, as if she had uploaded it.
   MediaFileToken upload_picture(std::string_view png);
   uint64_t balance();
 

@@ -1,4 +1,4 @@
-// From a person's prompt to the file in their library, by way of the program that plays fal.
+// Generations from the user's prompt to the file in their library, with the program that stands in for fal.
 #include <gmock/gmock.h>
 
 #include "tests/end_to_end/generation_fixture.h"

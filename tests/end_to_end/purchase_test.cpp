@@ -1,4 +1,4 @@
-// From the checkout, over what Stripe reports, to the credits in the wallet.
+// Purchases from the checkout, through Stripe's events, to the credits in the wallet.
 #include <gmock/gmock.h>
 
 #include "lib/http_client/http_client.h"
@@ -18,7 +18,8 @@ struct SignedUp {
 
 TEST(Purchase, AVisitorSubscribesAndThenBuysAPack) {
   StripeStandIn stripe;
-  // No connection may be held while Stripe answers: it looks into the database itself.
+  // The server must not hold a database connection while it waits for Stripe. There is only one, which the stand-in for
+  // Stripe uses before it responds.
   SetEnvironment one_connection("MYSQL_MAX_CONNECTIONS", "1"), none_ahead("MYSQL_MIN_CONNECTIONS", "0");
   RunningServer server;
   auto answer_while_the_pool_is_free = [&](std::string path, std::string body) {

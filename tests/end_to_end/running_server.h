@@ -1,5 +1,5 @@
 #pragma once
-// The server as others reach it, over HTTP. Its alerts come to the test.
+// The server, reachable over HTTP as for its users. The test receives its alerts.
 #include <condition_variable>
 #include <thread>
 
@@ -11,7 +11,7 @@ class RunningServer : public TestServer {
   ~RunningServer();
 
   std::string url() const { return "http://" + server_->address(); }
-  // Returns when that many alerts have come, or after ten seconds what has come.
+  // Waits until this many alerts have arrived, but no longer than ten seconds, and returns those that have.
   std::vector<NotificationDetails> wait_for_pages(size_t count) const;
 
  private:

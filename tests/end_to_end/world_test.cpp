@@ -1,4 +1,4 @@
-// From a person's prompt to the world in their library, by way of the worker that asks World Labs.
+// Worlds from the user's prompt to the file in their library, with the worker that polls World Labs.
 #include <gmock/gmock.h>
 
 #include "tests/end_to_end/generation_fixture.h"
@@ -13,7 +13,7 @@ class WorldGeneration : public GenerationFixture {
   WorldGeneration() {
     server.state->world_labs = {.base_url = world_labs.url(), .api_key = "key"};
     world_labs.answer("POST", "/marble/v1/worlds:generate", {.body = R"({"operation_id":"op_1"})"});
-    operation_answers(R"("done":false)");  // the first time
+    operation_answers(R"("done":false)");  // for the first poll
   }
   void operation_answers(std::string_view fields) {
     world_labs.answer("GET", "/marble/v1/operations/op_1",
@@ -53,7 +53,7 @@ TEST_F(WorldGeneration, EndsWithASplatThatClientsCanFetch) {
   EXPECT_EQ(balance(), credits - 18);
 }
 
-TEST_F(WorldGeneration, ThroughTheUnifiedApiIsMadeOfCopiesOfHerPictures) {
+TEST_F(WorldGeneration, ThroughTheUnifiedApiUsesCopiesOfTheReferencePictures) {
   auto front = make_picture("png"), back = make_media({"-f", "lavfi", "-i", "color", "-frames:v", "1"}, "png");
   for (auto asset : {"front", "back"}) offer_upload(asset);
   auto world =

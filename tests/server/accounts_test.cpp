@@ -19,7 +19,7 @@ std::string found(const std::string& text, const std::string& pattern) {
   return std::regex_search(text, match, std::regex(pattern)) ? match[1].str() : "";
 }
 
-// A browser, which keeps cookies, or an app, which keeps the session from the answer and sends it as a header.
+// A browser, which keeps cookies, or an app, which keeps the session from the response and sends it as a header.
 class Client {
  public:
   Client(std::string url, bool is_browser) : url_(std::move(url)), is_browser_(is_browser) {}
@@ -27,7 +27,7 @@ class Client {
   std::string get(std::string_view path) { return ask("GET", path, ""); }
   std::string post(std::string_view path, std::string body) { return ask("POST", path, std::move(body)); }
 
-  std::string session;  // as the server signed it
+  std::string session;  // signed by the server
 
  private:
   std::string ask(std::string method, std::string_view path, std::string body) {

@@ -8,7 +8,7 @@
 #include "tests/testing/rows.h"
 #include "tests/testing/stand_in.h"
 
-TEST(ServerRefunds, AreMadeWhenTheDatabaseIsBackOrLoggedAtTheStop) {
+TEST(ServerRefunds, AreMadeOnceTheDatabaseReturnsOrLoggedAtShutdown) {
   TestDatabase db;
   auto ann = make_user(db);
   make_wallet(db, ann, 1000);

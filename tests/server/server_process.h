@@ -1,5 +1,5 @@
 #pragma once
-// lumora_web as operators run it, on a port of its own and with a developer's settings:
+// Runs lumora_web as operators do, on a free port and with a developer's settings:
 //
 //   ServerProcess server({{"ENABLE_PAGING", "true"}});
 //   http::fetch({.url = server.url() + "/_status"});
@@ -7,7 +7,7 @@
 
 class ServerProcess : public RunningProgram {
  public:
-  explicit ServerProcess(const Settings& settings = {});  // returns when it listens
+  explicit ServerProcess(const Settings& settings = {});  // returns when the server listens
 
   std::string url() const { return "http://" + address_; }
 
@@ -15,7 +15,7 @@ class ServerProcess : public RunningProgram {
   std::string address_;
 };
 
-// Runs the server with settings that should not let it start.
+// Runs the server with settings with which it should refuse to start.
 inline process::ExitResult run_with_invalid_settings(const Settings& settings) {
   return run_program("lumora_web", settings);
 }

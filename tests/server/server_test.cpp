@@ -22,7 +22,8 @@ static std::string header(const http::ClientResponse& response, std::string_view
   return std::string(response.headers.get(name).value_or("none"));
 }
 
-// With lists of who is kept out and what is switched off, and stand-ins for the services that get alerts and figures.
+// A server with lists of banned addresses and disabled endpoints, and stand-ins for the services that receive alerts
+// and metrics.
 class ServerTest : public testing::Test {
  protected:
   ServerTest() {
@@ -53,8 +54,8 @@ class ServerTest : public testing::Test {
                         {"DATADOG_API_URL", figures.url()}}};
 };
 
-TEST_F(ServerTest, EveryLayerAroundTheEndpointsDoesItsPart) {
-  // An ordinary request is known by one id in the answer, the access log and elsewhere.
+TEST_F(ServerTest, AppliesEveryMiddleware) {
+  // A request has the same trace id in the response, in the access log and in other log lines.
   auto page = ask("/", {{"User-Agent", "tester"}, {"X-Forwarded-For", "10.3.0.3"}});
   auto trace_id = header(page, "x-trace-id");
   EXPECT_THAT(trace_id, testing::MatchesRegex("trace_[0-9a-hjkmnp-tv-z]{26}"));
@@ -65,7 +66,7 @@ TEST_F(ServerTest, EveryLayerAroundTheEndpointsDoesItsPart) {
   EXPECT_TRUE(server.wait_for_log("IP=[10.3.0.3] - " + trace_id + R"( "GET / HTTP/1.1" 200 )"));
   EXPECT_THAT(server.log(), HasSubstr(R"("-" "tester" 0.)"));
 
-  // Who is kept out comes before what is switched off; neither gets as far as the id's header.
+  // Bans are checked before disabled endpoints. Neither response gets the header with the trace id.
   struct {
     std::string ip;
     int status;
@@ -77,14 +78,14 @@ TEST_F(ServerTest, EveryLayerAroundTheEndpointsDoesItsPart) {
     EXPECT_TRUE(server.wait_for_log(fmt::format(R"("GET /server_info HTTP/1.1" {} )", status)));
   }
 
-  // Browsers of a web site that may call, and of one that may not.
+  // A browser on a web site that may call the API, and on one that may not.
   http::Headers preflight{{"Origin", "http://localhost:3000"}, {"Access-Control-Request-Method", "GET"}};
   EXPECT_EQ(header(ask("/v1/stats/queues", preflight, "OPTIONS"), "Access-Control-Allow-Origin"),
             "http://localhost:3000");
   preflight.set("Origin", "https://example.com");
   EXPECT_EQ(header(ask("/v1/stats/queues", preflight, "OPTIONS"), "Access-Control-Allow-Origin"), "none");
 
-  // Long answers are compressed for those who can read that.
+  // Long responses are compressed if the client accepts that.
   for (int i = 0; i < 20; ++i) {
     auto token = fmt::format("TM:{:020}", i);
     db.insert("tts_models", {{"token", token}, {"ietf_primary_language_subtag", "en"}});
@@ -98,7 +99,7 @@ TEST_F(ServerTest, EveryLayerAroundTheEndpointsDoesItsPart) {
   server.ask_to_stop();
   EXPECT_EQ(server.wait(), 0);
 
-  // The last figures are sent before the end. They know routes, and only requests that came through to them.
+  // The last metrics are sent before the server exits. They are per route, and count only requests that reached one.
   auto sent = figures.requests();
   ASSERT_FALSE(sent.empty());
   std::string counted;
@@ -111,7 +112,7 @@ TEST_F(ServerTest, EveryLayerAroundTheEndpointsDoesItsPart) {
   EXPECT_TRUE(alerts.requests().empty());
 }
 
-TEST_F(ServerTest, PagesPeopleWhenARequestFails) {
+TEST_F(ServerTest, SendsAnAlertWhenARequestFails) {
   Transactor mysql(db);
   must(mysql.execute("RENAME TABLE trending_model_analytics TO renamed_for_a_while"));
   auto failed = ask("/v1/trending/tts_models", {{"X-Forwarded-For", "10.3.0.3"}});
@@ -128,7 +129,7 @@ TEST_F(ServerTest, PagesPeopleWhenARequestFails) {
             R"({"success":true,"top_trending":{},"top_trending_by_language_code":{}})");
 }
 
-TEST_F(ServerTest, AnswersEveryRequestThatItHasWhenItIsToldToStop) {
+TEST_F(ServerTest, AnswersPendingRequestsBeforeItStops) {
   constexpr int count = 100;
   auto lock = must(db.pool().acquire());
   must(Transactor(lock).execute("LOCK TABLES trending_model_analytics WRITE"));
@@ -163,7 +164,8 @@ TEST(ServerBackground, PollsBansAndModelsAndEndsExpiredChallenges) {
     return must(Transactor(db).fetch_one<std::string>(
                "SELECT CONCAT_WS(' ', status, maybe_failure_type) FROM user_login_challenges")) == "failed expired";
   }));
-  // No answer shows what is known of the models. These are read last, and only if the weights could be.
+  // No response shows what the server knows about the models, so this checks the log. These are read last, and only if
+  // the weights could be read.
   EXPECT_TRUE(server.wait_for_log("Error polling voice conversion model token info: "));
 }
 
@@ -183,7 +185,7 @@ TEST(ServerHealth, FollowsTheDatabase) {
     return false;
   };
   EXPECT_TRUE(eventually_returns(200));
-  auto alerts_before = alerts.requests().size();  // the first look may have come too early
+  auto alerts_before = alerts.requests().size();  // the first health check may have been too early
   mariadb.stop();
   EXPECT_TRUE(eventually_returns(500));
   EXPECT_GT(alerts.wait_for_requests(alerts_before + 1).size(), alerts_before);
@@ -199,7 +201,7 @@ TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
   } cases[] = {
       {"SERVER_ENVIRONMENT", "staging", "couldn't parse environment"},
       {"SERVER_ENVIRONMENT", "production",
-       "present:\n\n    ---> \"COOKIE_SIGNING_SECRET\""},  // nothing secret is built in
+       "present:\n\n    ---> \"COOKIE_SIGNING_SECRET\""},  // there are no built-in secrets
       {"COOKIE_SIGNING_SECRET", "", "COOKIE_SIGNING_SECRET can't be used"},
       {"MYSQL_URL", "mysql://lumora:wrong@127.0.0.1:1/lumora", "127.0.0.1"},
       {"MYSQL_URL", "mysql://lumora:hush@127.0.0.1/lumora?sslmode=REQUIRED", "other than ssl-mode and ssl-ca"},

@@ -1,5 +1,5 @@
 #pragma once
-// Shows whether the event loop's other tasks go on while a large amount of data is read or written:
+// Checks that the event loop's other tasks continue while a large amount of data is read or written:
 //
 //   EXPECT_TRUE(other_tasks_run_during([&] { json::write(std::vector<BlockingValue>(2000)); }));
 #include <atomic>
@@ -8,7 +8,7 @@
 #include "lib/json/json.h"
 #include "lib/runtime/runtime.h"
 
-// Keeps its thread, whichever that is, until another task has gone on.
+// Blocks the thread that reads or writes it until another task has run.
 struct BlockingValue {
   void write_json(json::Writer& writer) const {
     wait();

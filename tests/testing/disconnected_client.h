@@ -1,7 +1,7 @@
 #pragma once
 #include "lib/runtime/client.h"
 
-// The work under way is done for him as long as this lives.
+// Makes the current task work for a client that has disconnected, as long as this object exists.
 class DisconnectedClient : public runtime::Client {
  public:
   DisconnectedClient() { runtime::client_context().client = this; }

@@ -1,7 +1,9 @@
 #pragma once
 #include "lib/runtime/runtime.h"
 
-// For what happens beside the test:  ASSERT_TRUE(eventually([&] { return status_of(job) != "pending"; }));
+// Waits up to a minute until the condition is true, for example because of a background task:
+//
+//   ASSERT_TRUE(eventually([&] { return status_of(job) != "pending"; }));
 template <class Condition>
 bool eventually(Condition condition) {
   auto deadline = runtime::after(std::chrono::seconds(60));

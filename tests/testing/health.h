@@ -1,5 +1,5 @@
 #pragma once
-// What a worker that a test has started says of itself:
+// The health endpoint of a worker that a test has started:
 //
 //   Health health;
 //   RunningProgram job("some_job", {{"HTTP_BIND_ADDRESS", health.address}});
@@ -9,7 +9,8 @@
 #include "tests/testing/eventually.h"
 
 struct Health {
-  std::string address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // free again at once
+  std::string address =
+      http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // a port that was free a moment ago
 
   bool eventually_returns(int status, std::string_view text = "") const {
     return eventually([&] {

@@ -1,12 +1,13 @@
 #pragma once
-// For tests of two changes at once: the first stays uncommitted until the second has to wait for it.
+// Helps to test two simultaneous changes: the test leaves the first one uncommitted until the second waits for its
+// locks.
 #include <gtest/gtest.h>
 
 #include "tests/testing/eventually.h"
 #include "tests/testing/test_database.h"
 
 inline void wait_for_blocked_statement(const TestDatabase& db) {
-  // No statement of such a test takes so long unless it waits.
+  // A statement of such a test takes this long only if it waits for a lock.
   EXPECT_TRUE(eventually([&] {
     return must(Transactor(db).fetch_one<bool>(R"(
         SELECT COUNT(*) > 0

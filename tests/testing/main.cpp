@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 int main(int argc, char** argv) {
-  setenv("ABORT_ON_BROKEN_RULES", "true", 1);  // the programs that tests start inherit it
+  setenv("ABORT_ON_BROKEN_RULES", "true", 1);  // inherited by the programs that tests start
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();
 }

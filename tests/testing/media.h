@@ -3,7 +3,7 @@
 #include <string_view>
 #include <vector>
 
-// The bytes of a file that ffmpeg makes of inputs and options: the ending chooses the container.
+// Returns the bytes of a file that ffmpeg creates from these inputs and options. `ending` selects the container format.
 std::string make_media(std::vector<std::string> inputs_and_options, std::string_view ending);
-// A test card of 80 by 60.
+// Returns a test picture of 80 x 60 pixels.
 std::string make_picture(std::string_view ending);

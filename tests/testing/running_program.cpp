@@ -11,7 +11,7 @@
 #include "tests/testing/eventually.h"
 #include "tests/testing/test_database.h"
 
-// Programs are built into the folder of the test programs. Servers and health endpoints take any free port.
+// Programs are in the same folder as the test programs. Servers and health endpoints use any free port.
 static std::vector<std::string> command(std::string_view name, const Settings& settings,
                                         const std::vector<std::string>& arguments) {
   std::vector<std::string> words;
@@ -34,7 +34,7 @@ RunningProgram::RunningProgram(std::string_view name, const Settings& settings,
   argv.push_back(nullptr);
   process_ = fork();
   if (process_ == 0) {
-    prctl(PR_SET_PDEATHSIG, SIGKILL);  // a test program that is killed leaves nothing behind
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // so that a killed test program leaves no processes behind
     dup2(log, STDOUT_FILENO);
     dup2(log, STDERR_FILENO);
     execvp(argv[0], argv.data());

@@ -1,6 +1,6 @@
 #pragma once
-// One of our programs as operators run it: a process with settings, signals and a log. It has the test's environment
-// besides, and in it the addresses of the services.
+// Runs one of our programs as operators do: as a process with settings, signals and a log. It also inherits the test's
+// environment, which contains the addresses of the database, the cache and the bucket.
 //
 //   RunningProgram job("usage_stats_job", {{"MYSQL_URL", db.url()}});
 //   ASSERT_TRUE(job.wait_for_log("Connected to MySQL.")) << job.log();
@@ -11,7 +11,7 @@
 #include "lib/files/temporary_file.h"
 #include "lib/process/process.h"
 
-using Settings = std::vector<std::pair<std::string, std::string>>;  // of two with one name the later counts
+using Settings = std::vector<std::pair<std::string, std::string>>;  // the last value of a name wins
 
 class RunningProgram {
  public:
@@ -19,20 +19,21 @@ class RunningProgram {
   ~RunningProgram() { stop(); }
   RunningProgram(const RunningProgram&) = delete;
 
-  void ask_to_stop() const;  // as a container's host does
-  int wait();                // the exit code
-  int stop();                // both
-  void kill();               // for one that would not stop
-  std::string log() const;   // all that it has written
-  // Returns when the log has a whole line with the text; false when the program has ended, or after a minute.
+  void ask_to_stop() const;  // sends SIGTERM, like a container's host
+  int wait();                // returns the exit code
+  int stop();                // asks it to stop and waits
+  void kill();               // for a program that doesn't stop
+  std::string log() const;   // everything that it has written
+  // Waits until the log has a complete line with the text. Returns false if the program exits first, or after a minute.
   bool wait_for_log(std::string_view text) const;
-  std::string listening_address() const;  // of a server, as soon as it has one; throws when it never does
+  // Waits until a server listens, and returns its address. Throws if that never happens.
+  std::string listening_address() const;
 
  private:
   TemporaryFile log_file_;
   int process_ = 0;
 };
 
-// For one that ends by itself, or should not even start.
+// Runs a program that exits by itself, or that should fail to start.
 process::ExitResult run_program(std::string_view name, const Settings& settings,
                                 const std::vector<std::string>& arguments = {});

@@ -1,6 +1,6 @@
 #pragma once
-// A mail relay on localhost, with TLS from the first byte and a certificate that it has signed itself. It takes the
-// login "mailer" with the password "secret". It refuses the recipient refused@..., and what is written to spam@...
+// A mail relay on localhost that uses TLS from the first byte, with a self-signed certificate. It accepts the login
+// "mailer" with the password "secret". It rejects the recipient refused@..., and messages to spam@...
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -11,14 +11,14 @@ struct ssl_ctx_st;
 struct bio_st;
 
 struct ReceivedMail {
-  std::string sender, recipient;  // of the envelope, in angle brackets
+  std::string sender, recipient;  // from the envelope, in angle brackets
   std::string text;
 };
 
 class SmtpStandIn {
  public:
   SmtpStandIn();
-  ~SmtpStandIn();  // waits until the client has gone
+  ~SmtpStandIn();  // waits until the client has disconnected
 
   uint16_t port() const { return port_; }
   std::string certificate_file() const { return certificate_.path(); }

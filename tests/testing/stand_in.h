@@ -1,5 +1,5 @@
 #pragma once
-// An HTTP service of somebody else's, as a test needs it: the test says what it answers and reads what it was sent.
+// Stands in for a third-party HTTP service. The test sets its responses and reads the requests that it received.
 //
 //   StandIn service;
 //   service.answer("POST", "/v1/alerts", {.status = 201, .body = "{}"});
@@ -25,13 +25,14 @@ class StandIn {
 
   std::string url() const;  // http://127.0.0.1:PORT
 
-  // Several answers for one method and path are given one after the other; the last one stays. The path is compared
-  // as it was sent, without its query. Everything else gets 404 and is listed in requests() as well.
+  // Sets the response to a method and path. If this is called several times for the same ones, the responses are given
+  // one after the other, and the last one is repeated. The path is compared as it was sent, without its query. All
+  // other requests get 404, and are listed in requests() as well.
   void answer(std::string method, std::string path, http::Response response);
   void answer(std::string method, std::string path, std::function<http::Response(const ReceivedRequest&)> handler);
 
   std::vector<ReceivedRequest> requests() const;
-  // For work done in the background: returns when that many requests have come, or after ten seconds what has come.
+  // Waits until this many requests have arrived from a background task, but no longer than ten seconds.
   std::vector<ReceivedRequest> wait_for_requests(size_t count) const;
 
  private:

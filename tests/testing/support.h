@@ -1,18 +1,17 @@
 #pragma once
-// What tests share.
+// Functions that many tests need.
 #include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 
-// Runs the body as a task of an event loop, and once more on an ordinary thread: both must behave alike.
+// Runs the body as a task of an event loop, and again on an ordinary thread, because both must behave in the same way.
 void on_loop_and_thread(const std::function<void()>& body);
 
-// Expected JSON, written over several lines, as replies have it: without line breaks and the indentation behind them.
+// Removes line breaks and indentation, so that a test can write expected JSON on several lines.
 std::string one_line(std::string_view json);
 
-// Sets a variable, or with std::nullopt unsets it, for the time of a scope. What the environment held before comes
-// back.
+// Sets an environment variable, or unsets it if the value is nullopt. The destructor restores the previous value.
 class SetEnvironment {
  public:
   SetEnvironment(std::string name, const std::optional<std::string>& value);

@@ -11,7 +11,7 @@ static std::string migrated_url() {
   return url;
 }
 
-// Of databases that end with this program.
+// The names of databases that are dropped when this program ends.
 class Names {
  public:
   static std::string next() {
@@ -19,7 +19,7 @@ class Names {
     std::lock_guard lock(names.mutex_);
     return names.all_.emplace_back(fmt::format("test_{}_{}", getpid(), names.all_.size()));
   }
-  // This thread's values, which a query looks at, are gone before the statics are.
+  // Uses another thread, because a query needs the thread's task values, and this thread's are destroyed already.
   ~Names() {
     std::thread([this] { drop_all(); }).join();
   }
@@ -108,7 +108,7 @@ struct Column {
   std::string name, type;
 };
 
-// Different in every row, since the column may be unique.
+// Returns a different value for each row, because the column may be unique.
 static mysql::Parameter any_value(std::string_view type) {
   static std::atomic<uint64_t> last{1000};
   if (type == "datetime" || type == "date")
@@ -117,7 +117,7 @@ static mysql::Parameter any_value(std::string_view type) {
   return fmt::format("any {}", ++last);
 }
 
-// The columns that need a value and get none from the caller.
+// Returns the columns that need a value and don't get one from the caller.
 template <class Given>
 static std::vector<Column> missing_columns(Transactor db, std::string_view table, const Given& given) {
   auto columns = must(db.fetch_all<Column>(R"(

@@ -8,7 +8,7 @@ std::string test_redis_url() {
   redis::Pool server({.url = url});
   auto databases = std::stoll(must(server.command("CONFIG", "GET", "databases")).list.at(1).string);
   auto turn = must(server.command("INCR", "test_databases")).integer;
-  auto own = fmt::format("{}/{}", url, 1 + turn % (databases - 1));  // the first is everybody's
+  auto own = fmt::format("{}/{}", url, 1 + turn % (databases - 1));  // the first one is shared
   must(redis::Pool({.url = own}).command("FLUSHDB"));
   return own;
 }

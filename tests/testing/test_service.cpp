@@ -11,7 +11,8 @@
 
 #include "lib/runtime/runtime.h"
 
-// Below the range from which the system gives ports to outgoing connections, so that the service can come back on it.
+// Returns a port below the range that the system uses for outgoing connections, so that the service can use it again
+// after a restart.
 static uint16_t free_port() {
   for (std::random_device random;;) {
     uint16_t port = 20000 + random() % 12000;
@@ -48,7 +49,7 @@ void TestService::run(const char* action) {
 void ask_through_a_restart(TestService& service, const std::function<bool()>& ask) {
   std::atomic<int> good = 0, bad = 0;
   std::atomic<bool> is_over = false;
-  // Each failure writes a line into the log. So many good answers take long enough for all to be asking again.
+  // Each failure writes a log line. This many successful calls take long enough that all callers are active again.
   constexpr std::chrono::milliseconds pause(1), pause_after_failure(50);
   constexpr int many = 500, few = 20;
   auto keep_asking = [&] {
@@ -73,7 +74,7 @@ void ask_through_a_restart(TestService& service, const std::function<bool()>& as
   service.stop();
   wait_for_more(few, bad);
   service.start();
-  wait_for_more(many, good);  // who asked a moment too early is through by now
+  wait_for_more(many, good);  // calls that began before the restart have ended by now
   int bad_before = bad;
   wait_for_more(many, good);
   EXPECT_EQ(bad, bad_before);

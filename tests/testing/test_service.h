@@ -1,13 +1,13 @@
 #pragma once
-// A MariaDB or Redis of a test's own, empty, which the test may stop and start again. It ends with the program at the
-// latest, however that ends.
+// A separate, empty MariaDB or Redis, which a test may stop and start again. It stops with the test program at the
+// latest, even if that crashes.
 #include <functional>
 #include <string>
 #include <vector>
 
 class TestService {
  public:
-  // "mariadb", which takes further options for its command line, or "redis"; started.
+  // Starts the service "mariadb" or "redis". Only "mariadb" takes options for its command line.
   explicit TestService(std::string name, const std::vector<std::string>& options = {});
   ~TestService() { stop(); }
   TestService(const TestService&) = delete;
@@ -21,6 +21,6 @@ class TestService {
   std::string name_, folder_, url_;
 };
 
-// Calls ask() from tasks and from a thread while the service goes and comes back. It must fail (return false)
-// meanwhile, and not once afterwards.
+// Calls ask() from tasks and from a thread while the service stops and starts again. ask() must return false while the
+// service is down, and never afterwards.
 void ask_through_a_restart(TestService& service, const std::function<bool()>& ask);

@@ -1,5 +1,5 @@
 #pragma once
-// An identity provider's key, for tokens that a test makes:
+// The key of an identity provider, with which a test signs tokens:
 //
 //   TokenSigner google("key_1");
 //   google.sign(R"({"sub":"1234"})");
@@ -13,11 +13,11 @@ class TokenSigner {
  public:
   explicit TokenSigner(std::string key_id);
 
-  // As an entry of the JSON Web Key set that the provider publishes.
+  // Returns the key as an entry of the JSON Web Key set that the provider publishes.
   std::string json_web_key() const;
   std::string key_set() const { return R"({"keys":[)" + json_web_key() + "]}"; }
 
-  // A JWT signed with RS256. Its header names this key unless the test gives another header.
+  // Returns a JWT signed with RS256. Its header names this key, unless the test gives another header.
   std::string sign(std::string_view claims) const;
   std::string sign(std::string_view claims, std::string_view header) const;
 

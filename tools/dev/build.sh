@@ -1,4 +1,4 @@
-# Building, and what reads the sources without running them.
+# Builds, formats and checks the sources.
 
 BUILD=build
 
@@ -8,7 +8,7 @@ dev_build() {
   build "${arguments[@]}"
 }
 
-# Leaves the other arguments in `arguments`.
+# Sets BUILD, and puts all arguments that are not options into `arguments`.
 take_build_options() {
   arguments=()
   local argument
@@ -21,12 +21,12 @@ take_build_options() {
   done
 }
 
-# Ninja itself runs CMake again when a CMakeLists.txt or the set of sources changes.
+# Runs CMake for the first time. After that, Ninja runs it again when a CMakeLists.txt or the set of sources changes.
 configure() {
   [[ ! -f $BUILD/build.ninja ]] || return 0
   local sanitize=OFF
   [[ $BUILD == build ]] || sanitize=ON
-  # The libraries are built with Debian's compiler, which need not be the first g++ of the machine.
+  # Uses Debian's compiler, with which the libraries were built, even if another g++ comes first in PATH.
   CXX=${CXX:-/usr/bin/g++-12} cmake -G Ninja -S . -B "$BUILD" -DSANITIZE="$sanitize"
 }
 
@@ -39,7 +39,7 @@ build_in_folder() {
   ninja -C "$BUILD" -j "$JOBS" "$@"
 }
 
-# New files too, before git has been told of them.
+# Lists all sources, including new files that git does not track yet.
 sources() {
   local file
   git ls-files -z --cached --others --exclude-standard '*.cpp' '*.h' | while IFS= read -rd '' file; do
@@ -57,7 +57,8 @@ dev_lint() {
   need_packages "${BUILD_PACKAGES[@]}" clang-tidy-19
   alone "$BUILD" configure
   refuse_traps
-  # Clang can't read the header that g++ has precompiled. Where the folder's name has a blank, its path is in quotes.
+  # Clang can't read the header that g++ has precompiled, so this includes the original instead. The path is in quotes
+  # if the name of the folder contains a blank.
   mkdir -p .cache/lint
   sed -E 's# -include (\\"[^"]*|[^ "]*)cmake_pch\.hxx(\\")?# -include lib/precompiled.h#; s# -fpch-preprocess##' \
     "$BUILD/compile_commands.json" >.cache/lint/compile_commands.json

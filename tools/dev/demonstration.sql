@@ -1,4 +1,4 @@
--- What `./dev run` starts with: the account "demo" with the password "demonstration", and credits to spend.
+-- The demo account of `./dev run`: "demo" with the password "demonstration", and credits to spend.
 INSERT IGNORE INTO users
   (token, username, display_name, email_address, email_gravatar_hash, password_hash, profile_markdown,
    profile_rendered_html, user_role_slug, ip_address_creation, ip_address_last_login, ip_address_last_update)

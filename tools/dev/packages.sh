@@ -1,5 +1,5 @@
-# The Debian 12 packages that the commands need. Each command begins with all of its own: a build takes longer than sudo
-# remembers a password.
+# The Debian 12 packages that the commands need. Each command first installs all that it needs, because a build takes
+# longer than sudo remembers the password.
 
 BUILD_PACKAGES=(
   g++ cmake ninja-build mold ccache pkg-config git ca-certificates
@@ -10,16 +10,16 @@ BUILD_PACKAGES=(
   libvips-dev libsndfile1-dev libasound2-dev libmd4c-dev libmd4c-html0-dev
   libgtest-dev libgmock-dev
 )
-# Without mariadb-server and redis-server, which would start servers of their own, at every boot.
+# These don't include mariadb-server and redis-server, because those start a server at every boot.
 SERVICE_PACKAGES=(mariadb-server-core mariadb-client-core redis-tools ffmpeg openssl curl)
-# Node.js may come from elsewhere than Debian.
+# Node.js may be installed from another source than Debian.
 command -v node >/dev/null && command -v npm >/dev/null || SERVICE_PACKAGES+=(nodejs npm)
 
 need_packages() {
   alone packages install_missing "$@"
 }
 
-# Quick when none is missing: one look into dpkg's list.
+# Installs the packages that are missing. If there are none, this takes only one query of dpkg's list.
 install_missing() {
   local missing
   command -v dpkg-query >/dev/null || return 0
@@ -27,7 +27,7 @@ install_missing() {
     <(dpkg-query -W -f '${Package} ${db:Status-Status}\n' "$@" 2>/dev/null | sed -n 's/ installed$//p' | sort))
   [[ -n $missing ]] || return 0
   echo "Installing" $missing >&2
-  # An unreachable source of packages that aren't needed here is no reason to stop.
+  # Continues on failure, because the unreachable source may be one that isn't needed here.
   as_root apt-get update -qq || true
   as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
     -o DPkg::Lock::Timeout=900 $missing >&2

@@ -1,6 +1,7 @@
-# Processes that one command starts and ends. Each has a file $LOCAL_SERVICES_DIR/NAME.pid.
+# Starts and stops the processes of one command. Each process has a file $LOCAL_SERVICES_DIR/NAME.pid.
 
-# Calls for the end of everything when this script ends, however it ends. Data outside .local/ is thrown away.
+# Prepares the folder of a run, and makes sure that all of its processes stop when this script ends, even if it is
+# killed. The folder is then deleted, unless it is .local/.
 begin_run() {
   LOCAL_SERVICES_DIR=$(mkdir -p "$1" && cd "$1" && pwd)
   export LOCAL_SERVICES_DIR
@@ -14,7 +15,7 @@ begin_run() {
 end_run() {
   trap '' INT TERM HUP
   local file stopping=()
-  # The programs first, then what they use.
+  # Stops the programs first, then the services that they use.
   for file in "$LOCAL_SERVICES_DIR"/*.pid; do
     [[ " ${SERVICES[*]} " == *" $(basename "$file" .pid) "* ]] || stop "$(basename "$file" .pid)"
   done
@@ -27,13 +28,14 @@ end_run() {
   [[ -z ${guard:-} ]] || kill "$guard" 2>/dev/null || true
 }
 
-# Does what end_run does when the script itself was killed outright.
+# Waits until the script has ended, and then does what end_run does, in case the script was killed.
 guard() {
   tail --pid="$1" -f /dev/null
   end_run
 }
 
-# launch NAME COMMAND...: in a session of its own, so that Ctrl-C reaches only this script, which ends things in order.
+# launch NAME COMMAND...: starts a command in a separate session, so that Ctrl-C reaches only this script, which stops
+# everything in order.
 launch() {
   local name=$1
   shift
@@ -41,13 +43,13 @@ launch() {
   echo $! >"$LOCAL_SERVICES_DIR/$name.pid"
 }
 
-# Launches a program and waits for its end, which is then also this function's result.
+# attend NAME COMMAND...: launches a command, waits for it and returns its status.
 attend() {
   launch "$@"
   wait $!
 }
 
-# wait_until NAME COMMAND...: waits for the command to succeed; fails when the program has ended, or after a minute.
+# wait_until NAME COMMAND...: waits until the command succeeds. Fails if the program NAME has exited, or after a minute.
 wait_until() {
   local pid deadline=$((SECONDS + 60))
   pid=$(<"$LOCAL_SERVICES_DIR/$1.pid")
@@ -58,7 +60,7 @@ wait_until() {
   done
 }
 
-# Ends a program and its children.
+# stop NAME: stops a program and its children, and kills them after ten seconds.
 stop() {
   local file=$LOCAL_SERVICES_DIR/$1.pid pid patience=200
   [[ -f $file ]] || return 0
@@ -71,12 +73,12 @@ stop() {
   rm -f "$file"
 }
 
-# One that has ended but that nobody has waited for doesn't count.
+# is_running PID: a zombie process doesn't count as running.
 is_running() {
   grep -qs '^State:[[:space:]]*[^Z[:space:]]' "/proc/$1/status"
 }
 
-# answers HOST:PORT
+# answers HOST:PORT: succeeds if something accepts connections there.
 answers() {
   (exec 3<>"/dev/tcp/${1%:*}/${1##*:}") 2>/dev/null
 }

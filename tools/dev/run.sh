@@ -1,4 +1,4 @@
-# What runs on top of the build and the services: the tests and the server.
+# Runs the tests, the benchmarks and the server.
 
 dev_test() {
   take_build_options "$@"
@@ -7,13 +7,14 @@ dev_test() {
   build
   select_tests "${arguments[0]:-}"
   begin_throw_away_run
-  # No clock of ours may depend on the machine's time zone; this form needs no files of time zones.
+  # The tests run in an unusual time zone, because nothing may depend on the machine's. This notation works without time
+  # zone files.
   TZ=XXX-5:30 attend tests \
     ctest --test-dir "$BUILD" -j 4 --timeout 600 --output-on-failure --no-tests=error "${selection[@]}" ||
     die "$(list_failures "$BUILD/Testing/Temporary/LastTest.log")"
 }
 
-# The cases that began and didn't pass; one may have ended its whole program.
+# Lists the test cases that started but didn't pass, from a log of ctest. A case may have crashed its whole program.
 list_failures() {
   printf '\nFailed tests (their complete output is in %s):\n' "$1"
   awk '
@@ -37,7 +38,8 @@ begin_throw_away_run() {
   migrate
 }
 
-# A filter that names no test program names cases: only the programs that have such cases run, and only these cases.
+# select_tests FILTER: selects the test programs whose name contains the filter. If there are none, selects the test
+# cases whose name contains it, and only the programs that have such cases.
 select_tests() {
   local filter=$1 program programs=() matching=()
   selection=()
@@ -67,11 +69,11 @@ dev_run() {
   migrate
   add_demonstration_account
   start_providers "${BIND_ADDRESS:-127.0.0.1:12345}"
-  export ALLOW_PRIVATE_DOWNLOADS=true # the results lie on this machine
+  export ALLOW_PRIVATE_DOWNLOADS=true # because the results are on this machine
   start_server "${BIND_ADDRESS:-127.0.0.1:12345}"
   start_thumbnail_worker
   follow_logs "$LOCAL_SERVICES_DIR"/{lumora_web,thumbnail_sweep_job,provider_stand_in}.log
-  # Browsers keep the cookies for pages that are served on localhost as well.
+  # Says "localhost", because browsers then keep the cookies for pages that are served from localhost.
   echo "Lumora is running at http://${BIND_ADDRESS/#127.0.0.1:/localhost:}; the logs are in .local/"
   wait "$server" || die "The server has exited: $(tail -n 20 "$LOCAL_SERVICES_DIR/lumora_web.log")"
 }
@@ -83,7 +85,7 @@ start_thumbnail_worker() {
     VIDEO_THUMBNAIL_TEMP_DIR=$LOCAL_SERVICES_DIR/thumbnails start_program thumbnail_sweep_job "$address"
 }
 
-# From now on the terminal shows the requests, and the warnings and errors but for those about settings that are unset.
+# Shows new requests, warnings and errors on the terminal, except warnings about settings that are not set.
 follow_logs() {
   local log
   for log; do
@@ -96,7 +98,8 @@ add_demonstration_account() {
   mariadb --no-defaults --socket="$MARIADB_SOCKET" --user=lumora --password=lumora lumora <tools/dev/demonstration.sql
 }
 
-# Takes the address at which the server will listen. Who has the key of a provider asks that provider itself.
+# start_providers ADDRESS: starts the stand-in for third-party services, and makes the server use it for those whose key
+# isn't configured. ADDRESS is where the server will listen.
 start_providers() {
   local address
   address=127.0.0.1:$(free_port)
@@ -106,14 +109,14 @@ start_providers() {
     export FAL_WEBHOOK_KEYS_URL=http://$address/.well-known/jwks.json
   fi
   has_key RESEND_API_KEY || export RESEND_API_KEY=development-only RESEND_API_URL=http://$address
-  has_key THUMBNAIL_GENERATOR_API_URL || export THUMBNAIL_GENERATOR_API_URL= # thumbnail_sweep_job makes the previews
+  has_key THUMBNAIL_GENERATOR_API_URL || export THUMBNAIL_GENERATOR_API_URL= # thumbnail_sweep_job creates the previews
 }
 
 has_key() {
   [[ -n ${!1:-} ]] || grep -qs "^$1=" configs/lumora_web/lumora-web.development-secrets.env
 }
 
-# Everything in one table, a path of the server, or one of the programs in tests/bench.
+# Runs all benchmarks, measures one path of the server, or runs one of the programs in tests/bench.
 dev_bench() {
   need_packages "${BUILD_PACKAGES[@]}" "${SERVICE_PACKAGES[@]}" wrk
   case ${1:-} in
@@ -152,18 +155,18 @@ bench_server() {
   wrk --threads 2 --connections 64 --duration 10 --latency "http://$BIND_ADDRESS$1"
 }
 
-# Takes what else to build.
+# build_server [TARGET...]: builds the server and the given targets.
 build_server() {
   build migrate_database lumora_web "$@"
 }
 
-# Applies what the database lacks of the schema.
+# Applies the migrations that the database lacks.
 migrate() {
   local log=$LOCAL_SERVICES_DIR/migrate.log
   "$BUILD/migrate_database" &>"$log" || die "The database could not be migrated: $(<"$log")"
 }
 
-# Takes the address to listen at, and returns when the server answers there.
+# start_server ADDRESS: starts the server and waits until it listens there.
 start_server() {
   export BIND_ADDRESS=$1
   ! answers "$BIND_ADDRESS" || die "Another program already listens at $BIND_ADDRESS. Set BIND_ADDRESS=HOST:PORT to choose another address"
@@ -171,7 +174,8 @@ start_server() {
   server=$!
 }
 
-# start_program NAME ADDRESS: returns when it answers there. What it writes goes to NAME.log, and is shown if it doesn't.
+# start_program NAME ADDRESS: starts a program and waits until it listens there. Its output goes to NAME.log, which is
+# shown if the program doesn't start.
 start_program() {
   local log=$LOCAL_SERVICES_DIR/$1.log
   launch "$1" "$BUILD/$1" &>"$log"

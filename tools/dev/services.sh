@@ -1,9 +1,9 @@
-# MariaDB, Redis and the bucket server. All that is theirs lies in $LOCAL_SERVICES_DIR: the files NAME.port, NAME.pid and
-# NAME.log, and the folder NAME with the data.
+# Starts and stops MariaDB, Redis and the bucket server. Everything that belongs to them is in $LOCAL_SERVICES_DIR: the
+# files NAME.port, NAME.pid and NAME.log, and the folder NAME with the data.
 
 SERVICES=(mariadb redis s3)
 
-# Exports the settings with which programs and tests reach the services, and returns when all of them answer.
+# Starts the services, exports the settings with which programs and tests reach them, and waits until all respond.
 start_services() {
   local name starting=()
   for name in "${SERVICES[@]}"; do
@@ -31,7 +31,7 @@ export_service_settings() {
   export PARTNER_BUCKET_ACCESS_KEY=$ACCESS_KEY PARTNER_BUCKET_SECRET_KEY=$SECRET_KEY PARTNER_BUCKET_REGION_NAME=$REGION_NAME
 }
 
-# Also for a test that wants to see a service go and come back: ./dev service stop redis, ./dev service start redis.
+# Tests also use this to restart a service: ./dev service stop redis, ./dev service start redis.
 start_service() {
   local name=$1 log=$LOCAL_SERVICES_DIR/$1.log
   "prepare_$name"
@@ -47,7 +47,8 @@ port_of() {
   cat "$LOCAL_SERVICES_DIR/$1.port"
 }
 
-# Below the range from which the system gives ports to outgoing connections, so that a service can come back on its own.
+# Prints a port below the range that the system uses for outgoing connections, so that a service can use it again after
+# a restart.
 free_port() {
   local port
   while port=$(shuf -n 1 -i 20000-31999) && answers "127.0.0.1:$port"; do
@@ -58,15 +59,15 @@ free_port() {
 
 # --- MariaDB
 
-# Setting up an empty database takes seconds, copying one doesn't.
+# Copies an empty database from the cache, because creating one takes seconds.
 prepare_mariadb() {
   local data=$LOCAL_SERVICES_DIR/mariadb empty new
   [[ ! -d $data ]] || return 0
   empty=.cache/mariadb-$( (mariadbd --no-defaults --version && cat tools/dev/mariadb.{cnf,sql}) | sha256sum | head -c 12)
   if [[ ! -d $empty ]]; then
-    # The script splits paths at blanks. Relative ones have none.
+    # Uses relative paths, because mariadb-install-db can't handle paths with blanks.
     new=$(mktemp -d ./.cache/new.XXXXXX)
-    # --force: also on a machine that can't look up its own name.
+    # --force makes it work on a machine that can't resolve its own host name.
     mariadb-install-db --defaults-file=./tools/dev/mariadb.cnf --datadir="$new" --user="$(id -un)" --skip-test-db --force \
       --auth-root-authentication-method=socket --auth-root-socket-user="$(id -un)" \
       --extra-file=./tools/dev/mariadb.sql >"$data.log" 2>&1 || die "Could not set up an empty database: $(<"$data.log")"
@@ -76,9 +77,9 @@ prepare_mariadb() {
   mv "$data.new" "$data"
 }
 
-# In a shared folder for temporary tables each server that starts would delete those of the others.
+# Each server gets its own folder for temporary tables, because it deletes those in the folder when it starts.
 launch_mariadb() {
-  local more=() # a test may ask for further options, one a line
+  local more=() # a test may add options, one per line
   [[ ! -f $LOCAL_SERVICES_DIR/mariadb.options ]] || mapfile -t more <"$LOCAL_SERVICES_DIR/mariadb.options"
   mkdir -p "$LOCAL_SERVICES_DIR/mariadb.tmp"
   launch mariadb mariadbd --defaults-file="$PWD/tools/dev/mariadb.cnf" --user="$(id -un)" --port="$1" \
@@ -93,7 +94,8 @@ mariadb_answers() {
 
 # --- Redis
 
-# The package redis-server would start a server at every boot. redis-tools has the same program, which goes by its name.
+# Uses redis-check-rdb of the package redis-tools, because the package redis-server starts a server at every boot. Both
+# are the same program, which acts as a server if it is called redis-server.
 prepare_redis() {
   mkdir -p "$LOCAL_SERVICES_DIR/redis"
   ln -sf "$(command -v redis-check-rdb)" "$LOCAL_SERVICES_DIR/redis-server"

@@ -1,4 +1,4 @@
-# Faults that build without a warning. ./dev test and ./dev lint look for them first.
+# Finds mistakes that compile without a warning. ./dev test and ./dev lint check for them first.
 
 refuse_traps() {
   local found
@@ -12,14 +12,16 @@ $found
 Use std::map or std::set instead."
 }
 
-# R(a, TRY(...)) on a plain struct leaks as well, but looks like the call of a function, which is safe.
+# This doesn't find R(a, TRY(...)) for a plain struct, which leaks as well, because it looks like a function call, which
+# is safe.
 files_with_try_in_braces() {
   local braces='(?:[\w>(]|= |, |return )\{(?:[^{};]|\{[^{};]*\})*,[^{};]*\bTRY\('
   local captures='\[[^][{};]*,[^][{};]* = TRY\('
   sources | xargs -0 grep -sPzl "$braces|$captures"
 }
 
-# std::hash has no secret: anybody can work out many texts with the same hash, and one look-up then takes seconds.
+# std::hash uses no secret, so an attacker can compute many texts with the same hash. A single lookup then takes
+# seconds.
 files_with_texts_as_hashed_keys() {
   sources | xargs -0 grep -sPzl 'unordered_\w+<\s*(?!(?:const char\*|u?int\d+_t|char32_t|size_t)\s*[,>])'
 }

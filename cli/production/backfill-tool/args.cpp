@@ -10,7 +10,7 @@ static bool asks_for_help(CommandLine command_line, size_t position) {
 
 Result<Args> parse_cli_args(CommandLine command_line) {
   auto command = command_line.empty() ? std::nullopt : find_str<Command>(command_line.front());
-  // Behind any other flag the operation's own help is meant.
+  // After any other flag, --help refers to the operation, which parses it below.
   if (asks_for_help(command_line, command ? 1 : 0)) {
     fmt::print("Usage: backfill-tool SUB_COMMAND\n\nSUB_COMMAND is one of:\n  {}\n",
                fmt::join(words_of(Command{}), "\n  "));
@@ -20,7 +20,7 @@ Result<Args> parse_cli_args(CommandLine command_line) {
   return Args{*command};
 }
 
-// The operation's name stands where the program's would.
+// Here the operation's name takes the place of the program's name.
 static void parse_flags(CLI::App& app, CommandLine command_line) {
   app.name(command_line.front());
   app.failure_message([](const CLI::App* app, const CLI::Error& error) {

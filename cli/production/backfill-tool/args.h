@@ -1,12 +1,12 @@
 #pragma once
-// The command line: first the operation's name, then that operation's own flags. Asking for help ends the process with
-// status 0, a wrong flag with 2.
+// The command line: the name of an operation, followed by that operation's flags. The process exits with status 0 after
+// it has printed help, and with 2 if a flag is invalid.
 #include <span>
 
 #include "lib/reflect/type.h"
 #include "schema/public/tokens/tokens.h"
 
-using CommandLine = std::span<const char* const>;  // behind the program's name
+using CommandLine = std::span<const char* const>;  // without the program's name
 
 enum class Command : uint8_t { BackfillUserSpendEvents, CalculateLegacyTtsResultsUsages, CalculateModelWeightsUsages };
 constexpr auto words_of(Command) {
@@ -27,7 +27,7 @@ struct BackfillUserSpendEventsArgs {
 };
 BackfillUserSpendEventsArgs parse_backfill_user_spend_events_args(CommandLine command_line);
 
-// Of both operations that count usages.
+// The flags of both operations that count usages.
 struct SubArgs {
   std::optional<ModelWeightToken> model_token;
   std::optional<Date> start_date, end_date;

@@ -1,4 +1,4 @@
-// The tool as operators run it: in a folder with its file of secrets.
+// Runs the tool as operators do: in a folder with its secrets file.
 #include <gmock/gmock.h>
 
 #include <fstream>
@@ -35,7 +35,7 @@ class BackfillTool : public testing::Test {
     return run(flags);
   }
 
-  // Each page by the cursor that leads to it.
+  // Makes Stripe return these pages of a list. The keys are the cursors that request them.
   void list(std::string path, std::map<std::string, std::string> pages) {
     stripe.answer("GET", "/v1/" + path, [pages](const ReceivedRequest& request) {
       auto [name, value] = http::parse_query(request.query).back();
@@ -58,7 +58,7 @@ class BackfillTool : public testing::Test {
   ScopedTempDir folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("backfill"));
 };
 
-TEST_F(BackfillTool, RecordsEachPaymentOnceAndReportsThoseOfNobody) {
+TEST_F(BackfillTool, RecordsEachPaymentOnceAndReportsThoseWithoutAUser) {
   make_wallet(db, UserToken("user_owner"), 0, {}, WalletToken("wallet_1"));
   for (auto [id, type, credits] : {std::tuple("pi_2", "credit_banked", int64_t(1) << 40),
                                    {"pi_3", "credit_monthly", 1},
@@ -116,7 +116,7 @@ TEST_F(BackfillTool, RecordsEachPaymentOnceAndReportsThoseOfNobody) {
                     ContainsRegex("\n[0-9-]{10}T[0-9:]{8} \\[INFO\\] ==== BACKFILL SUMMARY ====\n")));
 }
 
-TEST_F(BackfillTool, AsksStripeForEachCustomerOnceWhenToldToDigDeep) {
+TEST_F(BackfillTool, FetchesEachCustomerOnceForDeepAttribution) {
   make_user(db, {.username = "ann"});
   stripe.answer("GET", "/v1/customers/cus_token", {.body = R"({"metadata":{"user_token":"user_t"}})"});
   stripe.answer("GET", "/v1/customers/cus_mail", {.body = R"({"email":"ann@example.com"})"});
@@ -136,7 +136,7 @@ TEST_F(BackfillTool, AsksStripeForEachCustomerOnceWhenToldToDigDeep) {
   EXPECT_EQ(stripe.requests().size(), 2 + 2 + 4u);
 }
 
-TEST_F(BackfillTool, CountsUsagesAnew) {
+TEST_F(BackfillTool, RecountsUsages) {
   db.insert("model_weights", {{"token", "weight_1"}, {"maybe_migration_old_model_token", "TM:1"}});
   db.insert("model_weights", {{"token", "weight_2"}});
   db.insert("model_weight_usage_counts", {{"token", "weight_1"}, {"on_date", "2026-01-01"}, {"usage_count", 99}});
@@ -156,7 +156,7 @@ TEST_F(BackfillTool, CountsUsagesAnew) {
   EXPECT_THAT(usage_counts(), ElementsAre("weight_1 2026-01-01 1", "weight_2 2026-01-02 1"));
 }
 
-TEST_F(BackfillTool, EndsWithAStatusThatTellsWhy) {
+TEST_F(BackfillTool, ExitsWithAStatusThatShowsTheReason) {
   list("payment_intents", {{"", "{}"}});
   stripe.answer("GET", "/v1/invoices", [](const ReceivedRequest& request) {
     return http::Response{.body = request.query.contains("1769904000") ? R"({"has_more":true,"data":[{}]})" : "{}"};

@@ -1,4 +1,4 @@
-// Rebuilds what can be worked out again: spend events from Stripe, and the daily usage counts of model weights.
+// Recalculates statistics: spend events from Stripe's data, and the daily usage counts of model weights.
 #include <fmt/chrono.h>
 
 #include "cli/production/backfill-tool/operations/backfill_user_spend_events/backfill_user_spend_events.h"

@@ -12,7 +12,7 @@ static std::string_view without_quotes(std::string_view value) {
   return is_quoted ? value.substr(1, value.size() - 2) : value;
 }
 
-// Gives the key. What is wrong with a line is told without the line, which may be part of a secret.
+// Returns the key. Error messages don't quote the line, because it may be part of a secret.
 static Result<std::string> set_variable(std::string_view line) {
   auto equals = line.find('=');
   if (equals == line.npos) return fail("line without '='");

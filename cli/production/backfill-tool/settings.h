@@ -1,13 +1,14 @@
 #pragma once
-// The tool's settings come from its environment, and from a file of secrets. No value of either gets into the log.
+// Reads the tool's settings from its environment and from a secrets file. The values are never logged.
 #include <filesystem>
 
 #include "lib/mysql/mysql.h"
 
-// Lines of KEY=value, with or without quotes. Unlike a dotenv file it wins over the environment and knows no escapes.
+// Reads lines of the form KEY=value, with or without quotes. Unlike a dotenv file, it overrides the environment and has
+// no escape sequences.
 Result<void> load_secrets_file(const std::filesystem::path& path);
 
 std::string redact_db_url(std::string_view url);  // without user and password
 
-// To the database that the setting names, which has been reached.
+// Returns a pool for the database in this setting, after it has connected successfully.
 Result<mysql::Pool> get_mysql(const char* url_setting);

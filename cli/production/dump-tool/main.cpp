@@ -1,4 +1,4 @@
-// Keeps the name of a tool that has nothing to do yet.
+// A placeholder for a tool that does nothing yet.
 #include "lib/easyenv/init.h"
 #include "lib/log/log.h"
 

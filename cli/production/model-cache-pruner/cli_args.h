@@ -4,8 +4,8 @@
 struct CliArgs {
   std::string directory;
   size_t keep = 100;
-  bool confirm = false;  // without it nothing is removed
+  bool confirm = false;  // otherwise, nothing is removed
 };
 
-// Ends the process when help is asked for or the command line is wrong.
+// Exits if help is requested or the command line is invalid.
 CliArgs parse_cli_args(int argc, char** argv);

@@ -1,4 +1,4 @@
-// Keeps a tree of model files from growing without end: those that were read longest ago go.
+// Limits the size of a folder of model files by removing those that were not read for the longest time.
 #include "cli/production/model-cache-pruner/cli_args.h"
 #include "cli/production/model-cache-pruner/prune.h"
 #include "lib/easyenv/logging.h"

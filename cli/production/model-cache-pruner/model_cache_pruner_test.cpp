@@ -20,7 +20,7 @@ class ModelCachePruner : public testing::Test {
   void add(const fs::path& name, time_t read_at) {
     fs::create_directories((root / name).parent_path());
     must(filesys::file_write_bytes(root / name, "weights"));
-    timespec times[] = {{read_at, 0}, {1000 - read_at, 0}};  // written in the other order
+    timespec times[] = {{read_at, 0}, {1000 - read_at, 0}};  // the modification times are in the opposite order
     ASSERT_EQ(utimensat(AT_FDCWD, (root / name).c_str(), times, 0), 0);
   }
   std::vector<std::string> files() const {
@@ -39,7 +39,7 @@ TEST_F(ModelCachePruner, KeepsTheModelsThatWereReadLastAndAllOtherFiles) {
   add("a/b/VM:old", 20);
   add("a/VM:new", 30);
   add("TM:newest", 40);
-  fs::create_symlink(root / "TM:newest", root / "link");  // must not take the place of another
+  fs::create_symlink(root / "TM:newest", root / "link");  // must not count as another file
   fs::create_symlink(root / "nothing", root / "TM:dangling");
   fs::create_symlink(root, root / "a/circle");
 

@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 using AccessTime = std::pair<time_t, long>;  // seconds and nanoseconds
 
-// A link stands for its target, wherever that lies.
+// Treats a symbolic link like its target, wherever that is.
 static void add_if_model_file(const fs::path& path, std::vector<fs::path>& found) {
   std::error_code error;
   auto target = fs::canonical(path, error);
@@ -23,7 +23,7 @@ static void add_if_model_file(const fs::path& path, std::vector<fs::path>& found
   if (!error && is_utf8(name) && (name.starts_with("TM:") || name.starts_with("VM:"))) found.push_back(target);
 }
 
-// Not the library's recursive walk, which ends at the first folder that it can't read.
+// Doesn't use std::filesystem::recursive_directory_iterator, because that stops at the first folder that it can't read.
 static void add_model_files_below(const fs::path& directory, std::vector<fs::path>& found) {
   std::error_code error, ignored;
   for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error)) {
@@ -40,7 +40,7 @@ static std::vector<fs::path> find_model_files(const fs::path& root) {
   return found;
 }
 
-// Of files with the same time only the last counts, so a file and a link to it are one.
+// Keeps only one of several files with the same access time, so that a file and a link to it count as one.
 static std::map<AccessTime, fs::path> file_metadata_map(const std::vector<fs::path>& files) {
   std::map<AccessTime, fs::path> by_time;
   for (const auto& file : files) {

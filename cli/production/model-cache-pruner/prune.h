@@ -1,5 +1,5 @@
 #pragma once
 #include "cli/production/model-cache-pruner/cli_args.h"
 
-// One pass over the tree. What can't be read or removed doesn't end it.
+// Makes one pass over the folder. Skips files and folders that can't be read or removed.
 void prune(const CliArgs& args);

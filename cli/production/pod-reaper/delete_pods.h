@@ -3,5 +3,5 @@
 
 #include "lib/result/result.h"
 
-// How kubectl ends doesn't count: it fails for every name that is gone already.
+// Ignores the exit status of kubectl, because it fails for each pod that no longer exists.
 Result<void> delete_pod_batch(const std::vector<std::string>& names);

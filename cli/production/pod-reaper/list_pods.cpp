@@ -26,7 +26,7 @@ Result<std::vector<PodInfo>> list_pods() {
 }
 
 std::vector<PodInfo> parse_pod_status_output(std::string_view output) {
-  // The restarts may read "3 (2m ago)".
+  // The column with the restarts may contain "3 (2m ago)".
   static const RE2 LIST_POD_REGEX(R"((\S+)\s+(\S+)\s+(\S+)\s+(\d+\s\(\S+ ago\)|\S+)\s+(\S+).*)");
   std::vector<PodInfo> pods;
   for (auto line : std::views::split(output, '\n')) {
@@ -35,7 +35,7 @@ std::vector<PodInfo> parse_pod_status_output(std::string_view output) {
                           &pod.age))
       pods.push_back(std::move(pod));
   }
-  if (!pods.empty()) pods.erase(pods.begin());  // the titles of the columns
+  if (!pods.empty()) pods.erase(pods.begin());  // the column titles
   return pods;
 }
 

@@ -1,4 +1,4 @@
-// Clears kubectl's current namespace of pods that have finished, failed or are stuck at their start.
+// Deletes the pods in kubectl's current namespace that have finished or failed, or that are pending or starting.
 #include "cli/production/pod-reaper/delete_pods_threaded.h"
 #include "cli/production/pod-reaper/list_pods.h"
 #include "lib/bootstrap/bootstrap.h"

@@ -24,7 +24,7 @@ done      0/1     Completed          0             9d
 lower     0/1     error              0             9d
 )";
 
-// A script stands first on the search path, and notes the arguments of each call.
+// Puts a script named kubectl first in PATH, which records the arguments of each call.
 class PodReaper : public testing::Test {
  protected:
   ScopedTempDir folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("kubectl"));
@@ -48,7 +48,7 @@ TEST_F(PodReaper, ChoosesByTheExactStatus) {
 }
 
 TEST_F(PodReaper, DeletesWhatItHasListed) {
-  // Half a second spares the pause that follows a quick command.
+  // The tool pauses after a quick command, so this one takes half a second.
   kubectl_does(fmt::format("[ $1 = get ] && echo '{}' && exit; sleep 0.5; exit 1", listing));
   auto ended = run_program("pod_reaper", {});
   EXPECT_TRUE(ended.is_success());
@@ -60,7 +60,7 @@ TEST_F(PodReaper, DeletesWhatItHasListed) {
               testing::Each(testing::AnyOf("delete pods crashing done", "delete pods done crashing")));
 }
 
-TEST_F(PodReaper, OnlyTellsWhatItDoesWhenAskedForHelp) {
+TEST_F(PodReaper, OnlyPrintsHelpWhenAskedForIt) {
   kubectl_does("");
   for (const char* argument : {"-h", "--help"}) {
     auto ended = run_program("pod_reaper", {}, {"now", argument});
@@ -70,7 +70,7 @@ TEST_F(PodReaper, OnlyTellsWhatItDoesWhenAskedForHelp) {
   EXPECT_FALSE(fs::exists(folder.path() / "kubectl.calls"));
 }
 
-TEST_F(PodReaper, ComesToAnEndWhenEveryOneOfManyPodsWasTried) {
+TEST_F(PodReaper, StopsAfterEveryPodWasTried) {
   kubectl_does("");
   std::vector<std::string> names;
   for (int i = 0; i < 300; ++i) names.push_back(fmt::format("pod-{}", i));
@@ -84,7 +84,7 @@ TEST_F(PodReaper, ComesToAnEndWhenEveryOneOfManyPodsWasTried) {
   EXPECT_EQ(words.size(), names.size() + 2);
 }
 
-TEST_F(PodReaper, FailsWhenTheClusterCannotBeAsked) {
+TEST_F(PodReaper, FailsIfTheClusterDoesNotRespond) {
   kubectl_does("echo 'You must be logged in' >&2; exit 1");
   auto ended = run_program("pod_reaper", {});
   EXPECT_EQ(ended.code, 1);

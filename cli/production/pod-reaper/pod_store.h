@@ -5,12 +5,13 @@
 #include <string>
 #include <vector>
 
-// The pods to delete. A shared handle, for any thread.
+// The pods to delete. Copies share the same data, and any thread may use them.
 class PodStore {
  public:
   static PodStore from_names(const std::vector<std::string>& names);
 
-  // Drawn from all names, each time anew: a deletion may have to be asked for more than once.
+  // Returns random names out of all, including those tried before, because a deletion may have to be requested
+  // repeatedly.
   std::vector<std::string> grab_batch(size_t size) const;
   void mark_tried(const std::vector<std::string>& batch) const;
   bool has_untried_names() const;
@@ -18,7 +19,7 @@ class PodStore {
  private:
   struct Shared {
     std::set<std::string> names, untried;
-    std::mutex mutex;  // for the untried ones
+    std::mutex mutex;  // protects `untried`
   };
   std::shared_ptr<Shared> shared_ = std::make_shared<Shared>();
 };

@@ -11,5 +11,5 @@ struct Args {
   std::optional<std::string> username;  // trimmed
 };
 
-// Ends the process when help is asked for or the command line is wrong.
+// Exits if help is requested or the command line is invalid.
 Args parse_cli_args(int argc, char** argv);

@@ -1,4 +1,4 @@
-// Cleans the production database up, one action a run. Staff start it by hand.
+// Cleans up the production database. Staff start it by hand, and each run performs one action.
 #include "cli/production/purge-tool/cli_args.h"
 #include "cli/production/purge-tool/operations/operations.h"
 #include "lib/bootstrap/bootstrap.h"

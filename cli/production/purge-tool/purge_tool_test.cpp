@@ -10,7 +10,7 @@
 namespace fs = std::filesystem;
 using testing::HasSubstr;
 
-// Runs in a folder below the one with the file of secrets.
+// Runs the tool in a subfolder of the one with the secrets file.
 class PurgeTool : public testing::Test {
  protected:
   TestDatabase db;
@@ -29,7 +29,7 @@ class PurgeTool : public testing::Test {
     EXPECT_TRUE(ended.is_success()) << ended.error_output;
     return ended.error_output;
   }
-  // Enough for several pages.
+  // Adds files 1 to `count`, where `creator` is SQL.
   void add_files(uint64_t count, std::string_view creator) {
     db.insert_many("media_files", count,
                    {{"token", "CONCAT('m_', seq)"},
@@ -54,9 +54,9 @@ class PurgeTool : public testing::Test {
   }
 };
 
-TEST_F(PurgeTool, DeletesTheImagesOfNobodyAndNothingElse) {
+TEST_F(PurgeTool, DeletesOnlyImagesOfAnonymousUsers) {
   make_user(db, {.username = "ann"});
-  add_files(150, "IF(seq > 30, 'user_ann', NULL)");  // a whole page without any to delete comes first
+  add_files(150, "IF(seq > 30, 'user_ann', NULL)");  // so that the first page contains nothing to delete
   make_media_file(db, {{"media_type", "video"}});
   make_media_file(db, {{"media_type", "png"}});
   make_media_file(db, {{"media_type", "image"}, {"maybe_creator_user_token", "user_without_a_row"}});
@@ -101,7 +101,7 @@ TEST_F(PurgeTool, MigratesInBatchesWhateverTheCountSaid) {
   EXPECT_EQ(count_files("media_class = 'video'"), 3u);
 }
 
-TEST_F(PurgeTool, ChangesNothingWhenItIsCalledWrongly) {
+TEST_F(PurgeTool, ChangesNothingIfItsArgumentsAreInvalid) {
   make_user(db, {.username = "gone", .columns = {{"user_deleted_at", "2001-01-01 00:00:00"}}});
   add_files(1, "'user_gone'");
   struct Case {

@@ -42,7 +42,7 @@ TEST(Migrate, AppliesEachMigrationOnceHoweverManyRun) {
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
 }
 
-TEST(MigrateDatabase, OnlyTellsWhatItDoesWhenAskedForHelp) {
+TEST(MigrateDatabase, OnlyPrintsHelpWhenAskedForIt) {
   auto url = url_of_missing_database();
   for (const char* argument : {"-h", "--help"}) {
     auto ended = run_program("migrate_database", {{"MYSQL_URL", url}}, {argument});

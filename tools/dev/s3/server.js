@@ -1,5 +1,5 @@
-// The local bucket server: s3rver stores the objects, this file adds what it leaves out. Every request is signed, with a
-// right signature and body hash; without one only the objects of the public bucket can be read.
+// The local bucket server. s3rver stores the objects, and this file adds what it lacks: every request needs a valid
+// signature and body hash, except reads of objects in the public bucket.
 // Usage: node server.js DIRECTORY PORT, with the bucket settings of the programs in the environment.
 'use strict';
 
@@ -11,7 +11,7 @@ const S3rver = require('s3rver');
 const [directory, port] = process.argv.slice(2);
 const { ACCESS_KEY, SECRET_KEY, REGION_NAME, PUBLIC_BUCKET_NAME, PRIVATE_BUCKET_NAME, PARTNER_BUCKET_NAME } = process.env;
 const buckets = [PUBLIC_BUCKET_NAME, PRIVATE_BUCKET_NAME, PARTNER_BUCKET_NAME];
-// A page shows pictures without it, but fetches models and sounds.
+// Web pages can show images without a CORS rule, but need one to fetch 3D models and sounds.
 const readable_by_pages = `<CORSConfiguration><CORSRule><AllowedOrigin>*</AllowedOrigin><AllowedHeader>*</AllowedHeader>
   <AllowedMethod>GET</AllowedMethod><AllowedMethod>HEAD</AllowedMethod></CORSRule></CORSConfiguration>`;
 
@@ -45,7 +45,7 @@ function refuse(response, status, code) {
   response.end(`<?xml version="1.0" encoding="UTF-8"?>\n<Error><Code>${code}</Code><Message>${code}</Message></Error>`);
 }
 
-// Calls `proceed` once the body is here and is the signed one. Until then nothing of it reaches the store.
+// Calls `proceed` once the whole body has arrived and matches the signed hash. Until then, the store gets nothing of it.
 function after_body_check(request, response, proceed) {
   const announced = request.headers['x-amz-content-sha256'];
   if (!/^[0-9a-f]{64}$/.test(announced)) return proceed();

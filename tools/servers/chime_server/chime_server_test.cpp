@@ -8,7 +8,7 @@
 
 using testing::EndsWith, testing::HasSubstr, testing::StartsWith;
 
-// With ALSA set up as the test says, whatever the machine has.
+// Runs the server with the test's own ALSA configuration, independent of the machine's devices.
 class ChimeServer {
  public:
   ChimeServer(std::string_view config, std::string_view alsa_config)
@@ -17,7 +17,7 @@ class ChimeServer {
         program("chime_server", {{"NOTIFY_CONFIG_PATH", config_.path()}, {"ALSA_CONFIG_PATH", alsa_config_.path()}}),
         address(program.listening_address()) {}
 
-  // The status and the body.
+  // Returns the status and the body of the response.
   std::string ask(std::string_view path, std::string method = "GET") const {
     auto answer = must(http::fetch({.method = method, .url = fmt::format("http://{}{}", address, path)}));
     return fmt::format("{} {}", answer.status, answer.body);
@@ -35,7 +35,7 @@ class ChimeServer {
 };
 
 TEST(ChimeServerProcess, PlaysEachAlertThroughAlsa) {
-  // Little-endian, these are the letters bb, dd and aa.
+  // As little-endian numbers, these are the letters bb, dd and aa.
   auto beep = make_steady_sound(0x6262, 0.05), done = make_steady_sound(0x6464, 0.05),
        await = make_steady_sound(0x6161, 0.05), played = must(TemporaryFile::create());
   ChimeServer server(

@@ -22,7 +22,7 @@ struct IgnoreEvents : YAML::EventHandler {
   void OnMapEnd() override {}
 };
 
-// YAML::LoadAll can't be asked: at a stray comma it finds empty documents without end.
+// Doesn't use YAML::LoadAll, because that returns an endless list of empty documents for a stray comma.
 bool is_one_document(const std::string& text) {
   std::istringstream stream(text);
   YAML::Parser parser(stream);
@@ -30,7 +30,7 @@ bool is_one_document(const std::string& text) {
   return parser.HandleNextDocument(ignore) && !parser.HandleNextDocument(ignore);
 }
 
-// Like the YAML library it throws, with the place of the fault.
+// Throws the YAML library's exceptions, with the position of the error.
 class ConfigReader {
  public:
   ConfigReader(std::string text, std::filesystem::path folder) : text_(std::move(text)), folder_(std::move(folder)) {}
@@ -59,7 +59,8 @@ class ConfigReader {
     });
   }
 
-  // To the library that is a null like one that is spelled out; only its place tells them apart.
+  // Distinguishes a missing value from one written as null. The library returns null for both, but with different
+  // positions.
   bool is_left_empty(const YAML::Node& key, const YAML::Node& value) const {
     auto position = std::min<size_t>(value.Mark().pos, text_.size());
     bool is_spelled = value.Mark().line == key.Mark().line && std::string_view("~nN").contains(text_[position]);
@@ -98,7 +99,7 @@ Result<NotifyConfig> load(const std::filesystem::path& file) {
   } catch (const YAML::Exception& error) { return fail(error.what()); }
 }
 
-// A stage without a value has that of the one before.
+// A stage without a value uses that of the previous stage.
 std::array<uint64_t, 4> schedule(std::array<NotifyConfig::Number, 4> stages) {
   std::array<uint64_t, 4> values;
   for (size_t i = 0; i < values.size(); ++i) values[i] = stages[i].value_or(i == 0 ? 0 : values[i - 1]);

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-// The keys of the YAML file; config/notify_config.yaml tells what they mean.
+// The keys of the YAML file. config/notify_config.yaml explains them.
 struct NotifyConfig {
   using Path = std::optional<std::string>;
   using Paths = std::vector<std::string>;
@@ -17,10 +17,10 @@ struct NotifyConfig {
   Number loop_alert_jitter_millis, loop_alert_jitter_millis_1, loop_alert_jitter_millis_2, loop_alert_jitter_millis_3;
   Number escalate_wait_1, escalate_wait_2, escalate_wait_3;
 
-  // After any fault in the file: a warning, and nothing is configured.
+  // Loads the file. If it contains any error, logs a warning and returns an empty configuration.
   static NotifyConfig load_or_default(const std::filesystem::path& file);
 
   std::array<uint64_t, 4> gap_schedule_millis() const;  // for stages 0 to 3
   std::array<uint64_t, 4> jitter_schedule_millis() const;
-  std::array<uint64_t, 3> escalate_waits_secs() const;  // until stages 1 to 3
+  std::array<uint64_t, 3> escalate_waits_secs() const;  // the time until stages 1 to 3
 };

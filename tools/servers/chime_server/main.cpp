@@ -1,4 +1,4 @@
-// Plays alert sounds on a developer's machine, for agents that work long and sometimes need a person.
+// Plays alert sounds on a developer's machine, so that long-running agents can call for a person.
 #include "lib/bootstrap/bootstrap.h"
 #include "lib/easyenv/logging.h"
 #include "lib/easyenv/variable.h"

@@ -25,7 +25,7 @@ struct ResultFileEntry {
 };
 
 struct ResultKind {
-  std::vector<std::string_view> words;  // of which a model's address has one
+  std::vector<std::string_view> words;  // a model has this kind if its address contains one of these
   std::string payload_key, ending, content_type;
   Result<void> (*write)(const std::filesystem::path& file);
 };
@@ -33,7 +33,7 @@ struct ResultKind {
 }  // namespace
 
 static const ResultKind pictures{{}, "images", ".png", "image/png", write_picture};
-// The first that fits counts.
+// The first match wins.
 static const ResultKind other_kinds[] = {
     {{"video", "veo", "vidu", "flux-3", "minimax", "seedance", "sora"}, "video", ".mp4", "video/mp4", write_film},
     {{"audio"}, "audio", ".mp3", "audio/mpeg", write_sound},
@@ -47,7 +47,7 @@ static constexpr std::string_view refusal_payload =
 
 struct FalStandIn::Job {
   std::string request_id, endpoint_id, webhook_url;
-  std::string own_url;  // as the caller reached it
+  std::string own_url;  // as in the caller's request
   Submission submission;
 
   const ResultKind& kind() const {
@@ -133,7 +133,8 @@ Result<std::string> FalStandIn::payload(const Job& job) const {
   return under_its_key(files);
 }
 
-// Like fal, again until it is taken: the sender may be slower in noting the job than this program in finishing it.
+// Retries until the webhook accepts the result, like fal, because this may finish a job before the server has stored
+// it.
 void FalStandIn::deliver(const Job& job, const std::string& body) const {
   constexpr int most_attempts = 10;
   for (int attempt = 1; attempt <= most_attempts; ++attempt) {

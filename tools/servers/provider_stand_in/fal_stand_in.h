@@ -1,6 +1,6 @@
 #pragma once
-// Plays fal for developers and tests: takes work into its queue, makes a small result of the model's kind and
-// delivers it to the webhook, signed. A prompt with the words "please fail" is refused by its content checker.
+// Stands in for fal on developers' machines and in tests. It accepts jobs, creates a small result of the model's kind
+// and delivers it to the webhook, with a signature. Its content checker rejects prompts that contain "please fail".
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/http_client/http_client.h"
 #include "lib/http_server/http_server.h"
@@ -17,7 +17,7 @@ class FalStandIn {
 
   http::Response operator()(http::Request& request) const;
 
-  // What fal answers under key_set_path, and a request of its webhook.
+  // The response of key_set_path, and a signed request to the webhook.
   static constexpr std::string_view key_set_path = "/.well-known/jwks.json";
   std::string key_set() const;
   http::ClientRequest signed_delivery(std::string webhook_url, std::string body, DateTime time) const;

@@ -1,4 +1,4 @@
-// Stands in for the outside providers where nobody has their keys: on a developer's machine.
+// Stands in for third-party services on developers' machines, which have no keys for them.
 #include "lib/bootstrap/bootstrap.h"
 #include "lib/easyenv/env.h"
 #include "lib/easyenv/init.h"
@@ -12,7 +12,7 @@ struct Mail {
   std::string subject, html;
 };
 
-// The mail service: whoever should get a mail reads it in the log.
+// Stands in for the email service: writes each email to the log.
 static http::Response take_mail(http::Request& request) {
   constexpr size_t largest_body = 1 << 20;
   auto body = request.read_body(largest_body);

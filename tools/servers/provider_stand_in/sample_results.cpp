@@ -30,7 +30,7 @@ Result<void> write_film(const std::filesystem::path& file) {
 
 Result<void> write_sound(const std::filesystem::path& file) { return render("sine=duration=2", {}, file); }
 
-// Both formats want them little-endian.
+// Returns the numbers as little-endian bytes, as both formats need them.
 template <class Number>
 static std::string packed(std::initializer_list<Number> numbers) {
   static_assert(std::endian::native == std::endian::little);

@@ -4,6 +4,6 @@
 
 using CountUsages = decltype(&mysql_queries::count_all_model_usages_on_date);
 
-// Counts each day anew, today unless told otherwise, and writes the counts over the stored ones. A weight that wasn't
-// used on a day keeps what is stored.
+// Counts the usages of each requested day again, by default only today, and overwrites the stored counts. The stored
+// count of a weight that wasn't used on a day stays.
 Result<void> calculate_usages(const SubArgs& args, const mysql::Pool& pool, CountUsages count_usages);

@@ -1,13 +1,13 @@
 #pragma once
-// One thread, the engine, owns the output and carries out commands in the order in which they come. Where there is no
-// output it drops them, and its status stays idle.
+// Plays sounds on a separate thread, the engine, which owns the output and executes commands in order. If there is no
+// output, it discards them, and its status stays idle.
 #include "tools/servers/chime_server/audio_player/loop_controller.h"
 
-// Nothing here waits for the engine or tells of a failure: the engine logs it. Copies address the same engine.
+// Sends commands to the engine, without waiting for it. The engine logs failures. Copies use the same engine.
 class AudioPlayerHandle {
  public:
-  void play_once(std::string file) const;  // after the single sounds before it, and beside a loop
-  void play_loop(LoopSpec spec) const;     // in place of the loop that runs
+  void play_once(std::string file) const;  // after earlier single sounds, and at the same time as a loop
+  void play_loop(LoopSpec spec) const;     // replaces the current loop
   void stop_all() const;
   void shutdown() const;
   EngineStatus status() const;
@@ -19,7 +19,7 @@ class AudioPlayerHandle {
   std::shared_ptr<Shared> shared_;
 };
 
-// The engine ends with it.
+// Owns the engine, which stops when this object is destroyed.
 class AudioPlayer {
  public:
   AudioPlayer(AudioPlayerHandle handle, std::jthread engine) : handle(std::move(handle)), engine_(std::move(engine)) {}

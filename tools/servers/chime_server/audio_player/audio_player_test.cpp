@@ -9,7 +9,7 @@
 using namespace std::chrono_literals;
 using testing::ElementsAre;
 
-// What has been played: each level once, however long it lasted, and 0 for silence.
+// Records what was played: each level once, however long it lasted, and 0 for silence.
 class Heard {
  public:
   void add(int level) {
@@ -31,7 +31,7 @@ class Heard {
   std::vector<int> levels_;
 };
 
-// As slow as a real one.
+// An output that takes as long as a real one to play sound.
 class TestOutput : public Output {
  public:
   explicit TestOutput(Heard& heard) : heard_(heard) {}
@@ -131,7 +131,7 @@ TEST_F(Player, EscalatesALoopUntilAnotherTakesItsPlace) {
 
 TEST_F(Player, RepeatsASoundWithThePauseOfTheCurrentStage) {
   auto sound = make_steady_sound(1, 0.01), silence = make_steady_sound(0, 0.01);
-  // The pause of stage 0 would outlast the test.
+  // The pause of stage 0 is longer than the test.
   audio.play_loop({"beep", {silence.path(), sound.path()}, {UINT64_MAX, 10}, {}, {0, 3600, 3600}});
   EXPECT_TRUE(eventually([&] { return heard.levels().size() >= 6; }));
   audio.stop_all();

@@ -3,7 +3,7 @@
 #include "lib/random/random.h"
 #include "tools/servers/chime_server/audio_player/named_thread.h"
 
-// Longer than anybody listens, and short enough for the clock.
+// Practically forever, but short enough to be added to the current time without an overflow.
 static constexpr uint64_t longest_wait_secs = 100ull * 365 * 24 * 60 * 60;
 
 uint64_t jittered(uint64_t base, uint64_t jitter) {
@@ -39,7 +39,8 @@ void LoopController::run_loop_supervisor() {
   }
 }
 
-// A stage that should have begun before the last one begins at once.
+// Waits until this stage should start, or not at all if it was due before the previous one. Returns false if the loop
+// should stop.
 bool LoopController::wait_for_stage(size_t stage) const {
   uint64_t until = spec_.escalate_waits_secs[stage - 1], since = stage == 1 ? 0 : spec_.escalate_waits_secs[stage - 2];
   uint64_t seconds = std::min(until - std::min(until, since), longest_wait_secs);
@@ -84,7 +85,7 @@ void LoopController::run_loop_iterator(const std::string& file) const {
   }
 }
 
-// False: the loop is to stop.
+// Returns false if the loop should stop.
 bool LoopController::sleep_with_stop(uint64_t millis) const {
   stop_flag_.pause(std::chrono::milliseconds(std::min(millis, longest_wait_secs * 1000)));
   return !stop_flag_.is_set();

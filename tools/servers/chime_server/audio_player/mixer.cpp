@@ -7,7 +7,7 @@ static constexpr size_t samples_at_a_time = sample_rate / 100 * channels;
 Mixer::Mixer(std::unique_ptr<Output> output)
     : output_(std::move(output)), thread_([this](std::stop_token stop) { feed_output(stop); }) {}
 
-// Gives how many samples it had.
+// Returns the number of samples that it added.
 size_t Mixer::Queue::add_to(std::span<int32_t> sums) {
   size_t added = 0;
   while (!sounds.empty() && added < sums.size()) {
@@ -24,7 +24,7 @@ bool Mixer::has_sounds() const {
   return std::ranges::any_of(queues_, [](const Queue& queue) { return !queue.sounds.empty(); });
 }
 
-// Empty when no voice has anything to play.
+// Returns nothing if no voice has anything to play.
 std::vector<int16_t> Mixer::mix_next() {
   std::array<int32_t, samples_at_a_time> sums{};
   size_t count = 0;

@@ -6,7 +6,7 @@
 
 #include "tools/servers/chime_server/audio_player/output.h"
 
-// Adds up what its voices play and feeds the output, on a thread of its own. It must outlive them.
+// Mixes the sounds of its voices and sends them to the output, on a separate thread. It must outlive its voices.
 class Mixer {
  public:
   explicit Mixer(std::unique_ptr<Output> output);
@@ -15,7 +15,7 @@ class Mixer {
   friend class Voice;
   struct Queue {
     std::deque<Sound> sounds;
-    size_t played = 0;  // samples of the first
+    size_t played = 0;  // the number of samples of the first sound
     size_t add_to(std::span<int32_t> sums);
   };
   void feed_output(std::stop_token stop);
@@ -29,7 +29,7 @@ class Mixer {
   std::jthread thread_;
 };
 
-// Plays its sounds one after the other, beside all other voices. It falls silent at the end of its life.
+// Plays its sounds one after the other, at the same time as all other voices. Becomes silent when it is destroyed.
 class Voice {
  public:
   explicit Voice(Mixer& mixer);

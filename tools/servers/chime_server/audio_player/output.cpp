@@ -11,7 +11,7 @@ class AlsaOutput : public Output {
   Result<void> play(std::span<const int16_t> samples) override {
     while (samples.size() >= channels) {
       auto frames = snd_pcm_writei(device_.get(), samples.data(), samples.size() / channels);
-      if (frames < 0) frames = snd_pcm_recover(device_.get(), frames, /*silent=*/1);  // it ran dry, or slept
+      if (frames < 0) frames = snd_pcm_recover(device_.get(), frames, /*silent=*/1);  // after an underrun or a suspend
       if (frames < 0) return fail(snd_strerror(frames));
       samples = samples.subspan(frames * channels);
     }
@@ -27,7 +27,7 @@ class AlsaOutput : public Output {
   std::unique_ptr<snd_pcm_t, decltype(&snd_pcm_close)> device_;
 };
 
-// Without a device the library would write a dozen lines of its own.
+// Suppresses the library's own messages, because it writes a dozen lines if there is no device.
 void say_nothing(const char*, int, const char*, int, const char*, ...) {}
 
 }  // namespace

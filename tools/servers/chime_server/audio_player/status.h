@@ -4,11 +4,11 @@
 #include <optional>
 #include <string>
 
-// All zero while no loop runs.
+// The state of the current loop, or all zero if there is none.
 struct EngineStatus {
   bool loop_playing = false;
   std::optional<std::string> loop_name;
-  uint32_t voices_active = 0;  // that were started, even if one has failed since
+  uint32_t voices_active = 0;  // all that were started, even if some have failed
   uint32_t current_stage = 0;
   uint64_t current_gap_millis = 0;
   uint64_t current_jitter_millis = 0;
@@ -16,7 +16,7 @@ struct EngineStatus {
   std::optional<uint64_t> loop_uptime_secs;
 };
 
-// For any thread.
+// Any thread may use this.
 class InternalStatus {
  public:
   using Clock = std::chrono::steady_clock;

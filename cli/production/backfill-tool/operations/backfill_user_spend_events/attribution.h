@@ -1,26 +1,28 @@
 #pragma once
-// Finds the account that made a payment. Tokens and addresses are taken as Stripe has them: they only feed statistics.
+// Finds the account that made a payment. This trusts the user tokens and email addresses that Stripe has stored,
+// because the result is only used for statistics.
 #include "api_clients/stripe_client/stripe_client.h"
 #include "schema/database/mysql_queries/queries/user_spend_events/backfill.h"
 
-// What a payment tells of its payer.
+// What a payment reveals about its payer.
 struct PayerClues {
   std::string stripe_object_id;
   std::optional<UserToken> maybe_metadata_user_token;
   std::optional<std::string> maybe_customer_id, maybe_email;
 };
 PayerClues clues_of(const stripe::PaymentIntent& payment);
-PayerClues clues_of(const stripe::Invoice& invoice);  // of one with an id
+PayerClues clues_of(const stripe::Invoice& invoice);  // the invoice must have an id
 
 class Attribution {
  public:
-  // Reads the ledger's payments since then, and the customers of all users.
+  // Loads the ledger's payments since that time, and the Stripe customers of all users.
   static Result<Attribution> load(const mysql::Pool& read_pool, const stripe::StripeApi& stripe, DateTime since);
 
   const mysql_queries::LedgerPaymentRef* ledger_entry_for(const std::string& stripe_object_id) const;
-  // From memory.
+  // Looks the user up in the loaded data.
   std::optional<UserToken> resolve_user(const PayerClues& clues) const;
-  // By addresses, and by what Stripe knows of the customer, which is asked once. What fails finds nobody.
+  // Looks the user up by email address and by Stripe's record of the customer, which is fetched only once. Returns
+  // nullopt if that fails.
   std::optional<UserToken> deep_resolve_user(const PayerClues& clues);
 
  private:

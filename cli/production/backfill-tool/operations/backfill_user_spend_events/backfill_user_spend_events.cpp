@@ -28,7 +28,7 @@ struct Run {
   std::vector<UnattributedRow> unattributed = {};
 };
 
-// One of Stripe's lists, and what the log and the report call its things.
+// One of Stripe's lists, and the names of its items in the log and in the report.
 template <class Object>
 struct Pass {
   Result<stripe::List<Object>> (stripe::StripeApi::*list)(DateTime, const std::optional<std::string>&) const;
@@ -52,7 +52,7 @@ constexpr Pass<stripe::Invoice> invoices{.list = &stripe::StripeApi::list_paid_i
 enum class Treatment : uint8_t { Ignored, Skipped, Tracked };
 using enum Treatment;
 
-// The payments of subscriptions have no token of their own, and count by their invoices.
+// Payments for subscriptions are counted by their invoices, so this ignores those without a user token.
 Treatment classify(const Run& run, const stripe::PaymentIntent& payment) {
   if (!payment.has_succeeded()) return Ignored;
   if (stripe::get_metadata_user_token(payment.metadata)) return Tracked;
@@ -67,7 +67,7 @@ Treatment classify(const Run&, const stripe::Invoice& invoice) {
   return invoice.id && is_for_period ? Tracked : Skipped;
 }
 
-// False when the payer can't be found.
+// Returns false if the payer can't be found.
 Result<bool> upsert_event(Run& run, const PayerClues& clues, InsertUserSpendEvent event) {
   event.maybe_user_token = run.attribution.resolve_user(clues);
   if (!event.maybe_user_token && run.args.deep_attribution)
@@ -81,7 +81,8 @@ Result<bool> upsert_event(Run& run, const PayerClues& clues, InsertUserSpendEven
   return true;
 }
 
-// Without a cursor the list would begin again.
+// Returns the cursor for the next page. Fails if there is none, because the list would otherwise start from the
+// beginning.
 template <class Object>
 Result<std::string> cursor_behind(const std::vector<Object>& page) {
   for (const auto& object : page | std::views::reverse)
@@ -89,7 +90,7 @@ Result<std::string> cursor_behind(const std::vector<Object>& page) {
   return fail("can't request the next page because nothing on the last one has an id");
 }
 
-// Gives the number of events.
+// Returns the number of events.
 template <class Object>
 Result<uint64_t> backfill(Run& run, const Pass<Object>& pass) {
   log_info("Enumerating Stripe {} since {} …", pass.listed, run.args.since);

@@ -4,7 +4,7 @@
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
 #include "schema/database/mysql_queries/queries/users/user_profiles/user_profiles.h"
 
-// Always the first page: what is deleted leaves the list, and the rest moves up.
+// Always reads the first page, because deleted files disappear from the list and the others move up.
 static Result<void> delete_all_files(std::string_view username, const mysql::Pool& mysql) {
   mysql_queries::MediaFileFilters filters{.viewer_scope = mysql_queries::ViewerScope::Privileged};
   for (uint64_t page_number = 0;; ++page_number) {
