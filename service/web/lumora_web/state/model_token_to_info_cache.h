@@ -1,6 +1,5 @@
 #pragma once
-// What kind of model each token stands for, without asking the database. A task beside the requests keeps it up to
-// date.
+// Returns the type of a model by its token, without a database query. A background task keeps this cache up to date.
 #include <map>
 #include <memory>
 #include <mutex>
@@ -14,7 +13,7 @@ using ModelInfo = std::variant<WeightsType, VoiceConversionModelType>;
 
 class ModelTokenToInfoCache {
  public:
-  void add(std::map<std::string, ModelInfo> models) const {  // beside those that are there
+  void add(std::map<std::string, ModelInfo> models) const {  // keeps the other models
     std::unique_lock lock(shared_->mutex);
     models.merge(shared_->models);
     shared_->models = std::move(models);

@@ -10,7 +10,8 @@
 #include "service/web/lumora_web/http_server/rate_limiter/redis_rate_limiter.h"
 #include "service/web/lumora_web/state/premium_plans.h"
 
-// Who may order a job. Banned users never may. Operators can restrict the last two to users who were given access.
+// The callers who may order a job. Banned users never may. Operators can restrict the last two to users who were given
+// access.
 enum class LegacyJobAccess : uint8_t { Anybody, SignedIn, Studio, VideoStyleTransfer };
 
 struct LegacyJobKind {
@@ -33,8 +34,8 @@ struct LegacyJob {
   const LegacyJobKind& kind;
   Plan plan;
   bool by_moderator;
-  mysql_queries::InsertFullGenericInferenceJobRecordArgs
-      row;  // already contains what follows from the kind and the caller
+  // The job's row. The columns that follow from the kind and the caller are already set.
+  mysql_queries::InsertFullGenericInferenceJobRecordArgs row;
 };
 
 // Checks whether the caller may order the job, and applies the rate limit. If there is no visibility, the job gets the

@@ -17,7 +17,7 @@ http::Middleware hide_secret_query();
 // While the switch is on, responds with 429 to all requests except health checks and those with the bypass header.
 http::Middleware pushback_filter(const StaticFeatureFlags& flags);
 
-// Answers 429 if a request failed because its caller exceeded the limit of lib/runtime/anonymous_callers.h, which
+// Responds with 429 if a request failed because its caller exceeded the limit of lib/runtime/anonymous_callers.h, which
 // startup/setup_dependencies sets. Requests with the bypass header are exempt from that limit.
 http::Middleware anonymous_caller_limit(const ServerState& state);
 

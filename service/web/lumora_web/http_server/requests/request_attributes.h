@@ -1,5 +1,5 @@
 #pragma once
-// What handlers need to know about a request, besides its caller. None of these functions can fail.
+// Attributes of a request that handlers need, besides its caller. These functions never fail.
 #include <optional>
 #include <string>
 

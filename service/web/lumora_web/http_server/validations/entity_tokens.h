@@ -28,8 +28,8 @@ Result<void, CommonWebError> check_entity_token(E type, std::string_view token) 
   return fail(CommonWebError::bad_input("invalid token prefix"));
 }
 
-// Returns the type of an entity, for lists that contain only tokens. All types other than the three below are taken for
-// templates.
+// Returns the type of an entity, for lists that contain only tokens. All types other than the three below are treated
+// as templates.
 template <Enumeration E>
 E guess_entity_type(std::string_view token) {
   for (E type : {E::MediaFile, E::ModelWeight, E::TtsModel})

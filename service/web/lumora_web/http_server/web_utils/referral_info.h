@@ -2,7 +2,7 @@
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 
-// Who referred a new user.
+// The partner or user who referred a new user.
 struct ResolvedReferralInfo {
   std::optional<std::string> maybe_referral_partner;  // the code or user name as the visitor sent it, at most 32 bytes
   std::optional<UserToken> maybe_referral_user_token;

@@ -35,8 +35,8 @@ struct CreateCategoryRequest {
   std::optional<std::string> name;
   std::optional<model_categories::ModelType> model_type;
   std::optional<std::string> idempotency_token;
-  std::optional<bool> can_directly_have_models, can_have_subcategories,
-      can_only_mods_apply;  // ignored unless the caller is staff
+  // These are ignored unless the caller is staff.
+  std::optional<bool> can_directly_have_models, can_have_subcategories, can_only_mods_apply;
 };
 
 struct CreateCategoryResponse {
