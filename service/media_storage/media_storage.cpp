@@ -68,7 +68,7 @@ static void store_companion(const LegacyBucketClient& bucket, const MediaFileBuc
 }
 
 Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& bucket, const MediaFileToStore& file) {
-  runtime::ignore_disconnect();  // otherwise, a video could be stored without its length, which it is billed by
+  runtime::ignore_disconnect();  // otherwise, a video could be stored without the length by which it is billed
   auto row = file.row;
   if (auto hashed = weigh_and_hash(file.file, row); !hashed)
     return failure(Step::Hash, fmt::format("hash {} bytes", file.label), hashed.error());

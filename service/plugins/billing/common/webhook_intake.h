@@ -45,7 +45,7 @@ Result<Object, StripeWebhookError> object_of(const stripe::Event& event) {
   return *std::move(object);
 }
 
-// Returns whether the event was handled completely after an earlier delivery.
+// Returns whether an earlier delivery of the event was handled completely.
 Result<bool> is_settled(Transactor db, const stripe::Event& event);
 
 // Data that the event log contains in addition to the event's own data.

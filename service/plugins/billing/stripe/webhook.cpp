@@ -33,7 +33,7 @@ static bool is_known_type(std::string_view type) {
 }
 
 // Stores the customer for whom the portal opens. A user who already pays may try to pay again as another customer, so
-// an unpaid subscription doesn't replace the stored one.
+// an incomplete subscription doesn't replace the stored customer.
 static Result<void, DatabaseError> store_customer(mysql::Transaction& transaction, const UpsertUserSubscription& row) {
   using enum StripeSubscriptionStatus;
   auto status = row.maybe_stripe_subscription_status;

@@ -10,7 +10,7 @@ struct Buyer {
   std::optional<std::string> maybe_customer_id = {};
 };
 
-// Returns the customer as whom the user has bought something before. Returns nullopt if there is none or the database
+// Returns the user's customer id from earlier purchases of credits. Returns nullopt if there is none or the database
 // fails. Stripe then creates a new customer.
 std::optional<std::string> find_linked_customer(Transactor db, const UserToken& user);
 

@@ -1,5 +1,6 @@
 #pragma once
-// Returns the type of a model by its token, without a database query. A background task keeps this cache up to date.
+// The types of all models by their tokens, so that no database query is needed. A background task keeps them up to
+// date.
 #include <map>
 #include <memory>
 #include <mutex>

@@ -11,8 +11,8 @@ static std::unexpected<StripeWebhookError> database_failure(std::string_view wha
   return fail(StripeWebhookError::server_error("database error"));
 }
 
-// Returns whether the event was handled before, because then nothing has to be looked up at Stripe. Returns the
-// connection to the pool before these lookups begin.
+// Returns whether the event was handled before. Checking this first saves lookups at Stripe. The connection is back in
+// the pool before these lookups begin.
 static Result<bool, StripeWebhookError> was_settled_before(const mysql::Pool& mysql, const stripe::Event& event) {
   auto connection = mysql.acquire();
   if (!connection) return database_failure("Could not acquire mysql connection", debug(connection.error()));

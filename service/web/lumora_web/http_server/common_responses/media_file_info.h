@@ -16,7 +16,7 @@
 // Options for the description of a single file.
 struct MediaFileView {
   bool by_moderator = false;
-  std::optional<std::string> maybe_older_result_path = {};  // set if the file represents a result of the older voices
+  std::optional<std::string> maybe_older_result_path = {};      // for results of the older voices
   std::optional<VideoThumbnailInfo> maybe_thumbnail_info = {};  // if the row doesn't contain it
 };
 

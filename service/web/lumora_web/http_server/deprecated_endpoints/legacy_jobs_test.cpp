@@ -131,8 +131,8 @@ TEST_F(LegacyJobs, EachKindStoresItsRowOnce) {
             std::size(endpoints));
 }
 
-// Otherwise, videos could be generated at our expense: a video's job can't be stored if one of these jobs has the same
-// token.
+// If these jobs had separate tokens, videos could be generated at our expense: a video's job can't be stored if one of
+// these jobs has the same token.
 TEST_F(LegacyJobs, ShareIdempotencyTokensWithPaidGenerations) {
   auto order_film = [&](std::string_view token) {
     return ask("POST", "omni_gen/generate/video", as_ann,

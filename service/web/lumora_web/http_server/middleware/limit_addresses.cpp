@@ -12,7 +12,8 @@ static bool is_delivery(std::string_view path) {
 http::Middleware limit_addresses(size_t most_connections) {
   return [of_all = std::make_shared<runtime::UsageByAddress>(most_connections)](http::Request& request,
                                                                                 const http::Handler& next) {
-    constexpr uint64_t most_under_way = 1000;  // plenty for a school: 60 users whose pages send ten requests
+    // More than enough for a school with 60 users whose pages send ten requests at once.
+    constexpr uint64_t most_under_way = 1000;
     runtime::UsageByAddress::Entry entry(*of_all);
     if (entry.set(1) && (entry.address_total() <= most_under_way || is_delivery(request.path))) {
       auto response = next(request);

@@ -58,7 +58,7 @@ static Result<RedisRateLimiter> configure(const redis::Pool& redis, std::string 
 
 Result<RedisRateLimiters> configure_redis_rate_limiters(const std::string& redis_url) {
   log_info("Setting up Redis rate limiters...");
-  // Check the URL at startup. With an invalid one, Redis would always fail, and limiters would allow all requests.
+  // Check the URL now. If it was invalid, all Redis requests would fail, and the limiters would allow everything.
   if (auto server = redis::parse_redis_url(redis_url); !server)
     return fail("REDIS_0_URL can't be used", server.error());
   redis::Pool redis({.url = redis_url, .acquire_timeout = 1s, .command_timeout = 500ms});

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Everything of Ann's is private. Rows with "gone" in their token are deleted.
+// Everything that Ann owns is private. Rows with "gone" in their token are deleted.
 class BannedStaffTest : public StaffTest {
  protected:
   BannedStaffTest() {

@@ -20,7 +20,7 @@ struct UserSessionExtended : SessionUserRecord {
 };
 
 struct SessionCheckerError {
-  // a bad cookie, a database error, or any other error
+  // An invalid cookie, a database error, or any other error.
   std::variant<HttpUserSessionPayloadError, DatabaseError, Error> reason;
 
   SessionCheckerError(HttpUserSessionPayloadError error) : reason(error) {}

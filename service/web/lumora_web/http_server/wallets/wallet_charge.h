@@ -18,7 +18,7 @@ using WalletDeduction = mysql_queries::WalletSpend;
 Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web_error(
     const ServerState& server, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost);
 
-// Fails with 402 if the user has fewer credits, but charges nothing. Call this for an order that costs us something
+// Fails with 402 if the user has fewer than `credits`. Charges nothing: this is for an order that costs us something
 // before its price is known.
 Result<void, CommonWebError> require_balance(const ServerState& server, const UserToken& owner, uint64_t credits);
 
@@ -40,7 +40,8 @@ std::invoke_result_t<Work> do_paid_work(Work&& work) {
 Result<void, CommonWebError> refund_wallet_after_api_failure(const ServerState& server,
                                                              const WalletLedgerEntryToken& charge);
 
-// Tries each owed refund once more. If one has been owed for longer than `patience`, it is logged and left to staff.
+// Tries each owed refund once more. Those that have been owed for longer than `patience` are logged and left to staff
+// instead.
 void retry_owed_refunds(const ServerState& server, std::chrono::seconds patience = std::chrono::minutes(10));
 // Logs all owed refunds. Call this when the server stops.
 void give_up_owed_refunds(const ServerState& server);

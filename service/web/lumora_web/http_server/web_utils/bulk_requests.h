@@ -9,7 +9,7 @@ inline Result<void, CommonWebError> refuse_too_many(size_t count, std::string_vi
   return fail(CommonWebError::bad_input(fmt::format("too many {} in one request (max {})", things, most)));
 }
 
-// Removes repeated elements. The first ones keep their order.
+// Removes repeated elements. The others keep their order.
 template <class T>
 std::vector<T> without_duplicates(std::vector<T> list) {
   std::set<T> seen;
