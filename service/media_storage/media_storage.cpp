@@ -31,7 +31,8 @@ static Result<void, ImageInfoError> measure_image(const std::filesystem::path& f
   return {};
 }
 
-// Whatever it is stored as: any file can be ordered with as a film.
+// Returns whether the file is a video, whatever type it is stored as, because an order can use any stored file as a
+// video.
 static bool is_film(const std::filesystem::path& file) {
   auto start = filesys::file_read_start(file, bytes_to_sniff);
   return start && get_mimetype_for_bytes(*start).value_or("").starts_with("video/");
@@ -67,7 +68,7 @@ static void store_companion(const LegacyBucketClient& bucket, const MediaFileBuc
 }
 
 Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& bucket, const MediaFileToStore& file) {
-  runtime::ignore_disconnect();  // a film of unknown length would be billed by a guess
+  runtime::ignore_disconnect();  // otherwise, a video could be stored without the length by which it is billed
   auto row = file.row;
   if (auto hashed = weigh_and_hash(file.file, row); !hashed)
     return failure(Step::Hash, fmt::format("hash {} bytes", file.label), hashed.error());

@@ -1,6 +1,6 @@
 #pragma once
-// The one road by which files come into the library, whoever made them: measured, put into the public bucket under a
-// new path, entered in media_files.
+// Stores a file in the library: measures it, uploads it to the public bucket under a new path, and inserts its row into
+// media_files. Results and uploads both use this.
 //
 //   auto token = TRY(store_media_file(mysql, bucket, {.file = file, .extension = ".mp4", .measures = Measures::Video,
 //                                                     .row = {.media_type = MediaFileType::Mp4, ...}}));
@@ -9,12 +9,12 @@
 
 enum class Measures : uint8_t {
   None,
-  Image,  // the size; a damaged image isn't stored
-  Video,  // size and duration, as far as the row lacks them and they can be read
+  Image,  // width and height; damaged images are rejected
+  Video,  // width, height and duration, unless the row has them already or they can't be read
 };
 
-// Lies beside a stored file under the same hash, without a row of its own. Nobody waits for it: a failure is only
-// logged.
+// A second file that is stored next to the first one, under the same hash but without a row. If this fails, the failure
+// is only logged.
 struct CompanionFile {
   std::filesystem::path file;
   std::string suffix;  // "_original.mov"
@@ -24,17 +24,17 @@ struct CompanionFile {
 struct MediaFileToStore {
   std::filesystem::path file;
   std::string_view label = "media";  // in messages: "Failed to upload video to bucket: ..."
-  std::string prefix = "zentile_";   // of the object's name
+  std::string prefix = "zentile_";   // begins the object's name
   std::string extension;             // with its period, or empty
   Measures measures = Measures::None;
   std::optional<uint64_t> duration_unless_measured = {};  // in milliseconds
   bool with_thumbnails = false;                           // for videos
-  // All that the file itself doesn't tell. The object's content type is its MIME type.
+  // Everything that can't be determined from the file itself. The object's content type is the MIME type of this row.
   mysql_queries::InsertMediaFileGenericArgs row;
   std::optional<IdCategory> numbered_as = IdCategory::FileUpload;
-  std::optional<mysql_queries::FileUploadOrigin> uploaded_from = {};  // entered as an upload then
+  std::optional<mysql_queries::FileUploadOrigin> uploaded_from = {};  // if set, the file is inserted as an upload
   std::optional<CompanionFile> companion = {};
-  std::string upload_line = "Uploading media to bucket path";  // in the log
+  std::string upload_line = "Uploading media to bucket path";  // is logged before the upload
 };
 
 struct MediaStorageError {
@@ -44,15 +44,15 @@ struct MediaStorageError {
   std::string display() const { return message; }
 };
 
-// What is undone by nobody: after a failure there may be an object without a row.
+// If this fails, an object without a row may be left in the bucket.
 Result<MediaFileToken, MediaStorageError> store_media_file(const mysql::Pool& mysql, const LegacyBucketClient& bucket,
                                                            MediaFileToStore file);
 
-// The same in steps, for who enters the file together with other changes or in place of an older one.
+// The steps of store_media_file(). Use them to insert the row together with other changes, or to replace an older file.
 struct StoredObject {
   bucket_paths::MediaFileBucketPath path;
-  mysql_queries::InsertMediaFileGenericArgs row;  // now with size, checksum and measures
+  mysql_queries::InsertMediaFileGenericArgs row;  // now including the size, the checksum and the measurements
 };
 Result<StoredObject, MediaStorageError> store_object(const LegacyBucketClient& bucket, const MediaFileToStore& file);
-// Nobody waits for them, and failures are only logged.
+// Requests thumbnails in the background. Failures are only logged.
 void request_thumbnails(const LegacyBucketClient& bucket, const StoredObject& video, const MediaFileToken& token);

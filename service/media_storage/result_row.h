@@ -1,8 +1,8 @@
 #pragma once
 #include "schema/database/mysql_queries/queries/media_files/insert_media_file.h"
 
-// What a result takes over from its job: whose it is and where it comes from. It counts as made by us, whoever the
-// provider was, for that keeps its origin at "inference".
+// Returns the columns that a result inherits from its job, such as its creator and its prompt. They always name us as
+// the provider, because any other provider would replace the origin category "inference".
 template <class Job>
 mysql_queries::InsertMediaFileGenericArgs result_row(const Job& job) {
   return {.origin_category = MediaFileOriginCategory::Inference,

@@ -6,7 +6,7 @@
 static Result<void> run() {
   auto container = TRY(
       bootstrap({.application_name = "lumora-web", .config_directories = {"configs/lumora_web"}, .with_dotenv = true}));
-  // Never destroyed: work that doesn't end in time may still look at it.
+  // The state is never destroyed, because tasks that don't end in time may still use it.
   ServerState& state = *TRY(setup_dependencies(container)).release();
   BackgroundTasks tasks(state);
   return serve(state);

@@ -14,7 +14,8 @@ ServerState ServerState::build(const EnvArgs& args) {
 
 namespace {
 
-// 2024-05-01T13:45:07.250: no offset, and a fraction of 3, 6 or 9 digits unless it is zero.
+// Returns the time as 2024-05-01T13:45:07.250, without an offset. The fraction has 3, 6 or 9 digits, and is left out if
+// it is zero.
 std::string now() {
   using namespace std::chrono;
   auto time = system_clock::now();
@@ -38,7 +39,7 @@ struct HealthCheckResponse {
   std::string server_build_sha = "aabbcc", server_hostname = "hostname";
 };
 
-// The two paths that show an alert spell its category differently.
+// The two endpoints that return an alert spell its category differently.
 template <reflect::FixedString DownForMaintenance>
 struct StatusAlert {
   std::optional<std::string> maybe_category, maybe_message;

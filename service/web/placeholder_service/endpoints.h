@@ -10,8 +10,9 @@ struct ServerState {
   static ServerState build(const EnvArgs& args);
 };
 
-// The server's status paths with fixed answers of its shapes; everything else gets 429, so that callers wait.
+// Returns the status endpoints of the API server, with fixed responses in the same format. All other paths get 429, so
+// that clients wait and try again.
 http::Router build_routes(const ServerState& state);
 
-// The routes with what stands around them.
+// Returns the routes, wrapped in the middleware.
 http::Handler build_application(const EnvArgs& args);

@@ -38,7 +38,7 @@ TEST(PlaceholderService, ShowsTheStatusAlertInTwoSpellings) {
   }
 }
 
-TEST(PlaceholderService, AnswersItsPathsAndPushesEverythingElseBack) {
+TEST(PlaceholderService, RespondsToItsPathsAndRejectsAllOthers) {
   ServerState state{"host-1", {}, {}, "https://chat.example/x"};
   auto status = get(state, "/_status").body;
   EXPECT_TRUE(status.starts_with(R"({"success":true,"is_healthy":true,"last_db_time":"20)")) << status;
@@ -57,7 +57,7 @@ TEST(PlaceholderService, AnswersItsPathsAndPushesEverythingElseBack) {
   }
 }
 
-TEST(PlaceholderService, LetsTheWebSitesReadItsAnswersUntilItIsStopped) {
+TEST(PlaceholderService, LetsWebSitesReadItsResponses) {
   RunningProgram service("placeholder_service", {{"SERVER_ENVIRONMENT", "PROD"},
                                                  {"CORS_ALLOWED_ORIGINS", "https://app.example"},
                                                  {"FF_STATUS_ALERT_CUSTOM_MESSAGE", "Back at noon"}});

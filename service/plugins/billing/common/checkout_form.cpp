@@ -25,7 +25,7 @@ static stripe::Form checkout_form(const Checkout& checkout) {
   return form;
 }
 
-// Wherever it is kept: in the voice site's column or among the creative tool's links.
+// Removes the id from both places that may contain it: the voice site's column and the creative tool's links.
 static void forget_customer(Transactor db, const UserToken& user, const std::string& customer_id) {
   log_warn("Customer {} of user {} no longer exists at Stripe. Removing it from the database.", customer_id, user);
   auto forget = [&]() -> Result<void, DatabaseError> {

@@ -1,11 +1,11 @@
 #pragma once
-// What the checkouts of both product lines send to Stripe.
+// Opens checkouts at Stripe, for both product lines.
 #include "api_clients/stripe_client/stripe_client.h"
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 
-// Goes onto the session and onto the payment or subscription that comes of it. By its token the webhooks know the
-// buyer.
+// The metadata of a checkout session, and of the payment or subscription that results from it. The webhooks recognize
+// the buyer by the user token.
 struct CheckoutMetadata {
   UserToken user_token;
   std::optional<std::string> maybe_username = {}, maybe_email = {}, maybe_tolt_referral = {};
@@ -23,7 +23,7 @@ struct Checkout {
 };
 using AddParameters = void (*)(stripe::Form& form, const Checkout& checkout);
 
-// Sells one of the thing, with taxes as Stripe works them out. A customer who was deleted at Stripe is forgotten, and
-// the buyer gets a checkout that makes a new one.
+// Opens a checkout for one item. Stripe adds the taxes. If the customer was deleted at Stripe, removes their id from
+// the database and opens a checkout that creates a new customer.
 Result<stripe::CheckoutSession> open_checkout(const stripe::StripeApi& client, Transactor db, Checkout checkout,
                                               AddParameters add_parameters = nullptr);

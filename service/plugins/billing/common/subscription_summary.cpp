@@ -6,9 +6,9 @@
 using mysql_queries::UpsertUserSubscription, mysql_queries::UserSubscription;
 using enum StripeSubscriptionStatus;
 
-// For a renewal whose payment takes its time.
+// Allows for renewals whose payment takes a while.
 static constexpr std::chrono::days subscription_grace_days(2);
-// Further back than any period is long.
+// Longer than any billing period.
 static constexpr std::chrono::days backdate_termination_days(370);
 
 Result<SubscriptionSummary> summarize_subscription(const stripe::Subscription& subscription,
@@ -98,7 +98,7 @@ std::optional<SubscriptionEvent> subscription_event_of(std::string_view event_ty
 
 Result<std::optional<UserSubscription>, DatabaseError> lock_subscription(mysql::Transaction& transaction,
                                                                          const UpsertUserSubscription& row) {
-  // The subscription's own row may not be there yet.
+  // The subscription's row may not exist yet, so this locks the user.
   TRY(mysql_queries::lock_user(transaction, UserToken(row.user_token)));
   return mysql_queries::get_user_subscription_by_stripe_subscription_id(transaction, row.stripe_subscription_id);
 }
@@ -106,7 +106,7 @@ Result<std::optional<UserSubscription>, DatabaseError> lock_subscription(mysql::
 bool follows_later_event(const UserSubscription& stored, const UpsertUserSubscription& row, bool was_handled_before) {
   bool has_begun = stored.maybe_stripe_subscription_status != Incomplete;
   bool begins = row.maybe_stripe_subscription_status == Incomplete;
-  // A subscription begins as incomplete and never becomes so again, whatever the clocks of Stripe's servers say.
+  // A subscription begins as incomplete and never becomes incomplete again, whatever the times of the events say.
   if (has_begun == begins) return begins;
   return stored.current_billing_period_start_at > row.current_billing_period_start_at ||
          stored.maybe_stripe_event_created_at > row.maybe_stripe_event_created_at ||
@@ -120,7 +120,7 @@ Result<bool, DatabaseError> is_newer_than_stored(mysql::Transaction& transaction
   if (event == SubscriptionEvent::Created) log_info("Subscription record already exists. Skipping insert.");
   else if (stored->maybe_stripe_subscription_status == Canceled)
     log_info("Existing subscription record already in terminal state. Skipping updates.");
-  // Nothing comes after the end.
+  // No event is later than the deletion.
   else if (event != SubscriptionEvent::Deleted && follows_later_event(*stored, row, was_handled_before))
     log_info("Existing subscription record is from a later event. Skipping updates.");
   else return true;

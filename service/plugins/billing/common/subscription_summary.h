@@ -1,5 +1,5 @@
 #pragma once
-// A subscription at Stripe, and the row of user_subscriptions that follows it.
+// Converts a subscription at Stripe to its row in user_subscriptions, and decides which event about it is the newest.
 #include "api_clients/stripe_client/stripe_objects.h"
 #include "schema/database/mysql_queries/queries/users/user_subscriptions/user_subscriptions.h"
 
@@ -15,10 +15,10 @@ struct SubscriptionSummary {
 };
 Result<SubscriptionSummary> summarize_subscription(const stripe::Subscription& subscription,
                                                    const stripe::SubscriptionItem& item);
-// Of one with exactly one item, as the checkouts sell them.
+// Summarizes a subscription that has exactly one item, as all those from our checkouts do.
 Result<SubscriptionSummary> subscription_summary_extractor(const stripe::Subscription& subscription);
 
-// Until when the subscriber has the plan.
+// Returns the time until which the subscriber has the plan.
 DateTime calculate_subscription_end_date(const SubscriptionSummary& summary);
 
 mysql_queries::UpsertUserSubscription subscription_row(const SubscriptionSummary& summary, const UserToken& user,
@@ -27,18 +27,18 @@ mysql_queries::UpsertUserSubscription subscription_row(const SubscriptionSummary
 
 enum class SubscriptionEvent : uint8_t { Created, Updated, Deleted };
 constexpr auto words_of(SubscriptionEvent) { return words("created", "updated", "deleted"); }
-// By the type of a Stripe event; none for those about other things.
+// Returns nullopt if a Stripe event of this type is not about a subscription.
 std::optional<SubscriptionEvent> subscription_event_of(std::string_view event_type);
 
-// What is stored in place of the row. Stripe sends the events of a purchase all at once, so each waits here until the
-// one before has ended its transaction.
+// Returns the stored row of the same subscription, if any, and locks the user. Stripe sends the events of a purchase
+// all at once, so each of them waits here until the transaction of the previous one has ended.
 Result<std::optional<mysql_queries::UserSubscription>, DatabaseError> lock_subscription(
     mysql::Transaction& transaction, const mysql_queries::UpsertUserSubscription& row);
-// Whether the stored row is newer than the one that an event brings. Stripe's times are whole seconds: of two events of
-// the same second, the one that comes last for the first time counts.
+// Returns whether the stored row comes from a later event than `row`. Stripe's times are whole seconds. Of two events
+// in the same second, the one whose first delivery came last counts as the later one.
 bool follows_later_event(const mysql_queries::UserSubscription& stored,
                          const mysql_queries::UpsertUserSubscription& row, bool was_handled_before = false);
-// Locks as well. Events come in any order: false when what is stored is newer than the row that this one brings.
+// Returns whether `row` is newer than the stored row, because events may arrive in any order. Locks the user, too.
 Result<bool, DatabaseError> is_newer_than_stored(mysql::Transaction& transaction,
                                                  const mysql_queries::UpsertUserSubscription& row,
                                                  SubscriptionEvent event, bool was_handled_before = false);

@@ -1,5 +1,5 @@
 #pragma once
-// The caller, as the server tells the billing of both product lines.
+// The data about the caller that the billing code of both product lines needs.
 #include "schema/public/enums/payments.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -11,7 +11,7 @@ struct SubscriptionKey {
 struct UserMetadata {
   UserToken user_token;
   std::optional<std::string> maybe_username, maybe_email;
-  std::optional<std::string> maybe_existing_stripe_customer_id;  // of the voice site
+  std::optional<std::string> maybe_existing_stripe_customer_id;  // in the voice site's account
   std::optional<std::string> maybe_loyalty_program_key;
   std::vector<SubscriptionKey> existing_subscriptions;  // active now, in any namespace, oldest first
 };

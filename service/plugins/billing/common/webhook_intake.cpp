@@ -46,7 +46,7 @@ Result<stripe::Event, StripeWebhookError> receive_event(const WebhookGate& gate,
   auto signature = get_request_header_optional(request, "Stripe-Signature").value_or("");
   auto event = stripe::construct_event(body, signature, gate.signing_secret, utc_now());
   if (event) {
-    runtime::task_values().caller.user = "Stripe";  // which may make us ask it as often as it likes
+    runtime::task_values().caller.user = "Stripe";  // not anonymous, so our requests to Stripe are not limited
     return *std::move(event);
   }
   if (gate.prints_refused_bodies) {

@@ -1,5 +1,6 @@
 #pragma once
-// How the webhooks of both product lines begin and end. Stripe delivers an event again after any answer but a success.
+// The first and last steps of the webhooks of both product lines. Stripe delivers an event again unless the response is
+// a success.
 #include <set>
 
 #include "api_clients/stripe_client/stripe_webhook.h"
@@ -16,12 +17,13 @@ struct StripeWebhookError : NamedError {
   StripeWebhookError(int status, std::string name, std::string text)
       : NamedError{status, std::move(name), std::move(text)} {}
 };
-// These write the text to the log as well.
+// These also log the text.
 std::unexpected<StripeWebhookError> refuse_delivery(std::string text);
 std::unexpected<StripeWebhookError> fail_delivery(std::string text);
 std::unexpected<StripeWebhookError> refuse_event(const Error& why);
 
-// From where Stripe delivers: what STRIPE_WEBHOOK_IP_ADDRESSES lists, or what Stripe has published.
+// Returns the addresses from which Stripe sends events: those in STRIPE_WEBHOOK_IP_ADDRESSES or, without that setting,
+// those that Stripe has published.
 using StripeWebhookAddresses = std::set<std::string, std::less<>>;
 StripeWebhookAddresses stripe_webhook_ip_addresses();
 
@@ -31,7 +33,8 @@ struct WebhookGate {
   std::string_view signing_secret;
   bool prints_refused_bodies = false;
 };
-// The address is only the sender's word; the signature is the proof.
+// Checks the sender, and reads the event. An address can be forged, so only the signature proves that the event is from
+// Stripe.
 Result<stripe::Event, StripeWebhookError> receive_event(const WebhookGate& gate, const http::Request& request,
                                                         std::string_view body);
 
@@ -42,13 +45,13 @@ Result<Object, StripeWebhookError> object_of(const stripe::Event& event) {
   return *std::move(object);
 }
 
-// Whether an earlier delivery has left nothing to do.
+// Returns whether an earlier delivery of the event was handled completely.
 Result<bool> is_settled(Transactor db, const stripe::Event& event);
 
-// What the log of events keeps beside the event's own facts.
+// Data that the event log contains in addition to the event's own data.
 struct StripeEventOutcome {
   std::optional<std::string> maybe_user_token, maybe_event_entity_id, maybe_stripe_customer_id;
   bool action_was_taken = false;
-  bool should_ignore_retry = false;  // else a later delivery is handled again
+  bool should_ignore_retry = false;  // if false, a later delivery is handled again
 };
 Result<void> log_event(Transactor db, const stripe::Event& event, const StripeEventOutcome& outcome);

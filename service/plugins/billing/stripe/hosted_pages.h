@@ -1,5 +1,5 @@
 #pragma once
-// The pages at Stripe to which the voice site sends its users. What they do there comes back through the webhook.
+// Opens the pages at Stripe to which the voice site sends its users. The webhook is notified of what they do there.
 #include "service/plugins/billing/common/user_metadata.h"
 #include "service/plugins/billing/stripe/stripe_config.h"
 
@@ -9,10 +9,10 @@ inline const NamedError invalid_session{401, "InvalidSession"}, plan_not_found{4
     user_already_has_plan{400, "UserAlreadyHasPlan"};
 }
 
-// The whole address of a path on the web site from which the caller came.
+// Returns the full URL of a path on the web site from which the caller came.
 using FrontEndUrl = std::function<Result<std::string>(std::string_view path)>;
 
-// Both give the page's address.
+// Both functions return the URL of the page.
 Result<std::string, NamedError> stripe_create_checkout_session_shared(
     const StripeConfig& config, Transactor db, const FrontEndUrl& front_end_url, const UserMetadata& user,
     const std::string& price_id, const std::optional<std::string>& maybe_tolt_referral);

@@ -4,7 +4,7 @@
 
 // The voice site's account at Stripe.
 struct StripeConfig {
-  // Where Stripe sends people back to, on the web site from which they came.
+  // The paths to which Stripe sends users back, on the web site from which they came.
   std::string checkout_success_path, checkout_cancel_path, portal_return_path;
   std::string default_portal_config_id;
   std::optional<std::string> maybe_publishable_key;

@@ -17,7 +17,7 @@ static constexpr auto object_kinds = words(
     "subscription_schedule", "tax_id", "tax_rate", "test_helpers.test_clock", "topup", "transfer");
 // clang-format on
 
-// Of these the log keeps whom and what they are about. Each begins with the kind of its object.
+// For these types, the event log also contains the user and the object. Each type begins with the kind of its object.
 static constexpr auto recorded_types =
     words("charge.succeeded", "checkout.session.completed", "customer.created", "customer.updated", "customer.deleted",
           "invoice.payment_succeeded", "invoice.payment_failed", "invoice.updated", "payment_intent.succeeded");
@@ -27,12 +27,13 @@ static bool is_among(std::span<const std::string_view> list, std::string_view wo
   return std::ranges::find(list, word) != list.end();
 }
 
-// Stripe's types begin with the kind of object that they are about.
+// Event types begin with the kind of object that they are about.
 static bool is_known_type(std::string_view type) {
   return std::ranges::any_of(object_kinds, [&](auto kind) { return type.starts_with(kind.substr(0, kind.find('.'))); });
 }
 
-// The portal opens for one customer, and somebody who pays already may try to pay once more as another.
+// Stores the customer for whom the portal opens. A user who already pays may try to pay again as another customer, so
+// an incomplete subscription doesn't replace the stored customer.
 static Result<void, DatabaseError> store_customer(mysql::Transaction& transaction, const UpsertUserSubscription& row) {
   using enum StripeSubscriptionStatus;
   auto status = row.maybe_stripe_subscription_status;
@@ -42,7 +43,8 @@ static Result<void, DatabaseError> store_customer(mysql::Transaction& transactio
   return store(transaction, UserToken(row.user_token), row.maybe_stripe_customer_id);
 }
 
-// Whether anything was written. A subscriber without a customer id could not cancel, so both go in together.
+// Returns whether anything was stored. The subscription and the customer id are stored together, because a subscriber
+// without a customer id couldn't cancel.
 static Result<bool, DatabaseError> store_subscription(mysql::Transaction& transaction,
                                                       const UpsertUserSubscription& row, SubscriptionEvent change) {
   if (!TRY(is_newer_than_stored(transaction, row, change))) return false;
@@ -88,7 +90,7 @@ static Result<StripeEventOutcome, StripeWebhookError> record_only(const stripe::
       .maybe_stripe_customer_id = event.object_kind == "customer" ? object.id : stripe::id_of(object.customer)};
 }
 
-// An event whose object is not of the kind that its type promises is left alone.
+// Ignores events whose object is not of the kind that their type names.
 static Result<StripeEventOutcome, StripeWebhookError> dispatch(const mysql::Pool& mysql,
                                                                const InternalSubscriptionProductLookup& find_plan,
                                                                const stripe::Event& event, std::string_view sent_type) {

@@ -1,8 +1,8 @@
 #pragma once
-// Keeps the voice site's subscriptions in step with Stripe. Other events are only written into the log of events.
+// Keeps the voice site's subscriptions up to date with Stripe. Other events are only stored in the event log.
 #include "service/plugins/billing/stripe/stripe_config.h"
 
-// The slug of the plan that is sold as a Stripe product.
+// Returns the slug of the plan that is sold as this Stripe product.
 using InternalSubscriptionProductLookup = std::function<std::optional<std::string>(std::string_view product_id)>;
 
 Result<void, StripeWebhookError> handle_stripe_webhook(const StripeConfig& config, const mysql::Pool& mysql,

@@ -23,7 +23,8 @@ static Result<void> record_spend(mysql::Transaction& transaction, InsertUserSpen
   return {};
 }
 
-// Locked; none when the payment has given its credits before, since Stripe may make several events of one payment.
+// Locks the user's wallet and returns it. Returns nullopt if the credits of this payment were added before, because
+// Stripe may send several events about one payment.
 static Result<std::optional<WalletToken>> wallet_to_credit(mysql::Transaction& transaction, const UserToken& user,
                                                            const std::string& payment_id) {
   auto wallet = TRY(mysql_queries::find_or_create_primary_wallet(transaction, user, zentile));
@@ -74,12 +75,12 @@ static Result<void> upsert_subscription_details(mysql::Transaction& transaction,
   return upsert(transaction, row);
 }
 
-// False when the subscription has ended.
+// Returns false if the subscription has ended.
 static Result<bool> store_paid_subscription(mysql::Transaction& transaction, const SubscriptionDetails& details,
                                             const stripe::Event& event) {
   auto row = row_of(details, event);
   row.maybe_stripe_invoice_is_paid = true;
-  // One that has been canceled before its payment came is over.
+  // If the subscription was canceled before its payment arrived, it stays expired.
   if (row.maybe_stripe_subscription_status != Canceled)
     row.subscription_expires_at = details.subscription.current_period_end;
   auto stored = TRY(lock_subscription(transaction, row));
@@ -87,7 +88,7 @@ static Result<bool> store_paid_subscription(mysql::Transaction& transaction, con
     log_warn("Existing subscription record already in terminal state...");
     return false;
   }
-  // Stripe may have told its state before that later event.
+  // The details may have been read from Stripe before that later event occurred.
   if (stored && follows_later_event(*stored, row))
     TRY(mysql_queries::mark_subscription_invoice_as_paid(transaction, row.stripe_subscription_id));
   else TRY(upsert(transaction, row));

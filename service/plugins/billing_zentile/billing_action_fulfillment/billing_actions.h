@@ -1,5 +1,5 @@
 #pragma once
-// What an event from Stripe means for wallets and subscriptions, with all that is needed to do it.
+// The changes to wallets and subscriptions that events from Stripe cause, with all data that is needed to make them.
 #include "api_clients/stripe_client/stripe_webhook.h"
 #include "service/plugins/billing/common/subscription_summary.h"
 #include "service/plugins/billing_zentile/configs/product_catalogue.h"
@@ -29,7 +29,8 @@ struct SubscriptionPaid {
 
 using ZentileBillingAction = std::variant<CreditsPackPurchase, SubscriptionChanged, SubscriptionPaid>;
 
-// Only ever adds credits, and once for each payment, however many events Stripe makes of it.
+// Makes the changes. Each payment adds its credits only once, however many events Stripe sends about it. No event takes
+// credits back, but a plan's new credits replace what is left of the last month's.
 Result<void> transactionally_fulfill_zentile_billing_action(mysql::Transaction& transaction,
                                                             const ZentileBillingAction& action,
                                                             const stripe::Event& event, bool was_handled_before);

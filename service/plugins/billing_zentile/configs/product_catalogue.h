@@ -1,5 +1,5 @@
 #pragma once
-// What the creative tool sells, what each thing is worth, and its ids in the Stripe account of an environment.
+// The products of the creative tool, with their credits and their ids in the Stripe account of an environment.
 #include <filesystem>
 #include <map>
 #include <variant>
@@ -24,12 +24,12 @@ using StripeZentileGenericProductInfo = std::variant<CreditsPack, SubscriptionPl
 
 class ProductCatalogue {
  public:
-  // A file that lacks a product, or gives one's id to another too, is an error.
+  // Fails if a product is missing in the file, or if two products have the same id.
   static Result<ProductCatalogue> read(const std::filesystem::path& toml_file, ServerEnvironment environment);
 
-  // Null for what the environment's account doesn't sell.
+  // Returns nullptr if the environment's account doesn't have the product.
   const StripeZentileGenericProductInfo* find_product(std::string_view stripe_product_id) const;
-  // The larger packs are only in the live account, whose prices they have everywhere.
+  // The larger packs exist only in the live account, so all environments use their price ids from there.
   const std::string& price_id(ZentileCreditsPackSlug pack) const { return packs_.at(pack).stripe_price_id; }
   const std::string& price_id(ZentileSubscriptionSlug plan, PlanBillingCadence cadence) const;
 

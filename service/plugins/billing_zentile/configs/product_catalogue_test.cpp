@@ -24,7 +24,7 @@ TEST(ProductCatalogue, KnowsOnlyTheProductsOfItsEnvironment) {
   EXPECT_EQ(sandbox.price_id(ZentileCreditsPackSlug::Zentile10000), "price_live_10000");
 }
 
-TEST(ProductCatalogue, RefusesAFileThatWouldGiveWrongCredits) {
+TEST(ProductCatalogue, RejectsAFileThatWouldGrantWrongCredits) {
   auto error_with = [](std::string_view before, std::string_view after) {
     auto text = must(filesys::file_read_bytes(shipped));
     auto file = must(TemporaryFile::create(text.replace(text.find(before), before.size(), after)));

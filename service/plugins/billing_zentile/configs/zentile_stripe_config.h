@@ -10,7 +10,7 @@ struct ZentileStripeConfig {
   stripe::StripeApi client;
   std::string secret_webhook_key;
   StripeWebhookAddresses webhook_addresses;
-  std::string checkout_success_url, checkout_cancel_url, portal_return_url;  // where Stripe sends people back to
+  std::string checkout_success_url, checkout_cancel_url, portal_return_url;  // where Stripe sends users back to
   ProductCatalogue catalogue;
 
   static Result<ZentileStripeConfig> from_environment(ServerEnvironment environment);

@@ -9,7 +9,7 @@ std::optional<std::string> find_linked_customer(Transactor db, const UserToken& 
   return link && *link ? std::optional((*link)->stripe_customer_id) : std::nullopt;
 }
 
-// Stripe takes these only where there is a customer, or where the checkout makes one.
+// Stripe accepts these parameters only if there is a customer, or if the checkout creates one.
 static void offer_saved_payment_methods(stripe::Form& form) {
   form.add({{"saved_payment_method_options[allow_redisplay_filters][0]", "always"},
             {"saved_payment_method_options[allow_redisplay_filters][1]", "limited"},

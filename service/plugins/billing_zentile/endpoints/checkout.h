@@ -1,5 +1,6 @@
 #pragma once
-// Opens a checkout at Stripe and gives the address of its page. Nothing is sold yet: the webhook hears of the payment.
+// Opens a checkout at Stripe, and returns the URL of its page. Nothing is sold yet: the webhook is notified of the
+// payment.
 #include "lib/mysql/mysql.h"
 #include "service/plugins/billing/common/checkout_form.h"
 #include "service/plugins/billing_zentile/configs/zentile_stripe_config.h"
@@ -9,10 +10,11 @@ struct Buyer {
   std::optional<std::string> maybe_customer_id = {};
 };
 
-// The customer as whom the user has bought credits before. When that can't be found out, Stripe makes a new one.
+// Returns the user's customer id from earlier purchases of credits. Returns nullopt if there is none or the database
+// fails. Stripe then creates a new customer.
 std::optional<std::string> find_linked_customer(Transactor db, const UserToken& user);
 
-// Of up to 100 such packs.
+// The buyer can choose up to 100 of these packs.
 Result<std::string> create_credits_pack_checkout_session(const ZentileStripeConfig& config, Transactor db,
                                                          const std::string& price_id, const Buyer& buyer);
 Result<std::string> create_subscription_checkout_session(const ZentileStripeConfig& config, Transactor db,

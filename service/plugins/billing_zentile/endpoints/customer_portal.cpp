@@ -12,7 +12,7 @@ static Result<std::string> open_portal(const ZentileStripeConfig& config, const 
   return fail(session.error());
 }
 
-// A flow opens the portal on one task, and leads back when that is done.
+// Opens the portal for a single task. Stripe sends the user back when it is done.
 static Result<std::string> open_flow(const ZentileStripeConfig& config, const OwnerSubscription& subscription,
                                      stripe::Form flow) {
   flow.add({{"flow_data[after_completion][type]", "redirect"},

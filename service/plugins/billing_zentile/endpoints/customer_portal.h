@@ -1,5 +1,6 @@
 #pragma once
-// Each gives the address of a page at Stripe on which a subscriber does one thing. The webhook hears what was done.
+// Each function returns the URL of a page at Stripe on which a subscriber can do one thing. The webhook is notified of
+// the result.
 #include "schema/database/mysql_queries/queries/users/user_subscriptions/user_subscriptions.h"
 #include "service/plugins/billing_zentile/configs/zentile_stripe_config.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// What events don't tell, asked of Stripe.
+// Looks up at Stripe what its events don't contain.
 #include "api_clients/stripe_client/stripe_client.h"
 #include "service/plugins/billing/common/subscription_summary.h"
 
@@ -8,10 +8,10 @@ struct PurchaseSummary {
   uint64_t quantity;
   bool has_invoice;
 };
-// What was bought in the checkout that led to the payment.
+// Returns what was bought in the checkout that led to the payment.
 Result<PurchaseSummary> stripe_lookup_purchase_from_payment_intent_success(const stripe::StripeApi& client,
                                                                            const std::string& payment_intent_id);
 
-// As it is now, by its first item.
+// Returns the current state of the subscription, with the plan of its first item.
 Result<SubscriptionSummary> stripe_lookup_subscription_from_subscription_id(const stripe::StripeApi& client,
                                                                             const std::string& subscription_id);

@@ -34,7 +34,7 @@ Result<UserMetadata, CommonWebError> require_billing_user(const Call& call) {
 
 Result<void, CommonWebError> limit_stripe_calls(const Call& call) {
   const auto& limiter = call.server.rate_limiters.api_high_priority;
-  auto user = find_user_session(call).value_or(std::nullopt);  // strangers have a limit of their own
+  auto user = find_user_session(call).value_or(std::nullopt);  // anonymous callers have a different limit
   if (user && !limiter.is_bypassed_by(call.request)) TRY(limiter.rate_limit_client("buyer:" + user->user_token.text));
   return {};
 }

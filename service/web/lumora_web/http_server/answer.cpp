@@ -27,7 +27,7 @@ bool Arguments::refuse(int status, std::string text) {
   return false;
 }
 
-// What a record or query has been read into.
+// Checks a record that was read from the query or the body.
 static bool accept(const Call& call, const reflect::Type& type, void* into, std::optional<http::Response>& refusal) {
   strip_tokens(type, into);
   auto fits = check_limits(call.request.route, type, into);
@@ -39,7 +39,7 @@ bool Arguments::path_value(const reflect::Type& type, void* into) {
   const auto& text = call_.request.path_values.at(next_path_value_++).second;
   auto read = query_string::read_value(text, type, into);
   if (!read) return refuse(404, read.error().message);
-  if (type.kind == Kind::Text) strip_text(into);  // also a plain one: it names something
+  if (type.kind == Kind::Text) strip_text(into);  // plain texts, too, because they name something
   return true;
 }
 
@@ -91,7 +91,7 @@ bool Arguments::json_body(const reflect::Type& type, void* into) {
   return body->size() <= about_a_millisecond ? take() : runtime::offload(take);
 }
 
-// In all its lists, but not within their items.
+// Counts the items of all lists in the record, but not those of lists within the items.
 static size_t count_items(const reflect::Type& type, const void* value) {
   size_t count = type.count ? type.count(value) : 0;
   for (const reflect::Field& field : type.fields)
@@ -107,12 +107,12 @@ static size_t count_bytes(const reflect::Type& type, const void* value) {
 
 http::Response write_reply(const reflect::Type& type, const void* reply) {
   auto write = [&]() -> Result<std::string> {
-    shorten_texts(type, const_cast<void*>(reply));  // nobody reads it again
+    shorten_texts(type, const_cast<void*>(reply));  // the caller doesn't use the reply again
     std::string body;
     json::write_to(body, type, reply);
     return body;
   };
   auto body = runtime::offload_if_many(
       count_items(type, reply), [&] { return count_bytes(type, reply); }, write);
-  return json_response(std::move(body).value_or(""));  // nobody gets it when the client has left
+  return json_response(std::move(body).value_or(""));  // fails only if the client has disconnected
 }

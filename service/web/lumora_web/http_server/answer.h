@@ -5,10 +5,13 @@
 //                   Call& call, PathToken<FolderToken> folder, RenameFolderRequest request) {...} }
 //   http::Response rename_folder_handler(Call& call) { return answer(call, rename_folder); }
 //
-// answer() takes the values of the path in their order, Query<...> from the query string and any other record from the
-// JSON body. What does not fit is refused before the handler runs. Tokens come without blanks behind them; a handler
-// that must show one as it was sent takes it as a plain text. The reply is written as JSON; an error answers with its
-// error_response().
+// answer() reads the handler's arguments from the request: PathToken and PathValue from the path (in the order of its
+// placeholders), Query<...> from the query string, and any other record from the JSON body. If one of them is invalid,
+// the request is rejected before the handler runs. The handler's result is written as JSON. If it returns an error, the
+// response is that error's error_response().
+//
+// Trailing blanks are removed from tokens. If a handler must return a token exactly as it was sent, declare it as a
+// std::string in the record of the query or body.
 #include <optional>
 #include <tuple>
 
@@ -21,10 +24,10 @@ class ServerState;
 struct Call {
   http::Request& request;
   ServerState& server;
-  size_t json_limit = 2'097'152;
+  size_t json_limit = 2'097'152;  // in bytes
 };
 
-// A placeholder of the path. Converts to its token, text or enumeration by itself.
+// The value of a placeholder in the path. Converts implicitly to its token, text or enumeration.
 template <class T>
 struct PathValue {
   T value{};
@@ -41,15 +44,15 @@ struct Query {
   const T* operator->() const { return &value; }
   const T& operator*() const { return value; }
 };
-// The same for endpoints that answer 422 to a query that does not fit.
+// Like Query, for endpoints that respond with 422 instead of 400 if the query is invalid.
 template <class T>
 struct QueryOr422 : Query<T> {};
 
-// The database finds a row by its token with blanks behind it, too. This makes each token in a value read from a
-// request what the row has.
+// Removes trailing blanks from all tokens in a value that was read from a request, so that they equal the tokens in the
+// database. The database ignores trailing blanks when it searches for a row.
 void strip_tokens(const reflect::Type& type, void* value);
 
-// Takes a handler's arguments from the request until one is refused.
+// Reads a handler's arguments from the request, until one is invalid.
 class Arguments {
  public:
   explicit Arguments(Call& call) : call_(call) {}
@@ -69,7 +72,8 @@ class Arguments {
     return taken ? std::optional<T>(std::move(argument)) : std::nullopt;
   }
 
-  // Of a record whose type is made at run time.
+  // Reads the JSON body into a record whose type is only known at run time. If the body is invalid, returns false and
+  // sets `refusal`.
   bool json_body(const reflect::Type& type, void* into);
 
   std::optional<http::Response> refusal;
@@ -87,7 +91,8 @@ class Arguments {
 http::Response write_reply(const reflect::Type& type, const void* reply);
 
 #pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"  // of arguments that were refused, and so don't exist
+// False alarm: if an argument is missing, the handler isn't called.
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
 template <class Reply, class E, class... P>
 http::Response answer(Call& call, Result<Reply, E> (*handler)(Call&, P...)) {
   Arguments arguments(call);

@@ -131,7 +131,7 @@ struct Texts {
   std::vector<std::string> texts;
 };
 
-TEST(Answer, ShowsTheBeginningOfLongTextsInRepliesThatWouldBeHuge) {
+TEST(Answer, TruncatesLongTextsInHugeReplies) {
   std::string controls(60'000, '\1'), tags = "<p>";
   while (tags.size() < 60'000) tags += R"(<a href="https://example.com/">a</a>)";
   auto reply_with = [&](size_t count) {
@@ -147,7 +147,7 @@ TEST(Answer, ShowsTheBeginningOfLongTextsInRepliesThatWouldBeHuge) {
   EXPECT_TRUE(texts[200].ends_with(">") || texts[200].ends_with(">a")) << texts[200].substr(texts[200].size() - 50);
 }
 
-TEST(Answer, TakesBlanksOffTokensOnly) {
+TEST(Answer, RemovesTrailingBlanksFromTokensOnly) {
   http::Request request;
   request.path_values = {{"box", "box_1  "}, {"name", "ann "}};
   request.headers = {{"content-type", "application/json"}};

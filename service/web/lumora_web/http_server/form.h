@@ -1,16 +1,18 @@
 #pragma once
-// Handlers of multipart forms take the form as their first argument, and answer() reads it like the others:
+// Handlers of multipart forms take the form as their first argument after the call, and answer() reads it like the
+// others:
 //
 //   namespace { Result<Reply, MediaFileUploadError> upload_image(Call& call, Form<UploadImageForm> form) {...} }
 //   http::Response upload_image_handler(Call& call) { return answer(call, upload_image); }
 #include "service/web/lumora_web/http_server/answer.h"
 
-// The most bytes that a form's file and each of its texts may have.
+// The maximum sizes of a form's file and of each of its texts, in bytes.
 struct FormSizes {
   uint64_t file = UINT64_MAX, text = UINT64_MAX;
 };
 
-// One part is named "file". The record holds the other fields, and may set their sizes and another name:
+// A form with one file, in the field "file". The record contains the other fields. It may also limit the sizes, and set
+// another name for the field of the file:
 //   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 //   static constexpr std::string_view file_field = "snapshot";
 template <class Record>
@@ -30,7 +32,7 @@ struct Form {
   }
 };
 
-// The answer to a form that doesn't fit, or none.
+// Reads the form. Returns nullopt on success, and the error response if the form is invalid.
 std::optional<http::Response> read_form(Call& call, const reflect::Type& record, void* into, http::FormPart& file,
                                         FormSizes largest, std::string_view file_field);
 

@@ -1,4 +1,5 @@
-// The database finds a row by its token with blanks after it. What handlers do with the token must agree with that.
+// The database ignores blanks after a token when it searches for a row. Handlers must ignore them as well, whatever
+// they do with the token.
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "service/web/lumora_web/testing/staff_test.h"
 
@@ -18,7 +19,7 @@ class TrailingBlanksTest : public StaffTest {
   }
 };
 
-TEST_F(TrailingBlanksTest, MakeNoCacheEntriesOfTheirOwn) {
+TEST_F(TrailingBlanksTest, ShareTheCacheEntriesOfTheToken) {
   for (auto [edited, read, title] : {std::tuple("TM:1%20", "TM:1", "first"), {"TM:1", "TM:1%20", "second"}}) {
     get(fmt::format("/tts/model/{}", read), as_ann);
     EXPECT_EQ(post(fmt::format("/tts/model/{}/edit", edited), as_ann, fmt::format(R"({{"title":"{}"}})", title)), done);
@@ -38,7 +39,7 @@ TEST_F(TrailingBlanksTest, KeepTheSameJobAlive) {
   EXPECT_TRUE(in_redis(RedisKeys::generic_inference_keepalive("jinf_1")));
 }
 
-TEST_F(TrailingBlanksTest, HideNothingFromBatches) {
+TEST_F(TrailingBlanksTest, FindTheSameRowsInBatches) {
   post("user_bookmarks/create", as_ann, R"({"entity_type":"media_file","entity_token":"m_1 "})");
   post("user_rating/rate", as_ann, R"({"entity_type":"media_file","entity_token":"m_1 ","rating_value":"positive"})");
   post("tags/media_file/add/m_1", as_ann, R"({"maybe_tags":"fox"})");
@@ -50,7 +51,7 @@ TEST_F(TrailingBlanksTest, HideNothingFromBatches) {
       ElementsAre("fox", "fox"));
 }
 
-TEST_F(TrailingBlanksTest, AreNotStoredAndMakeNoOtherFolder) {
+TEST_F(TrailingBlanksTest, AreNotStoredAndNameTheSameFolder) {
   server.db.insert(
       "model_categories",
       {{"token", "CAT:1"}, {"model_type", "tts"}, {"creator_user_token", ann}, {"can_directly_have_models", true}});

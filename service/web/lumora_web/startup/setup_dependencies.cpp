@@ -17,7 +17,7 @@
 #include "service/web/lumora_web/startup/setup_providers.h"
 #include "service/web/lumora_web/state/cached_voice_list.h"
 
-// Takes one connection and gives it back, so that a wrong address shows at once.
+// Creates the pool and opens a connection at once, so that a wrong address is reported at startup.
 static Result<mysql::Pool> setup_mysql() {
   auto max_connections = TRY(get_env_num<uint32_t>("MYSQL_MAX_CONNECTIONS", 50));
   auto min_connections = TRY(get_env_num<uint32_t>("MYSQL_MIN_CONNECTIONS", 3));
@@ -31,7 +31,7 @@ static Result<mysql::Pool> setup_mysql() {
   return pool;
 }
 
-// The paths of searches are put behind this URL.
+// The paths of searches are appended to this URL.
 static Result<elasticsearch::Client> setup_elasticsearch() {
   auto text = get_env_string_or_default("ELASTICSEARCH_URL", "http://localhost:9200");
   auto url = Url::parse(text);
@@ -53,7 +53,7 @@ static CookieSettings cookie_settings(const EnvConfig& config) {
   return settings;
 }
 
-// The server does without this bucket where it isn't configured.
+// Returns nullopt if the bucket isn't configured, because the server can run without it.
 static std::optional<BucketClient> setup_partner_video_bucket() {
   auto client =
       BucketClientBuilder{
@@ -78,7 +78,7 @@ static std::set<InternalApiKey> setup_internal_api_keys() {
   return keys;
 }
 
-// The server does without these tokens where their file can't be read.
+// Returns no tokens if their file can't be read, because the server can run without them.
 static StaticApiTokens read_static_api_tokens() {
   auto path = get_env_string_or_default("STATIC_API_TOKENS_CONFIG_FILE", "./configs/static_api_tokens.toml");
   auto tokens = read_toml_file_to_struct<StaticApiTokens>(path);
@@ -87,7 +87,8 @@ static StaticApiTokens read_static_api_tokens() {
   return {};
 }
 
-// Without its lists the server would let in whom they should keep out, so a file that can't be read ends start-up.
+// Reads a file that the server needs. Startup fails if it can't be read. Without the lists of bans, for example, the
+// server would accept banned callers.
 template <class Content>
 static Result<Content> read_file_of(const char* setting, std::string_view default_path,
                                     Result<Content> (*read)(const std::filesystem::path&)) {

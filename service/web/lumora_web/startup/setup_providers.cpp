@@ -6,7 +6,7 @@
 #include "lib/easyenv/env.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
 
-// Without its key a provider refuses what it is asked; the rest of the server works.
+// If its key is missing, a provider rejects all requests, but the rest of the server works.
 static std::string optional_key(const char* name) { return get_env_string_optional(name).value_or(""); }
 
 static Result<void> setup_fal(ServerState& state) {
@@ -16,7 +16,7 @@ static Result<void> setup_fal(ServerState& state) {
   constexpr auto keys_setting = "FAL_WEBHOOK_KEYS_URL";
   auto keys_url = get_env_string_optional(keys_setting);
   if (state.server_environment == ServerEnvironment::Production) keys_url = TRY(get_env_string_required(keys_setting));
-  // Every result would be refused after it has been paid, so nothing is ordered.
+  // Without keys, every result would be rejected although it was paid for. An empty webhook URL makes all orders fail.
   if (keys_url == "") state.fal.webhook_url = "";
   state.fal_webhook_keys = FalWebhookKeys(keys_url);
   return {};
@@ -39,7 +39,7 @@ Result<void> setup_providers(ServerState& state) {
   auto murmela = TRY(StripeConfig::from_environment());
   auto zentile = TRY(ZentileStripeConfig::from_environment(state.server_environment));
   state.stripe = std::make_shared<StripeAccounts>(std::move(murmela), std::move(zentile));
-  // Google issues no token for an empty client id, so without the setting nobody signs in this way.
+  // Google never issues a token for an empty client id, so users can't sign in with Google unless this is set.
   state.google_sign_in = {.certs = GoogleSignInCert(base_url_from_env("GOOGLE_SIGN_IN_CERTS_URL",
                                                                       "https://www.googleapis.com/oauth2/v3/certs")),
                           .rules = {.issuer = get_env_string_or_default("GOOGLE_SIGN_IN_ISSUER", "accounts.google.com"),

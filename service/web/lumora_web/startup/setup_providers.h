@@ -1,5 +1,6 @@
 #pragma once
 #include "service/web/lumora_web/state/server_state.h"
 
-// Fills in how the outside services are reached. Each one's address is a setting, so that something else can stand in.
+// Reads the settings of all third-party APIs. The address of each is a setting, so that it can be replaced by a
+// stand-in.
 Result<void> setup_providers(ServerState& state);

@@ -4,7 +4,7 @@
 
 #include "service/web/lumora_web/testing/test_server.h"
 
-TEST(SetupProviders, LetNobodyPayFalForResultsThatWouldBeRefused) {
+TEST(SetupProviders, DisableFalIfItsResultsWouldBeRejected) {
   TestServer server;
   ServerState& state = *server.state;
   state.server_environment = ServerEnvironment::Production;

@@ -5,10 +5,10 @@
 using CategoryList = std::vector<mysql_queries::ModelCategory>;
 
 struct ModelTokensByCategoryToken {
-  // The voices of each category and of all below it, in the order in which they are shown.
+  // The voices of each category and of all categories below it, in the order in which they are displayed.
   std::map<std::string, std::vector<std::string>> recursive;
 };
 
-// The approved categories of voices by the names under which people look them up, from the cache while that is fresh.
+// Returns the approved categories of voices, sorted by the names that users see. Uses the cache until it expires.
 Result<CategoryList> list_cached_tts_categories_for_public_dropdown(const SingleItemTtlCache<CategoryList>& cache,
                                                                     Transactor db);

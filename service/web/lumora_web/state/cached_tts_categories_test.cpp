@@ -4,7 +4,7 @@
 
 #include "tests/testing/test_database.h"
 
-TEST(CachedTtsCategories, ComeInNaturalOrderAndFromTheCacheWhileItIsFresh) {
+TEST(CachedTtsCategories, AreInNaturalOrderAndCached) {
   TestDatabase db;
   auto insert = [&](const char* name, std::optional<std::string> dropdown_name, bool is_approved = true) {
     db.insert("model_categories", {{"name", name},

@@ -1,5 +1,5 @@
 #pragma once
-// All voices of the voice site, which every visitor asks for.
+// The list of all voices of the voice site. Every visitor requests it.
 #include "lib/caching/single_item_ttl_cache.h"
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/accounts.h"
@@ -11,11 +11,11 @@ struct UserRatingsStats {
 
 struct TtsModelRecordForResponse {
   std::string model_token;
-  TtsModelType tts_model_type = TtsModelType::Tacotron2;  // whatever is stored
+  TtsModelType tts_model_type = TtsModelType::Tacotron2;  // always this value, whatever is stored
   std::string creator_user_token, creator_username, creator_display_name, creator_gravatar_hash;
   std::string title, ietf_language_tag, ietf_primary_language_subtag;
   bool is_front_page_featured = false;
-  bool is_twitch_featured = false;  // this and the next are no longer told
+  bool is_twitch_featured = false;  // this and the next field are no longer filled
   std::optional<std::string> maybe_suggested_unique_bot_command = {};
   Visibility creator_set_visibility;
   UserRatingsStats user_ratings = {};
@@ -30,8 +30,8 @@ class VoiceListCache {
   explicit VoiceListCache(std::chrono::seconds lifetime)
       : cache_(SingleItemTtlCache<Voices>::create_with_duration(lifetime)) {}
 
-  // In the natural order of their titles, and of any visibility. They are the older voices or the model weights that
-  // replace them, never both.
+  // Returns the voices of all visibilities, in the natural order of their titles. They are either the older voices, or
+  // the model weights that replace them.
   Result<Voices, DatabaseError> get(Transactor db, bool from_model_weights) const;
 
  private:

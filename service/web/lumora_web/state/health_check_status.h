@@ -1,5 +1,5 @@
 #pragma once
-// What the last checks of the database found. Copies share the findings.
+// The results of the last health checks of the database. Copies share the same results.
 #include <memory>
 #include <mutex>
 #include <optional>

@@ -1,5 +1,5 @@
 #pragma once
-// What kind of model each token stands for, without asking the database. A task beside the requests keeps it up to
+// The types of all models by their tokens, so that no database query is needed. A background task keeps them up to
 // date.
 #include <map>
 #include <memory>
@@ -14,7 +14,7 @@ using ModelInfo = std::variant<WeightsType, VoiceConversionModelType>;
 
 class ModelTokenToInfoCache {
  public:
-  void add(std::map<std::string, ModelInfo> models) const {  // beside those that are there
+  void add(std::map<std::string, ModelInfo> models) const {  // keeps the other models
     std::unique_lock lock(shared_->mutex);
     models.merge(shared_->models);
     shared_->models = std::move(models);

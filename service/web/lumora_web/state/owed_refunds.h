@@ -1,5 +1,5 @@
 #pragma once
-// The charges that this process has yet to give back (see http_server/wallets). A shared handle that guards itself.
+// The charges that this process still has to refund (see http_server/wallets). Thread-safe; copies share the same list.
 #include <map>
 #include <mutex>
 

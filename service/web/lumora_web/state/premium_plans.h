@@ -1,5 +1,5 @@
 #pragma once
-// What users have booked, or been given, decides how soon their jobs run and what these may do.
+// Plans determine how soon a user's jobs run, and which options they may use. Users buy a plan, or are given one.
 #include <filesystem>
 #include <map>
 
@@ -11,9 +11,9 @@ enum PlanClass : uint8_t { FreePlan, LoyaltyPlan, PaidPlan };
 struct Plan {
   std::string slug;
   std::optional<std::string> stripe_product_id = {}, stripe_price_id = {};
-  uint8_t priority_level = 0;  // jobs of a higher one run first
+  uint8_t priority_level = 0;  // jobs with a higher priority run first
   PlanClass plan_class = FreePlan;
-  // Jobs that only go on while their user watches.
+  // Whether these jobs stop when no client asks for them any more.
   bool requires_keepalive_for_lipsync = true, requires_keepalive_for_video_filters = true,
        requires_keepalive_for_workflows = true;
   bool can_remove_lipsync_watermark = false;
@@ -22,7 +22,7 @@ struct Plan {
 struct PremiumPlans {
   using ByText = std::map<std::string, Plan, std::less<>>;
   ByText production_by_slug, development_by_slug;
-  ByText by_stripe_product_id, by_stripe_price_id;  // of both environments
+  ByText by_stripe_product_id, by_stripe_price_id;  // for both environments
 
   static Result<PremiumPlans> read(const std::filesystem::path& toml_file);
   const ByText& by_slug(ServerEnvironment environment) const {
@@ -30,6 +30,6 @@ struct PremiumPlans {
   }
 };
 
-// The plan that serves the caller best; there is always one.
+// Returns the plan of the caller's oldest active subscription. Callers without one get the loyalty plan or a free plan.
 Plan get_correct_plan_for_session(const PremiumPlans& plans, ServerEnvironment environment,
                                   const std::optional<UserSessionExtended>& session);

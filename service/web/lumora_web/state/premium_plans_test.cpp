@@ -6,7 +6,7 @@
 #include "lib/time/time.h"
 #include "tests/testing/test_database.h"
 
-TEST(PremiumPlans, TheBestPlanOfTheCallerCounts) {
+TEST(PremiumPlans, AnActiveSubscriptionTakesPrecedenceOverFreePlans) {
   auto file = must(TemporaryFile::create(R"(
       development = []
       [[production]]

@@ -1,6 +1,6 @@
 #pragma once
-// Everything that handlers share: connections, clients, caches and settings. Built once at start-up (see
-// startup/setup_dependencies) and read-only from then on, but for the parts that guard themselves.
+// Everything that handlers share: connections, clients, caches and settings. It is created once at startup (see
+// startup/setup_dependencies). From then on it is read-only, except for the members that are thread-safe.
 #include "api_clients/bucket_client/bucket_client.h"
 #include "api_clients/cloud_storage/legacy_bucket_client.h"
 #include "api_clients/fal_client/webhook_keys.h"
@@ -47,12 +47,12 @@ struct PagingFlags {
   bool is_paging_enabled = false, is_paging_for_500s_enabled = false;
 };
 
-// Replies by what was asked.
+// Responses by the query that they answer.
 using ReplyCache = ArcTtlSieve<std::string, std::string>;
 
-// Pages of an outside service that show staff the figures of the business.
+// Pages of a third party on which staff see business figures.
 struct Dashboards {
-  std::optional<std::string> databox_daus, databox_daily_generations;  // their ids there
+  std::optional<std::string> databox_daus, databox_daily_generations;  // their ids at the third party
 };
 
 struct GoogleSignIn {
@@ -64,7 +64,7 @@ struct StripeAccounts;
 
 class ServerState {
  public:
-  // Where the server runs.
+  // The environment.
   ServerEnvironment server_environment;
   std::string hostname, build_sha;
   DateTime started_at;
@@ -72,14 +72,14 @@ class ServerState {
   ThirdPartyUrlRedirector url_redirector;
   StaticFeatureFlags feature_flags;
 
-  // Stores.
+  // Storage.
   mysql::Pool mysql;
   redis::Pool redis;
   RedisTtlCache redis_cache;
   LegacyBucketClient public_bucket;
   MediaHost media_host;
-  std::optional<std::string> media_cdn_override =
-      {};  // in place of its origin, for the unified API; no setting fills it
+  // Replaces the origin of media URLs in the unified API. No setting sets this.
+  std::optional<std::string> media_cdn_override = {};
   std::optional<BucketClient> partner_video_bucket;
   elasticsearch::Client elasticsearch;
   ScopedTempDirCreator temp_dirs;
@@ -112,12 +112,12 @@ class ServerState {
   MetricsCollector metrics;
   Dashboards dashboards;
 
-  // Outside services, see startup/setup_providers.
+  // Third parties, see startup/setup_providers.
   ProviderSettings fal = {}, beeble = {}, gmi_cloud = {}, grok = {}, world_labs = {}, email = {};
   FalWebhookKeys fal_webhook_keys = FalWebhookKeys(std::nullopt);
   GoogleSignIn google_sign_in = {};
   std::shared_ptr<const StripeAccounts> stripe = {};
-  std::string openai_api_key = {};  // passed on by fal
+  std::string openai_api_key = {};  // fal passes it on to OpenAI
   VezeroSettings vezero = {};
 
   // Money.

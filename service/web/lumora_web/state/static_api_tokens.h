@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-// API tokens that operators have set down in a file, STATIC_API_TOKENS_CONFIG_FILE.
+// API tokens that operators list in the file STATIC_API_TOKENS_CONFIG_FILE.
 struct StaticApiTokenConfig {
   std::string api_token;
 };

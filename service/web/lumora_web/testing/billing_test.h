@@ -1,5 +1,5 @@
 #pragma once
-// Tests in which ann and ben pay, or don't.
+// A fixture for tests of billing, with the users ann and ben and a stand-in for Stripe.
 #include "service/web/lumora_web/testing/stripe_stand_in.h"
 #include "service/web/lumora_web/testing/two_users_test.h"
 
@@ -11,14 +11,14 @@ struct WithStripe {
 
 class BillingTest : protected WithStripe, public TwoUsersTest {
  protected:
-  // "200", or the status and the body of a refusal.
+  // Sends an event to the webhook. Returns "200", or the status and the body of the error response.
   std::string deliver(PaymentsNamespace account, const Delivery& delivery) {
     auto path = account == PaymentsNamespace::Zentile ? "/v1/stripe_zentile/webhook" : "/v1/stripe/webhook";
     auto response = server.ask("POST", path, delivery.headers, delivery.body);
     return response.body == R"({"success":true})" ? "200" : fmt::format("{} {}", response.status, response.body);
   }
 
-  // Of ann's, and active until 2100.
+  // Inserts a subscription of ann's, which is active until 2100.
   void subscribe(PaymentsNamespace account, Columns columns = {}) {
     constexpr DateTime end = std::chrono::sys_days(std::chrono::year(2100) / 1 / 1);
     server.db.insert("user_subscriptions",

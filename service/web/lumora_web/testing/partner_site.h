@@ -1,5 +1,5 @@
 #pragma once
-// Plays the partner site Vezero for a TestServer, and the CDN from which that copies media there.
+// A stand-in for the partner site Vezero, and for the CDN from which the server copies media to that site.
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 #include "service/web/lumora_web/testing/test_server.h"
 #include "tests/testing/stand_in.h"
@@ -21,7 +21,7 @@ class PartnerSite : public StandIn {
     return {.body = fmt::format(R"([{{"result":{{"data":{{"json":{}}}}}}}])", payload)};
   }
 
-  // The file m_NAME, whose bytes are its name.
+  // Creates the file m_NAME, whose content is its name.
   void make_media(const std::string& name, const std::string& extension) {
     make_media_file(db_, {{"public_bucket_directory_hash", name}, {"maybe_public_bucket_extension", extension}},
                     MediaFileToken("m_" + name));

@@ -1,5 +1,5 @@
 #pragma once
-// Tests in which the moderator "mod" looks after ann and ben.
+// A fixture for tests of staff endpoints, with the moderator "mod" and the users ann and ben.
 #include <regex>
 
 #include "service/web/lumora_web/testing/two_users_test.h"
@@ -10,8 +10,8 @@ using testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::IsEm
 
 class StaffTest : public TwoUsersTest {
  protected:
-  // As the moderator, unless somebody else is named. A path lies below /v1/ unless it begins with a slash. Every
-  // time in the reply reads T.
+  // Sends a request, as the moderator unless `who` is given. The path is relative to /v1/ unless it begins with a
+  // slash. In the returned response, each time is replaced by T.
   std::string get(const std::string& path) { return get(path, as_mod); }
   std::string get(const std::string& path, const http::Headers& who) {
     return timeless(ask_at("GET", whole(path), who));
@@ -21,7 +21,7 @@ class StaffTest : public TwoUsersTest {
     return timeless(ask_at("POST", whole(path), who, std::move(body)));
   }
 
-  // What stands behind that key anywhere in the reply, in order; texts without their quotes.
+  // Returns all values of the key in the response, in order. Strings are returned without their quotes.
   static std::vector<std::string> values(const std::string& reply, const std::string& key) {
     std::regex pattern('"' + key + R"re(":"?([^",}]*))re");
     return {std::sregex_token_iterator(reply.begin(), reply.end(), pattern, 1), std::sregex_token_iterator()};

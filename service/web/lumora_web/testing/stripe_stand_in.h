@@ -1,5 +1,5 @@
 #pragma once
-// Stripe's side of both accounts. It has to be there before the server of a test, which learns its address at start-up.
+// A stand-in for Stripe, for both accounts. Create it before the TestServer, which reads its address at startup.
 #include "lib/hashing/hashing.h"
 #include "lib/text/hex.h"
 #include "lib/time/time.h"
@@ -9,12 +9,12 @@
 
 using Parameters = std::map<std::string, std::string>;
 
-// Its period runs from 2026-02-01 to 2100-03-01. Its id and its customer's end with its number.
+// The period is from 2026-02-01 to 2100-03-01. The ids of the subscription and of its customer end with `number`.
 struct TestSubscription {
   std::string status = "active";
   std::string product = "prod_test_pro";
   std::string metadata = R"({"user_token":"user_ann"})";
-  std::string more = "";  // further members, each with a comma behind it
+  std::string more = "";  // further JSON members, each followed by a comma
   int items = 1;
   bool is_older_version = false;
   int number = 1;
@@ -51,7 +51,7 @@ class StripeStandIn : public StandIn {
     return {pairs.begin(), pairs.end()};
   }
 
-  // The secret is one of the settings for development.
+  // Returns an event as Stripe sends it. The secret is the one in the settings for development.
   static Delivery delivery(PaymentsNamespace account, std::string_view id, std::string_view type,
                            std::string_view object, int64_t created = 1769904000) {
     auto body = fmt::format(R"({{"id":"{}","type":"{}","created":{},"livemode":true,"data":{{"object":{}}}}})", id,
@@ -67,7 +67,7 @@ class StripeStandIn : public StandIn {
   SetEnvironment address_{"STRIPE_API_URL", url()};
 };
 
-// The rows of a table in their order.
+// Returns the rows of a table in the order in which they were inserted.
 inline std::vector<std::string> rows_of(const TestDatabase& db, std::string_view table, std::string_view columns) {
   return rows_as_text(db, columns, fmt::format("{} ORDER BY id", table));
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The server's endpoints in a test's own process, on a database and a cache of the test's own:
+// Runs the server's endpoints in the process of a test, with a separate database and cache:
 //
 //   TestServer server;
 //   auto ann = make_user(server.db);
@@ -17,7 +17,7 @@ class TestServer {
   const std::string redis_url = test_redis_url();
   std::unique_ptr<ServerState> state = set_up();
 
-  // As a browser in which the user has signed in.
+  // Returns the headers of a browser in which the user is logged in.
   http::Headers signed_in(const UserToken& user) const { return session_cookie(make_session(db, user)); }
   http::Headers session_cookie(const UserSessionToken& session) const {
     auto payload = must(state->session_cookies.encode_session_payload(session.text, "user_any"));

@@ -1,5 +1,5 @@
 #pragma once
-// Tests in which the users ann and ben, or somebody without a session, ask a server of the test's own.
+// A fixture with a server and the users ann and ben. Requests are sent as one of them, or without a session.
 #include <gmock/gmock.h>
 
 #include "service/web/lumora_web/testing/test_server.h"
@@ -11,7 +11,7 @@ class TwoUsersTest : public testing::Test {
   struct Refusal {
     std::optional<std::string> message, error_reason;
   };
-  // What the server replies, or the status and the reason of a refusal: "404", "400 name is empty".
+  // Returns the body of the response or, for an error, its status and reason: "404", "400 name is empty".
   std::string ask(std::string method, const std::string& path, const http::Headers& who, std::string body = {}) {
     return ask_at(std::move(method), "/v1/" + path, who, std::move(body));
   }

@@ -1,6 +1,6 @@
 #pragma once
-// Tests in which ann, who has 100,000 credits, orders from providers that accept whatever they are asked. The media
-// files m_fox and m_owl (pictures), m_clip (a film), m_song and m_statue (a mesh) can be fetched.
+// A fixture in which ann has 100,000 credits, and stand-ins for all providers accept every order. Providers can
+// download the media files m_fox and m_owl (images), m_clip (a video), m_song and m_statue (a mesh).
 #include "lib/random/random.h"
 #include "lib/text/text.h"
 #include "schema/buckets/bucket_paths/bucket_paths.h"
@@ -43,7 +43,7 @@ class UnifiedApiTest : public TwoUsersTest {
   static std::string from_partner(std::string_view json) {
     return fmt::format(R"([{{"result":{{"data":{{"json":{}}}}}}}])", json);
   }
-  // The next submission to whichever provider gets this answer, in place of an acceptance.
+  // Sets the response to the next order, whichever provider gets it. Without this, orders are accepted.
   void answer_next(http::Response response) {
     std::lock_guard lock(mutex);
     next_answer = std::move(response);
@@ -62,7 +62,7 @@ class UnifiedApiTest : public TwoUsersTest {
     cdn.answer("GET", path_of(name, type), {.body = std::move(bytes)});
   }
 
-  // "ordered", or the refusal. The fields are those after the idempotency token.
+  // Returns "ordered", or the error response. `fields` follow the idempotency token in the request.
   std::string post(const std::string& path, std::string_view fields, const http::Headers& who,
                    const std::string& token = generate_random_uuid()) {
     reply = ask("POST", path, who, fmt::format(R"({{"idempotency_token":"{}",{}}})", token, fields));
@@ -71,17 +71,17 @@ class UnifiedApiTest : public TwoUsersTest {
   std::string generate(const std::string& kind, std::string_view fields) {
     return post("omni_gen/generate/" + kind, fields, as_ann);
   }
-  // The credits, or the refusal.
+  // Returns the cost in credits, or the error response.
   std::string quote(const std::string& kind, std::string_view fields) {
     auto answer = ask("POST", "omni_gen/cost/" + kind, signed_out, fmt::format("{{{}}}", fields));
     auto cost = json::read<OmniGenCostResponse>(answer);
     return cost ? std::to_string(cost->cost_in_credits.value_or(0)) : answer;
   }
 
-  // As text, with a dash for NULL.
+  // Returns the rows as text, with a dash for NULL.
   Texts rows(std::string_view columns, std::string_view table) { return rows_with_nulls(server.db, columns, table); }
   Texts jobs(std::string_view columns) { return rows(columns, "generic_inference_jobs"); }
-  // Since the last call.
+  // Returns the credits that were charged since the last call.
   std::string charged() {
     auto before = std::exchange(credits, must(Transactor(server.db).fetch_one<int64_t>(
                                              "SELECT banked_credits FROM wallets WHERE owner_user_token = ?", ann)));
@@ -91,7 +91,7 @@ class UnifiedApiTest : public TwoUsersTest {
   static constexpr auto run_task = "/api/trpc/workflow.runTask", generate_world = "/marble/v1/worlds:generate";
   StandIn cdn, fal, vezero, others;
   const http::Headers with_key{{"Authorization", "Bearer key_ann"}};
-  std::string reply;  // the last one to post()
+  std::string reply;  // the last response to post()
 
  private:
   std::function<http::Response(const ReceivedRequest&)> with_new_id(std::string_view body) {

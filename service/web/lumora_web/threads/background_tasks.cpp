@@ -7,7 +7,8 @@
 
 using namespace std::chrono_literals;
 
-// Never destroyed: what its tasks wait for may still come and look for them when the process ends.
+// Returns an event loop that is never destroyed, because events that its tasks wait for may still occur while the
+// process ends.
 static runtime::Loop& new_loop() {
   static auto& loops = *new std::list<runtime::Loop>;
   return loops.emplace_back();

@@ -1,5 +1,5 @@
 #pragma once
-// What the server does beside answering requests, each task for as long as the process lives.
+// The tasks that the server runs in the background, for as long as the process lives.
 #include <thread>
 
 #include "lib/runtime/runtime.h"
@@ -8,7 +8,7 @@
 class BackgroundTasks {
  public:
   explicit BackgroundTasks(const ServerState& state);
-  ~BackgroundTasks();  // sends the last metrics and logs the refunds still owed; everything else stops where it is
+  ~BackgroundTasks();  // sends the last metrics and logs refunds that are still owed; all other tasks just stop
 
  private:
   const ServerState& state_;
@@ -18,7 +18,7 @@ class BackgroundTasks {
   std::thread thread_;
 };
 
-// The tasks. None of them returns.
+// These functions never return.
 void expire_login_challenges_regularly(const ServerState& state);
 void check_database_health(const ServerState& state);
 void poll_ip_bans(const ServerState& state);

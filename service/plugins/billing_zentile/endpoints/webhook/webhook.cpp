@@ -11,7 +11,8 @@ static std::unexpected<StripeWebhookError> database_failure(std::string_view wha
   return fail(StripeWebhookError::server_error("database error"));
 }
 
-// Spares Stripe the lookups for an event that is done. The connection is back in the pool before they begin.
+// Returns whether the event was handled before. Checking this first saves lookups at Stripe. The connection is back in
+// the pool before these lookups begin.
 static Result<bool, StripeWebhookError> was_settled_before(const mysql::Pool& mysql, const stripe::Event& event) {
   auto connection = mysql.acquire();
   if (!connection) return database_failure("Could not acquire mysql connection", debug(connection.error()));
@@ -45,8 +46,10 @@ static Result<void, StripeWebhookError> process_enriched_event(mysql::Transactio
   return {};
 }
 
-// An account that was made for its checkout gets the address that the buyer gave Stripe. It has no password, so without
-// an address nobody gets back into it: somebody with an account who bought while signed out needs staff.
+// If the account was created by its checkout, sets its email address to the one that the buyer entered at Stripe. Such
+// an account has no password, so the buyer couldn't log in to it without an email address. This fails if the address
+// belongs to an older account, whose owner bought the plan while logged out. Then staff have to help, so they are
+// alerted.
 static void maybe_update_user_email(const mysql::Pool& mysql, const Pager& pager,
                                     const EnrichedWebhookEvent& enriched) {
   const auto& action = enriched.maybe_billing_action;

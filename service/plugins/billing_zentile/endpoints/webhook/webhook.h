@@ -1,6 +1,6 @@
 #pragma once
-// Turns what Stripe reports of the creative tool's customers into credits and subscriptions. All that an event does is
-// committed together with its row in the log of events, so a payment counts once however often it is delivered.
+// Converts events about the creative tool's customers into credits and subscriptions. All changes of an event are
+// committed together with its row in the event log, so a payment counts once, however often it is delivered.
 #include "lib/pager/pager.h"
 #include "service/plugins/billing_zentile/configs/zentile_stripe_config.h"
 

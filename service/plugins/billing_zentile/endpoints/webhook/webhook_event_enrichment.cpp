@@ -81,8 +81,9 @@ static Result<SubscriptionPlan, StripeWebhookError> plan_of(const ZentileStripeC
   return std::get<SubscriptionPlan>(*product);
 }
 
-// A change of plan that begins a new period, as the change to a year does, is a renewal. After any other, the new
-// plan's credits come with the next one.
+// Returns whether the invoice is for a change of plan within the billing period. The credits of the new plan are then
+// added at the next renewal. A change that begins a new period, such as the one to yearly billing, counts as a renewal
+// itself.
 static bool is_within_period(const stripe::Invoice& invoice, const SubscriptionSummary& subscription) {
   if (invoice.billing_reason != "subscription_update") return false;
   constexpr std::chrono::minutes longest_delay(5);

@@ -1,5 +1,5 @@
 #pragma once
-// How the lists of offered models are written down.
+// Builds a list of offered models.
 #include <boost/pfr/core.hpp>
 
 #include "service/web/lumora_web/configs/omni_gen/offered_models.h"
@@ -11,7 +11,7 @@ class Catalogue {
 
   void add(Details entry) { offer_.models.push_back(std::move(entry)); }
 
-  // Each entry has what the family shares, unless it says otherwise.
+  // Adds models of one family. Each entry gets the details in `shared`, except for those that it sets itself.
   void add_family(const Details& shared, std::initializer_list<Details> entries) {
     for (Details entry : entries) {
       inherit(entry, shared, std::make_index_sequence<boost::pfr::tuple_size_v<Details> - 1>());
@@ -19,7 +19,7 @@ class Catalogue {
     }
   }
 
-  // The finished list, which names these models as served by ourselves.
+  // Returns the finished list. It names us as the provider of the given models.
   OmniGenModelsResponse<Details> serving(const std::vector<Model>& models) {
     auto& provider = offer_.providers.emplace_back(GenerationProvider::Zentile);
     for (Model model : models) provider.models.push_back({model});

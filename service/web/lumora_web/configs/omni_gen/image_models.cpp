@@ -5,7 +5,7 @@ using enum CommonAspectRatio;
 using enum CommonResolution;
 using Images = Catalogue<OmniGenImageModelDetails>;
 
-// What all image models share.
+// Adds the details that all image models share.
 static OmniGenImageModelDetails with_basics(OmniGenImageModelDetails family) {
   family.text_prompt_supported.emplace(true);
   family.aspect_ratio_default.emplace(Square);

@@ -1,6 +1,6 @@
 #pragma once
-// The models that the unified API offers. Front ends build their forms from these lists as they stand, double entries
-// and defaults outside their options included.
+// The models that the unified API offers. Front ends build their forms from exactly these lists, including duplicate
+// entries and defaults that are not among the options.
 #include "schema/zentile_api_defs/omni_gen/models.h"
 
 extern const OmniGenModelsResponse<OmniGenVideoModelDetails> OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS;

@@ -1,5 +1,5 @@
 #pragma once
-// User tokens of people who abuse the service, as staff list them in files.
+// The user tokens of people who abuse the service. Staff list them in files.
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -13,11 +13,11 @@ using TrollUserSet = std::set<std::string>;
 
 Result<TrollUserSet> load_user_token_set_from_file(const std::filesystem::path& path);
 
-// Named sets; copies of the list share them.
+// Named sets of user tokens. Copies of the list share the same sets.
 class TrollUserBanList {
  public:
   TrollUserBanList() : shared_(std::make_shared<Shared>()) {}
-  std::optional<TrollUserSet> add_set(std::string name, TrollUserSet set) const;  // gives the set that it replaces
+  std::optional<TrollUserSet> add_set(std::string name, TrollUserSet set) const;  // returns the replaced set
   size_t total_user_token_count() const;                                          // a token in two sets counts twice
 
  private:
@@ -28,5 +28,5 @@ class TrollUserBanList {
   std::shared_ptr<Shared> shared_;
 };
 
-// Every file of USER_TOKEN_TROLL_BAN_DIRECTORY; an empty list when any of them can't be read.
+// Loads all files in USER_TOKEN_TROLL_BAN_DIRECTORY. Returns an empty list if one of them can't be read.
 TrollUserBanList load_troll_user_token_bans();

@@ -4,7 +4,7 @@
 
 #include "lib/session_cookies/http_user_session_manager.h"
 
-TEST(CommonWebError, TellsForgedSessionsFromBrokenOnes) {
+TEST(CommonWebError, DistinguishesForgedSessionsFromBrokenOnes) {
   auto passed_on = [](HttpUserSessionPayloadError error) -> Result<int, CommonWebError> {
     return TRY(Result<int, HttpUserSessionPayloadError>(fail(error)));
   };

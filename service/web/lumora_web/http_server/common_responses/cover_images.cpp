@@ -3,7 +3,7 @@
 #include "lib/hashing/hashing.h"
 #include "lib/text/text.h"
 
-// Clients keep what they were shown: neither the hash nor the selectors can change.
+// Never change the hash or the selectors, because clients keep the placeholders that they were shown.
 static uint8_t choose(std::string_view text, uint8_t choices, uint8_t selector) {
   std::string message(text);
   message += '\xFF';

@@ -13,7 +13,7 @@ using std::chrono::seconds;
 
 // ---- progress ----
 
-// None for jobs of which nothing is known.
+// Returns nullopt if the usual duration is unknown.
 static std::optional<seconds> usual_duration(InferenceCategory category) {
   switch (category) {
     using enum InferenceCategory;
@@ -40,7 +40,7 @@ static std::optional<seconds> usual_duration(InferenceCategory category) {
   std::unreachable();
 }
 
-// Grows with the length of the clip, of which at least three seconds are worked on.
+// Depends on the length of the clip, which counts as at least three seconds.
 static seconds usual_duration(const WorkflowArgs& workflow) {
   auto milliseconds = [](const auto& exact, const auto& in_seconds, uint64_t otherwise) {
     return exact ? *exact : in_seconds ? *in_seconds * uint64_t(1000) : otherwise;
@@ -71,7 +71,7 @@ static uint8_t estimate_progress(const GenericInferenceJobStatus& job, const Gen
   return static_cast<uint8_t>(std::clamp(percentage, 0.0, 95.0));  // 100 is for finished jobs
 }
 
-// ---- what was asked for ----
+// ---- the request ----
 
 static GenericInferenceArgs read_args(const GenericInferenceJobStatus& job) {
   auto& stored = job.request_details.maybe_inference_args;
@@ -98,7 +98,7 @@ static std::optional<JobDetailsLipsyncRequest> extract_lipsync_details(const Gen
   return JobDetailsLipsyncRequest{audio->text, visual->text};
 }
 
-// ---- what came of it ----
+// ---- the result ----
 
 static std::string result_path(InferenceCategory category, const ResultDetails& result) {
   const auto& location = result.public_bucket_location_or_hash;

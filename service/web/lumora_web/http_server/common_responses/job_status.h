@@ -1,5 +1,5 @@
 #pragma once
-// What clients are told of a generation job: what was asked for, how far it is and what came of it.
+// The state of a generation job in responses: its request, its progress and its result.
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 #include "service/web/lumora_web/http_server/common_responses/media_links.h"
 
@@ -20,19 +20,20 @@ struct JobRequestDetails {
   std::optional<JobDetailsLipsyncRequest> maybe_lipsync_details;
 };
 
-// Left out of all replies but the session's list of jobs, where it may still be null.
+// A field that only the session's list of jobs contains, where it may be null. All other responses omit it.
 template <class T>
 using InSessionList = reflect::OmitEmpty<std::optional<T>>;
 
 struct JobStatusDetails {
   JobStatusPlus status;
-  std::optional<std::string> maybe_extra_status_description;  // a worker's own words
+  std::optional<std::string> maybe_extra_status_description;  // written by the worker
   std::optional<std::string> maybe_assigned_worker, maybe_assigned_cluster;
   std::optional<DateTime> maybe_first_started_at;
   InSessionList<uint64_t> maybe_current_execution_duration_seconds;
   uint8_t attempt_count;
   bool requires_keepalive;
-  std::optional<FrontendFailureCategory> maybe_failure_category;  // in the session's list only those of old clients
+  // In the session's list, this contains only categories that old clients know.
+  std::optional<FrontendFailureCategory> maybe_failure_category;
   InSessionList<FrontendFailureCategory> maybe_failure_category_updated;
   InSessionList<std::string> maybe_failure_message;
   uint8_t progress_percentage;
@@ -55,11 +56,11 @@ struct JobStatusPayload {
 };
 
 JobStatusPayload job_status_payload(const mysql_queries::GenericInferenceJobStatus& job, const MediaHost& host);
-// With what only the session's list of jobs tells.
+// Also sets the fields that only the session's list of jobs contains.
 JobStatusPayload session_job_status_payload(const mysql_queries::GenericInferenceJobStatus& job, const MediaHost& host);
 
-// In percent, by the time that such jobs usually take.
+// Returns the progress in percent, estimated from the time that such jobs usually take.
 uint8_t estimate_job_progress(const mysql_queries::GenericInferenceJobStatus& job);
 
-// The jobs that stop when nobody asks for them any more.
+// Returns the tokens of the jobs that stop if clients no longer ask for them.
 std::vector<std::string> jobs_requiring_keepalive(const std::vector<mysql_queries::GenericInferenceJobStatus>& jobs);

@@ -17,7 +17,7 @@ static mysql_queries::GenericInferenceJobStatus job(JobStatusPlus status, Infere
   return job;
 }
 
-TEST(JobProgress, GrowsWithTheTimeThatSuchJobsTake) {
+TEST(JobProgress, IsEstimatedFromTheUsualDuration) {
   const std::tuple<JobStatusPlus, InferenceCategory, int, int> cases[] = {
       {Started, ImageGeneration, 35, 50}, {Started, ImageGeneration, 140, 95}, {Started, VideoGeneration, 150, 50},
       {Started, TextToSpeech, 1, 14},     {Started, Mocap, 1000, 0},           {Started, ImageGeneration, -5, 0},
@@ -38,7 +38,7 @@ TEST(JobProgress, GrowsWithTheTimeThatSuchJobsTake) {
   EXPECT_EQ(estimate_job_progress(face_fusion), 20);
 }
 
-TEST(JobProgress, OfWorkflowsGrowsWithTheClip) {
+TEST(JobProgress, DependsOnTheClipLengthForWorkflows) {
   const std::tuple<std::string_view, int, int> cases[] = {
       {R"({"tsm":2000,"tem":12000,"fd":true})", 400, 50},  // 10 seconds, 80 each
       {R"({"ts":2,"te":12,"le":true})", 400, 50},          // 40 and 40 more

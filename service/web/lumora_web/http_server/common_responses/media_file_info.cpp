@@ -7,7 +7,7 @@
 using namespace mysql_queries;
 using bucket_paths::MediaFileBucketPath;
 
-// ---- what is made from a row ----
+// ---- values made from a row ----
 
 static MaybeCoverPath cover_path(const MediaFileCoverImage& cover) {
   return cover_path(cover.maybe_file_cover_image_public_bucket_hash, cover.maybe_file_cover_image_public_bucket_prefix,
@@ -103,7 +103,7 @@ struct GetMediaFileModeratorFields {
 
 }  // namespace
 
-// ---- what replies call it ----
+// ---- the names of these values ----
 
 template <class Row>
 struct MediaFileInfo<Row>::Shown {
@@ -171,7 +171,7 @@ auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Write> {
   return all;
 }
 
-// A column of the record or of one inside it, and where it lies.
+// Finds a column of the record, or of a record inside it, and adds its position to `offset`.
 static const reflect::Field* find_column(const reflect::Type& record, std::string_view name, size_t& offset) {
   for (const reflect::Field& field : record.fields) {
     size_t start = offset;

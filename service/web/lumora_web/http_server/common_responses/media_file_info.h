@@ -1,24 +1,26 @@
 #pragma once
-// Media files in replies. Each reply shows other things of them in an order of its own, and just names these:
+// Media files in responses. Responses contain different fields in different orders, so each response lists the names of
+// its fields:
 //
 //   static const MediaFileInfo<MediaFileListItem> entry("token media_class media_links cover_image/compact ...");
 //   reply.results = entry.of_all(std::move(rows), call.server.media_host);
 //
-// A name is that of a column in the row or of something made from the row (see media_file_info.cpp); what follows a
-// slash tells forms of the same thing apart. An unknown name is a mistake in the program and ends it at its start.
+// A name refers to a column of the row, or to a value that is made from the row (see media_file_info.cpp). The part
+// after a slash selects one of several forms of the value, and isn't part of the JSON key. An unknown name aborts the
+// program when it starts.
 #include "lib/json/json.h"
 #include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
 #include "service/web/lumora_web/http_server/common_responses/media_links.h"
 #include "service/web/lumora_web/http_server/web_utils/shorten_texts.h"
 
-// How one file is shown when it isn't as usual.
+// Options for the description of a single file.
 struct MediaFileView {
   bool by_moderator = false;
-  std::optional<std::string> maybe_older_result_path = {};      // the file stands for a result of the older voices
-  std::optional<VideoThumbnailInfo> maybe_thumbnail_info = {};  // where the row doesn't know
+  std::optional<std::string> maybe_older_result_path = {};      // for results of the older voices
+  std::optional<VideoThumbnailInfo> maybe_thumbnail_info = {};  // if the row doesn't contain it
 };
 
-// Of a row that tells more than its media file.
+// Returns the media file of a row, which may contain further columns.
 template <class Row>
 const auto& media_file_of(const Row& row) {
   if constexpr (requires { row.file; }) return row.file;
@@ -39,12 +41,12 @@ class MediaFileInfo {
   }
 
  private:
-  struct Shown;  // a file on its way into a reply
+  struct Shown;  // a file while it is written to a response
   using Write = void (*)(const Shown& file, json::Writer& json);
   struct Field {
-    std::string key;  // with what stands around it in JSON
+    std::string key;  // includes the JSON punctuation around it
     Write write = nullptr;
-    reflect::TypeOf type = nullptr;  // of a column, where there is nothing to make
+    reflect::TypeOf type = nullptr;  // set for a column
     size_t offset = 0;
   };
   static std::map<std::string_view, Write> made_from_row();

@@ -9,7 +9,7 @@ using namespace mysql_queries;
 
 static const MediaHost host{"https://cdn", true};
 
-TEST(MediaFileInfo, OriginTellsOfTheModelWhatIsKnown) {
+TEST(MediaFileInfo, OriginOmitsAnIncompleteModel) {
   using Text = std::optional<std::string>;
   using Type = std::optional<MediaFileOriginModelType>;
   const MediaFileInfo<MediaFileListItem> info("origin maybe_creator");
@@ -28,7 +28,7 @@ TEST(MediaFileInfo, OriginTellsOfTheModelWhatIsKnown) {
     file.maybe_origin_model_type = type;
     file.maybe_origin_model_token = token;
     file.maybe_origin_model_title = title;
-    file.creator = {UserToken("user_1"), "ann", "Ann", std::nullopt};  // not all of a creator is none
+    file.creator = {UserToken("user_1"), "ann", "Ann", std::nullopt};  // incomplete, and therefore left out
     EXPECT_EQ(info.of(file, host).text,
               fmt::format(R"({{"origin":{{"origin_category":"upload","product_category":"vst","maybe_model":{}}},)"
                           R"("maybe_creator":null}})",
@@ -36,7 +36,7 @@ TEST(MediaFileInfo, OriginTellsOfTheModelWhatIsKnown) {
   }
 }
 
-TEST(MediaFileInfo, ShowsRowsThatTellMoreThanTheFile) {
+TEST(MediaFileInfo, ShowsColumnsOutsideOfTheMediaFile) {
   FolderMediaFileRow row{};
   row.file.token = MediaFileToken("abc");
   row.file.location.public_bucket_directory_hash = "ab";

@@ -2,7 +2,7 @@
 #include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
 #include "service/web/lumora_web/http_server/common_responses/media_links.h"
 
-// For replies that tell no more of a file than where it is.
+// Returns the links to a file, for responses that contain nothing else about it.
 inline MediaLinks media_links_of(const MediaHost& host, const mysql_queries::MediaFileLocation& location,
                                  DateTime created_at) {
   return MediaLinks::from_rooted_path(host, location.bucket_path().full_object_path(),

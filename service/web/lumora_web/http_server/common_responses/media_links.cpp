@@ -27,7 +27,7 @@ static bool may_stand_in_path(unsigned char c) {
   }
 }
 
-// As browsers encode it.
+// Encodes the path as browsers do.
 static std::string encoded_path(std::string_view path) {
   std::string encoded;
   encoded.reserve(path.size() + 1);
@@ -48,7 +48,8 @@ bool is_still_image(std::string_view path) {
   return path.ends_with(".jpg") || path.ends_with(".png") || path.ends_with(".gif");
 }
 
-// Files whose version isn't known yet get the kind that was made when they were created.
+// Returns whether the animated preview is a WebP file. If the version isn't known yet, this depends on when the file
+// was created.
 static bool has_webp_preview(const VideoThumbnailInfo& info) {
   constexpr DateTime first_webp = std::chrono::sys_days(std::chrono::year(2026) / 10 / 10);
   return info.maybe_thumbnail_version ? *info.maybe_thumbnail_version >= 2 : info.created_at >= first_webp;

@@ -1,5 +1,5 @@
 #pragma once
-// Where clients fetch a stored file and its previews. All of it follows from the file's path in the public bucket.
+// The URLs of a stored file and its previews. All of them are derived from the file's path in the public bucket.
 #include <optional>
 #include <string>
 #include <string_view>
@@ -7,20 +7,21 @@
 #include "lib/bootstrap/server_environment.h"
 #include "lib/reflect/type.h"
 
-// The public address of the media bucket: in production that of a CDN, which makes smaller copies of images.
+// The public address of the media bucket. In production, this is a CDN, which also resizes images.
 struct MediaHost {
   std::string base_url;  // without a slash at the end
   bool resizes_images = false;
 
-  // MEDIA_CDN_URL in production, else MEDIA_BUCKET_URL.
+  // Reads MEDIA_CDN_URL in production, and MEDIA_BUCKET_URL elsewhere.
   static Result<MediaHost> from_settings(ServerEnvironment environment);
 
   std::string url(std::string_view path) const;
-  // Where images are resized, clients put a width in place of "{WIDTH}".
+  // Returns the URL of an image in which clients replace "{WIDTH}" by the width that they need. If images are not
+  // resized, returns the plain URL of the image.
   std::string thumbnail_template(std::string_view path) const;
 };
 
-// What tells which previews a video has.
+// Determines which previews a video has.
 struct VideoThumbnailInfo {
   DateTime created_at;
   std::optional<uint8_t> maybe_thumbnail_version;
@@ -34,11 +35,11 @@ struct VideoPreviews {
 
 struct MediaLinks {
   std::string cdn_url;
-  std::optional<std::string> maybe_thumbnail_template;  // of still images
+  std::optional<std::string> maybe_thumbnail_template;  // only for still images
   std::optional<VideoPreviews> maybe_video_previews;
 
   static MediaLinks from_rooted_path(const MediaHost& host, std::string_view path, const VideoThumbnailInfo& info);
 };
 
-// Whether clients can show the file as a picture, by its extension.
+// Returns whether clients can show the file as an image, judging by its extension.
 bool is_still_image(std::string_view path);

@@ -30,7 +30,7 @@ TEST(MediaLinks, StillImagesHaveThumbnailsAndOtherFilesOnlyAUrl) {
                                             url));
 }
 
-TEST(MediaLinks, VideosHaveThePreviewsOfTheirTime) {
+TEST(MediaLinks, VideoPreviewsDependOnVersionAndDate) {
   using std::chrono::seconds;
   const std::pair<VideoThumbnailInfo, std::string_view> cases[] = {
       {{october_10, {}}, "webp"}, {{october_10 - seconds(1), {}}, "gif"}, {{october_10, 0}, "gif"},
@@ -47,7 +47,7 @@ TEST(MediaLinks, VideosHaveThePreviewsOfTheirTime) {
                           cdn.base_url, "/cdn-cgi/image/width={WIDTH},quality=95", extension));
 }
 
-TEST(CoverImages, EverythingKeepsItsPlaceholder) {
+TEST(CoverImages, PlaceholdersNeverChange) {
   auto indexes = [](Placeholder placeholder) { return json::write(placeholder); };
   EXPECT_EQ(indexes(default_cover(MediaFileToken("abc"))), R"({"image_index":9,"color_index":0})");
   EXPECT_EQ(indexes(default_cover(MediaFileToken("ABC"))), R"({"image_index":19,"color_index":4})");

@@ -12,7 +12,7 @@ static std::string shown(const MediaFileTokens& tokens) {
   return text;
 }
 
-// Which tokens were asked for, and which of them name no file.
+// Describes which tokens were requested, which of them are missing, and which were found.
 template <class File>
 static std::string difference(const std::vector<File>& files, const MediaFileTokens& tokens) {
   MediaFileTokens found, missing;
@@ -30,7 +30,8 @@ static Result<std::vector<File>, CommonWebError> require_all(Result<std::vector<
     log_error("Error getting media files by tokens: {}", debug(files.error()));
     return fail(files.error());
   }
-  // The database also finds a file by its token with blanks after it; whoever looks for it under that would miss it.
+  // The database ignores blanks after a token, so it may return files whose tokens differ from the requested ones.
+  // Callers would not find those.
   std::set<MediaFileToken> wanted(tokens.begin(), tokens.end());
   std::erase_if(*files, [&](const File& file) { return !wanted.contains(file.token); });
   if (files->size() == tokens.size()) return *std::move(files);

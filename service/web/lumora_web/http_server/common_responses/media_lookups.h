@@ -1,6 +1,6 @@
 #pragma once
-// The media files that a request names. Every token must name a live file, and only where it says so may one stand
-// there twice; otherwise the caller gets a 400 that tells which are missing.
+// Looks up the media files that a request names. If one of them doesn't exist or was deleted, the request fails with a
+// 400 that says so. It also fails if a token is repeated, except where a function accepts that.
 #include <map>
 
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
@@ -10,28 +10,29 @@
 using MediaFileTokens = std::vector<MediaFileToken>;
 using MediaFileUrls = std::map<MediaFileToken, std::string>;
 
-// In no particular order.
+// Returns the files in any order.
 Result<std::vector<mysql_queries::MediaFileListItem>, CommonWebError> fetch_all_required_media_files(
     Transactor db, const MediaFileTokens& tokens);
 
-// Public URLs, for providers to fetch.
+// Returns public URLs, from which providers can download the files.
 Result<MediaFileUrls, CommonWebError> lookup_image_urls_as_map(Transactor db, const MediaHost& host,
                                                                const MediaFileTokens& tokens);
-// In the order of the tokens; none for no tokens.
+// Returns the URLs in the order of the tokens, or nullopt if there are no tokens.
 Result<std::optional<std::vector<std::string>>, CommonWebError> lookup_image_urls_as_optional_list(
     Transactor db, const MediaHost& host, const MediaFileTokens& tokens);
 
 struct MediaFileUrlsInOrder {
-  std::vector<std::string> list;  // one for each token, repeated where it was
+  std::vector<std::string> list;  // one per token, including repeated ones
   MediaFileUrls map;
 };
-// Tokens may repeat.
+// Accepts repeated tokens.
 Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(
     Transactor db, const MediaHost& host, const MediaFileTokens& tokens,
     const std::optional<std::string>& cdn_override = {});
-// The file's URL; with an override, only its path behind that.
+// Returns the file's URL. An override replaces everything before the path.
 std::string apply_media_cdn_override(const MediaLinks& links, std::optional<std::string> cdn_override);
 
-// For previews in lists, which do without: what can't be found or read is left out.
+// Returns what is known about the previews of these videos. Files that can't be found or read are left out, because
+// lists can do without their previews.
 std::map<MediaFileToken, VideoThumbnailInfo> lookup_video_thumbnail_info_by_tokens(Transactor db,
                                                                                    const MediaFileTokens& tokens);

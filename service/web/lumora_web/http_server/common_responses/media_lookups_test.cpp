@@ -30,7 +30,7 @@ class MediaLookupsTest : public testing::Test {
   MediaFileToken a{"m_a"}, b{"m_b"}, deleted{"m_deleted"};
 };
 
-TEST_F(MediaLookupsTest, GiveTheUrlsOfAllFilesOrNone) {
+TEST_F(MediaLookupsTest, ReturnUrlsOnlyIfAllFilesExist) {
   insert(b), insert(a), insert(deleted, utc_now());
   EXPECT_EQ(must(lookup_image_urls_as_map(db, host, {a, b})), (MediaFileUrls{{a, url("m_a")}, {b, url("m_b")}}));
   EXPECT_EQ(must(lookup_image_urls_as_optional_list(db, host, {a, b})), (std::vector{url("m_a"), url("m_b")}));
@@ -56,13 +56,13 @@ TEST_F(MediaLookupsTest, RepeatedTokensGetTheirUrlEachTime) {
   EXPECT_EQ(lookup_media_files_as_cdn_url_list_and_map(db, host, {MediaFileToken("m_a ")}).error().status_code(), 400);
 }
 
-TEST(MediaCdnOverride, TakesThePlaceOfAllButThePath) {
+TEST(MediaCdnOverride, ReplacesEverythingExceptThePath) {
   MediaLinks links{.cdn_url = "https://cdn.example:8443/bucket/media/a%20b.png?v=1#top"};
   EXPECT_EQ(apply_media_cdn_override(links, std::nullopt), links.cdn_url);
   EXPECT_EQ(apply_media_cdn_override(links, "http://mirror/files//"), "http://mirror/files/bucket/media/a%20b.png");
 }
 
-TEST_F(MediaLookupsTest, PreviewsDoWithoutADatabase) {
+TEST_F(MediaLookupsTest, MissingPreviewsAreNoError) {
   insert(a);
   auto infos = lookup_video_thumbnail_info_by_tokens(db, {a, b});
   EXPECT_EQ(infos.size(), 1);

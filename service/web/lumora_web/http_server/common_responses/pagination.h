@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-// How a list goes on: the paging block of replies whose pages follow a cursor, and of those that are numbered.
+// The pagination fields of responses, for lists with cursors and for lists with numbered pages.
 struct PaginationCursors {
   std::optional<std::string> maybe_next, maybe_previous;
   bool cursor_is_reversed = false;

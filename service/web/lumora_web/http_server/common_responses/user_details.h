@@ -2,7 +2,7 @@
 #include "schema/public/tokens/tokens.h"
 #include "service/web/lumora_web/http_server/common_responses/cover_images.h"
 
-// A user as others see them beside what they made.
+// The public details of a user, which are shown next to what they created.
 struct UserDetailsLight {
   UserToken user_token;
   std::string username, display_name, gravatar_hash;
@@ -13,7 +13,7 @@ struct UserDetailsLight {
     auto avatar = default_avatar_from_username(username);
     return {std::move(token), std::move(username), std::move(display_name), std::move(gravatar_hash), avatar};
   }
-  // None unless all four are there: the user may be gone, or never have signed in.
+  // Returns nullopt if one of the four values is missing: the user was deleted, or the creator was anonymous.
   static std::optional<UserDetailsLight> from_optional_db_fields(std::optional<UserToken> token,
                                                                  std::optional<std::string> username,
                                                                  std::optional<std::string> display_name,

@@ -1,5 +1,5 @@
 #pragma once
-// The "visitor" cookie: a signed token by which somebody who has not logged in is known again.
+// The "visitor" cookie. It contains a signed token that identifies a visitor who isn't logged in.
 #include <optional>
 #include <string>
 
@@ -16,9 +16,9 @@ struct AvtCookiePayload {
 
 struct AvtCookiePayloadError {
   enum Kind : uint8_t { JwtSigner, MissingField, PayloadDecodeError } kind;
-  std::optional<JwtSignerError> signer_error = {};  // of JwtSigner
+  std::optional<JwtSignerError> signer_error = {};  // set if the kind is JwtSigner
   std::string debug() const;
-  operator CommonWebError() const;  // a forged cookie is the client's fault, anything else the server's
+  operator CommonWebError() const;  // 400 for a forged cookie, otherwise 500
 };
 
 class AvtCookieManager {
@@ -26,14 +26,14 @@ class AvtCookieManager {
   AvtCookieManager(JwtSigner signer, CookieSettings settings)
       : signer_(std::move(signer)), settings_(std::move(settings)) {}
 
-  // For a visitor seen for the first time; valid on the whole site that the request's host belongs to.
+  // Creates a cookie with a new token. It is valid on the whole web site to which the request's host belongs.
   Result<http::Cookie, AvtCookiePayloadError> make_new_cookie(const http::Request& request) const;
   Result<http::Cookie, AvtCookiePayloadError> make_new_cookie_with_apriori_token(
       const AnonymousVisitorTrackingToken& token, const http::Request& request) const;
 
   Result<std::optional<AvtCookiePayload>, AvtCookiePayloadError> decode_cookie_payload_from_request(
       const http::Request& request) const;
-  // None as well when the cookie does not decode.
+  // Returns nullopt if there is no cookie, or if it is invalid.
   std::optional<AnonymousVisitorTrackingToken> get_avt_token_from_request(const http::Request& request) const;
 
  private:

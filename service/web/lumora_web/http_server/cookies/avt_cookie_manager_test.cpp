@@ -13,7 +13,7 @@ static http::Request request_with(http::Headers headers) {
   return request;
 }
 
-TEST(AvtCookieManager, KnowsItsVisitorsAgain) {
+TEST(AvtCookieManager, RecognizesItsVisitors) {
   auto cookie = visitors.make_new_cookie(request_with({{"Host", "api.site.example"}}));
   ASSERT_TRUE(cookie);
   EXPECT_THAT(cookie->to_set_cookie(), testing::HasSubstr("; HttpOnly; SameSite=Lax; Path=/; Domain=.site.example; "));
@@ -25,12 +25,12 @@ TEST(AvtCookieManager, KnowsItsVisitorsAgain) {
   AnonymousVisitorTrackingToken known("avt_1");
   auto again = visitors.make_new_cookie_with_apriori_token(known, request_with({}));
   EXPECT_EQ(visitors.get_avt_token_from_request(request_with({{"Cookie", "visitor=" + again->value}})), known);
-  // Of an older one for another domain, and a newer one of another site.
+  // An older cookie for another domain, the current one, and a newer one of another web site.
   auto several = fmt::format("visitor={}; visitor={}; visitor=x", cookie->value, again->value);
   EXPECT_EQ(visitors.get_avt_token_from_request(request_with({{"Cookie", several}})), known);
 }
 
-TEST(AvtCookieManager, ForgedCookiesAreTheClientsFaultBrokenOnesTheServers) {
+TEST(AvtCookieManager, ForgedCookiesGet400AndBrokenOnes500) {
   auto answer = [](std::string value) {
     auto payload = visitors.decode_cookie_payload_from_request(request_with({{"Cookie", "visitor=" + value}}));
     if (payload) return std::string("read");

@@ -66,8 +66,8 @@ Result<LegacyJob, CommonWebError> begin_legacy_job(const Call& call, const Legac
               .maybe_routing_tag = get_routing_tag_header(call.request)}};
 }
 
-// The row and the spending of its token come together or not at all: a paid order that has spent the same token never
-// meets this row, and a job that couldn't be written may be sent again.
+// Inserts the job's row and spends its idempotency token in one transaction. Therefore, a paid order that has spent the
+// same token never conflicts with this row, and a job that couldn't be stored can be sent again.
 static Result<InferenceJobToken, CommonWebError> write_job(
     mysql::Transaction& transaction, const LegacyJobKind& kind,
     const mysql_queries::InsertFullGenericInferenceJobRecordArgs& row) {

@@ -1,4 +1,4 @@
-// From the request to the row that a worker finds.
+// Tests the older kinds of jobs, from the request to the row that a worker reads.
 #include "lib/random/random.h"
 #include "lib/time/time.h"
 #include "service/web/lumora_web/testing/two_users_test.h"
@@ -11,7 +11,7 @@ namespace {
 
 struct Endpoint {
   std::string path, least_fields;
-  std::string arguments;  // that come of those fields
+  std::string arguments;  // for the worker, if the request has only those fields
   std::string row;        // see LegacyJobs::kind_columns
   std::string when_repeated = "400 invalid idempotency token";
 };
@@ -86,7 +86,7 @@ class LegacyJobs : public TwoUsersTest {
                                             {"subscription_expires_at", utc_now() + std::chrono::hours(1)}});
   }
 
-  // The new job's arguments, or the refusal.
+  // Returns the arguments of the new job, or the error response.
   std::string send(const Endpoint& endpoint, http::Headers who, std::string_view fields,
                    std::string_view token = generate_random_uuid()) {
     if (!counts_for_limits) who.add("boundfree", "");
@@ -114,9 +114,9 @@ class LegacyJobs : public TwoUsersTest {
   bool counts_for_limits = false;
 };
 
-// ---- what all of them do ----
+// ---- what all kinds have in common ----
 
-TEST_F(LegacyJobs, EachKindHasItsRowAndIsOrderedOnce) {
+TEST_F(LegacyJobs, EachKindStoresItsRowOnce) {
   auto user = as_user_with({{"preferred_tts_result_visibility", "hidden"}});
   auto banned = as_user_with({{"is_banned", true}});
   for (const auto& endpoint : endpoints) {
@@ -131,8 +131,9 @@ TEST_F(LegacyJobs, EachKindHasItsRowAndIsOrderedOnce) {
             std::size(endpoints));
 }
 
-// A film whose job can't be written, because a job of these kinds has its token, is made at our expense.
-TEST_F(LegacyJobs, SpendTheirTokensLikeWhatIsPaid) {
+// If these jobs had separate tokens, videos could be generated at our expense: a video's job can't be stored if one of
+// these jobs has the same token.
+TEST_F(LegacyJobs, ShareIdempotencyTokensWithPaidGenerations) {
   auto order_film = [&](std::string_view token) {
     return ask("POST", "omni_gen/generate/video", as_ann,
                fmt::format(R"({{"idempotency_token":"{}","model":"veo_2","prompt":"a fox"}})", token));
@@ -148,20 +149,20 @@ TEST_F(LegacyJobs, SpendTheirTokensLikeWhatIsPaid) {
   }
 }
 
-TEST_F(LegacyJobs, TakeAnyTextForATokenOnce) {
+TEST_F(LegacyJobs, AcceptAnyTextAsATokenOnce) {
   for (std::string text : {"", "undefined", "\\u0000", "🦊"}) {
     EXPECT_EQ(send(fbx, as_ann, fbx.least_fields, text), fbx.arguments) << text;
     EXPECT_EQ(send(fbx, as_ann, fbx.least_fields, text + " "), fbx.when_repeated) << text;
   }
   EXPECT_EQ(send(fbx, as_ann, fbx.least_fields, std::string(256, 'x')), "500 server error");
 
-  // A job that can't be written leaves its token as it was.
+  // If a job can't be stored, its token isn't spent.
   auto token = generate_random_uuid(), too_long = std::string(33, 'm');
   EXPECT_EQ(send(fbx, as_ann, fmt::format(R"("media_file_token":"{}")", too_long), token), "500 server error");
   EXPECT_EQ(send(fbx, as_ann, fbx.least_fields, token), fbx.arguments);
 }
 
-TEST_F(LegacyJobs, TheRowTellsOfItsCaller) {
+TEST_F(LegacyJobs, TheRowDescribesTheCaller) {
   constexpr auto columns =
       "maybe_creator_user_token, creator_ip_address, creator_set_visibility, priority_level, is_debug_request, "
       "maybe_routing_tag, status";
@@ -179,14 +180,14 @@ TEST_F(LegacyJobs, TheRowTellsOfItsCaller) {
   EXPECT_EQ(newest("is_keepalive_required"), "0");
 }
 
-TEST_F(LegacyJobs, AnOrderSucceedsThoughTheFeedCannotBeWritten) {
+TEST_F(LegacyJobs, SucceedEvenIfTheEventFeedFails) {
   must(Transactor(server.db).execute("RENAME TABLE firehose_entries TO elsewhere"));
   auto outcome = order(face_animation, as_free);
   must(Transactor(server.db).execute("RENAME TABLE elsewhere TO firehose_entries"));
   EXPECT_EQ(outcome, face_animation.arguments);
 }
 
-TEST_F(LegacyJobs, WhoIsLetIn) {
+TEST_F(LegacyJobs, AreRestrictedToCertainUsers) {
   auto admitted = [&](const http::Headers& who) {
     std::string verdicts;
     for (const auto& endpoint : endpoints) verdicts += order(endpoint, who).starts_with("401") ? '-' : '+';
@@ -202,7 +203,7 @@ TEST_F(LegacyJobs, WhoIsLetIn) {
   EXPECT_EQ(order(rerender, {{"Cookie", "session=broken"}}), "500 server error");
 }
 
-TEST_F(LegacyJobs, VisitorsUsersAndDownloadsAreCountedApart) {
+TEST_F(LegacyJobs, VisitorsUsersAndDownloadsAreCountedSeparately) {
   counts_for_limits = true;
   for (int i = 0; i < 3; ++i) order(rerender, signed_out);
   EXPECT_EQ(order(rerender, signed_out), "429 rate limited");
@@ -212,7 +213,7 @@ TEST_F(LegacyJobs, VisitorsUsersAndDownloadsAreCountedApart) {
   EXPECT_EQ(order(rerender, as_ann), rerender.arguments);
 }
 
-TEST_F(LegacyJobs, WhatIsMissingOrWrongIsNamed) {
+TEST_F(LegacyJobs, ErrorsNameWhatIsMissingOrWrong) {
   std::tuple<Endpoint, std::string, std::string> cases[] = {
       {face_animation, R"("audio_source":{},"image_source":{})", "audio source not fully specified"},
       {face_animation, R"("audio_source":["",null,null,null],"image_source":{})", "image source not fully specified"},
@@ -245,7 +246,7 @@ TEST_F(LegacyJobs, WhatIsMissingOrWrongIsNamed) {
               HasSubstr("expected struct EnqueueFbxToGltfRequest"));
 }
 
-// ---- what each of them passes on ----
+// ---- the arguments of each kind ----
 
 TEST_F(LegacyJobs, OptionsGoToTheWorkerUnderItsKeys) {
   EXPECT_EQ(send(face_animation, as_paying,
@@ -298,7 +299,7 @@ TEST_F(LegacyJobs, ClipsAreAsLongAsThePlanAllows) {
                 HasSubstr(window));
 }
 
-TEST_F(LegacyJobs, WhoMayHaveNoWatermark) {
+TEST_F(LegacyJobs, OnlySomeUsersCanRemoveTheWatermark) {
   const std::string removal = R"("remove_watermark":true)";
   auto from_voice_site = with(as_free, "Origin", "https://murmela.com");
   EXPECT_THAT(order(face_fusion, from_voice_site, removal), HasSubstr(R"("w":"m")"));
@@ -314,7 +315,7 @@ TEST_F(LegacyJobs, WhoMayHaveNoWatermark) {
   EXPECT_THAT(order(studio, as_moderator, removal), HasSubstr(R"(7000,"rm":true,"uc")"));
 }
 
-TEST_F(LegacyJobs, TheOptionsOfAStyleTransferAreMadeToFitTogether) {
+TEST_F(LegacyJobs, ConflictingOptionsOfAStyleTransferAreResolved) {
   constexpr auto premium = R"("use_upscaler":true,"use_cinematic":true,"disable_lcm":true,"use_cogvideo":true)";
   std::tuple<http::Headers, std::string, std::string> cases[] = {
       {as_free, R"("prompt":" a cat --- a dog --- a cow ","negative_prompt":" dark ")",

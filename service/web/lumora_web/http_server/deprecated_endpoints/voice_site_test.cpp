@@ -65,7 +65,7 @@ TEST_F(VoiceSiteTest, TheAppReportsAndGetsItsNews) {
               ElementsAre("https://voices.example", "https://main.example"));
 }
 
-TEST_F(VoiceSiteTest, TheAppsFeaturesGoByTheUsersName) {
+TEST_F(VoiceSiteTest, TheAppsFeaturesDependOnTheUsername) {
   const std::pair<const char*, const char*> cases[] = {
       {"TimeMOST",
        R"({"key":"no_time_limit","is_enabled":true},{"key":"number_of_downloads_supported","quantity":50})"},
@@ -88,7 +88,7 @@ TEST_F(VoiceSiteTest, TheAppsFeaturesGoByTheUsersName) {
           R"([{"subscription_namespace":"murmela","subscription_product_slug":"pro","subscription_expires_at":T}])"));
 }
 
-TEST_F(VoiceSiteTest, TheFeedShowsUsersAsFarAsTheyAreKnown) {
+TEST_F(VoiceSiteTest, TheFeedOmitsDetailsOfUnknownUsers) {
   server.db.insert("firehose_entries",
                    {{"token", "e1"}, {"event_type", "a"}, {"maybe_target_user_token", "user_gone"}});
   server.db.insert(

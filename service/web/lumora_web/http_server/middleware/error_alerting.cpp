@@ -26,10 +26,10 @@ static void add_request(NotificationDetails& alert, const ServerState& state, co
 
 namespace {
 
-// What has failed, and where.
+// A failed request and its alert.
 struct Failure {
   std::string kind;
-  std::string place;  // the route, for a path is whatever the client likes
+  std::string place;  // the route; the path would be chosen by the client
   NotificationDetails alert;
 };
 
@@ -41,7 +41,7 @@ Failure failure_with(const CommonWebError& error, std::string place) {
   return {std::move(name), std::move(place), std::move(alert)};
 }
 
-// Of answers without an error, or with one of the endpoint's own.
+// For responses without an error, or with an endpoint's own error type.
 Failure failure_without_type(const http::Request& request, std::string place) {
   NotificationDetails alert{.title = fmt::format("[Legacy] HTTP 500: {}", place)};
   alert.description =
@@ -56,7 +56,8 @@ http::Middleware error_alerting(const ServerState& state) {
   bool is_on = state.paging.is_paging_enabled && state.paging.is_paging_for_500s_enabled;
   return [&state, is_on, limit = std::make_shared<AlertLimit>()](http::Request& request, const http::Handler& next) {
     auto response = next(request);
-    bool has_failed = response.status == 500 && runtime::check_no_work_was_skipped();  // or he has left
+    // Work is only skipped if the client has disconnected, and then the failure is expected.
+    bool has_failed = response.status == 500 && runtime::check_no_work_was_skipped();
     if (!has_failed) return response;
     auto* error = std::any_cast<CommonWebError>(&response.error);
     if (error) log_error("{} {} failed: {}", request.method, request.path, error->debug());

@@ -2,7 +2,8 @@
 
 http::Middleware hide_secret_query() {
   return [](http::Request& request, const http::Handler& next) {
-    // On every path: a delivery may be refused before its handler, or be sent to a mistyped address.
+    // This applies to every path, because a webhook may be rejected before it reaches its handler, or use a mistyped
+    // path.
     if (request.query.starts_with("secret=") || request.query.contains("&secret=")) request.target = request.path;
     return next(request);
   };

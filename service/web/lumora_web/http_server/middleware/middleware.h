@@ -1,29 +1,31 @@
 #pragma once
-// What this server puts around its endpoints, beside the filters of lib/. serve.cpp tells the order.
+// The middleware of this server. serve.cpp lists the order, and adds the middleware of lib/.
 #include "service/web/lumora_web/state/server_state.h"
 
-// Every request gets an id of its own, which its log lines and alerts carry.
+// Assigns an id to each request, which its log lines and alerts contain. Also attributes the request to the client's
+// address.
 http::Middleware trace_id();
 
-// An address with too many requests under way, or too much of them in memory or on the disk, gets 429 before more is
-// begun or read. However many addresses there are, each leaves most of the connections that it finds free.
+// Responds with 429 if the client's address has too many requests in progress, or too much of their data in memory or
+// on disk. However many addresses there are, each of them leaves most of the free connections to the next.
 http::Middleware limit_addresses(size_t most_connections = http::ServerSettings().most_connections);
 
-// A query with a "secret" is taken out of the request's target, which is what logs show. Handlers still get it.
+// Removes a query that contains a "secret" from the request's target, which appears in logs. Handlers still get the
+// query.
 http::Middleware hide_secret_query();
 
-// While the switch is on, all but health checks and callers with the bypass header get 429.
+// While the switch is on, responds with 429 to all requests except health checks and those with the bypass header.
 http::Middleware pushback_filter(const StaticFeatureFlags& flags);
 
-// Answers 429 if a request failed because its caller exceeded the limit of lib/runtime/anonymous_callers.h, which
+// Responds with 429 if a request failed because its caller exceeded the limit of lib/runtime/anonymous_callers.h, which
 // startup/setup_dependencies sets. Requests with the bypass header are exempt from that limit.
 http::Middleware anonymous_caller_limit(const ServerState& state);
 
-// Logs why a request ended with a server error and pages people where that is switched on.
+// Logs why a request failed with a server error and, if paging is on, sends an alert.
 http::Middleware error_alerting(const ServerState& state);
 
-// Tells the client which server answered, and the id of its request.
+// Adds the headers that all responses have, including the name of the server and the request's id.
 http::Middleware default_headers(const ServerState& state);
 
-// One sample a request, by the pattern of its route.
+// Records one sample per request, under the pattern of its route.
 http::Middleware request_metrics(MetricsCollector metrics);

@@ -39,7 +39,7 @@ TEST(PushbackFilter, LetsOnlyHealthChecksAndBypassesThrough) {
             R"({"success":false,"error_reason":"ERR429.67: too many requests"})");
 }
 
-TEST(TraceId, BeginsTheWorkOfTheAddressBehindTheProxy) {
+TEST(TraceId, AttributesTheRequestToTheAddressBehindTheProxy) {
   runtime::task_values().caller = {"10.0.0.9", "user_of_the_request_before"};
   http::Request request;
   request.peer_address = "10.0.0.1:51200";
@@ -50,7 +50,7 @@ TEST(TraceId, BeginsTheWorkOfTheAddressBehindTheProxy) {
   runtime::task_values() = {};
 }
 
-TEST(LimitAddresses, TurnsAwayWhoHasAThousandRequestsUnderWay) {
+TEST(LimitAddresses, RejectsAnAddressWithAThousandRequestsInProgress) {
   struct Asked {
     std::string address, path = "/v1/login";
   };
@@ -74,14 +74,14 @@ TEST(LimitAddresses, TurnsAwayWhoHasAThousandRequestsUnderWay) {
   };
   EXPECT_EQ(ask({"office"}), 200);
   EXPECT_EQ(statuses, (std::vector{429, 200, 200, 200, 429}));
-  EXPECT_EQ(ask({"office"}), 200) << "they have ended";
+  EXPECT_EQ(ask({"office"}), 200) << "the requests before have ended";
   runtime::task_values() = {};
 }
 
-TEST(LimitAddresses, LeavesRoomForOthers) {
+TEST(LimitAddresses, LeavesConnectionsToOtherAddresses) {
   for (std::string path : {"/v1/login", "/v1/webhooks/fal"}) {
     auto limit = limit_addresses(1000);
-    std::vector<int> under_way(5);  // of each address, which takes all that it can get and keeps it
+    std::vector<int> under_way(5);  // for each address, which takes all connections that it can get and keeps them
     std::function<void(size_t)> take_all = [&](size_t address) {
       if (address == under_way.size()) return;
       runtime::task_values().caller = {std::to_string(address)};
@@ -100,7 +100,7 @@ TEST(LimitAddresses, LeavesRoomForOthers) {
   runtime::task_values() = {};
 }
 
-TEST(RequestMetrics, CountInventedMethodsAsOne) {
+TEST(RequestMetrics, CountUnknownMethodsAsOne) {
   std::vector<std::string> counted;
   MetricsCollector metrics([&](const std::vector<RequestSample>& samples) -> Result<void> {
     for (const auto& sample : samples) counted.push_back(sample.method);
@@ -118,7 +118,7 @@ TEST(RequestMetrics, CountInventedMethodsAsOne) {
 
 class ErrorAlerting : public testing::Test {
  protected:
-  // The alerts that these answers lead to, one after the other.
+  // Returns the alerts that these responses cause, in order.
   std::vector<NotificationDetails> alerts_for(std::vector<http::Response> answers) {
     std::vector<NotificationDetails> alerts;
     server.state->pager = Pager({}, [&](const PagerSettings&, const NotificationDetails& alert) -> Result<void> {
@@ -180,15 +180,15 @@ TEST_F(ErrorAlerting, PagesForServerErrorsOnly) {
   EXPECT_EQ(alerts_for({listing}).at(0).extra_message, "while listing");
 }
 
-TEST_F(ErrorAlerting, WakesNobodyForAClientWhoHasLeft) {
+TEST_F(ErrorAlerting, SendsNoAlertIfTheClientDisconnected) {
   server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
   DisconnectedClient client;
-  EXPECT_EQ(alerts_for({{.status = 500}}).size(), 1) << "he had all that he asked for";
+  EXPECT_EQ(alerts_for({{.status = 500}}).size(), 1) << "no work was skipped yet";
   EXPECT_FALSE(runtime::check_client_connected());
   EXPECT_EQ(alerts_for({{.status = 500}}).size(), 0);
 }
 
-TEST_F(ErrorAlerting, IsNotFloodedByRequestsMadeToFail) {
+TEST_F(ErrorAlerting, LimitsAlertsForRequestsThatFailOnPurpose) {
   server.state->paging = {.is_paging_enabled = true, .is_paging_for_500s_enabled = true};
   std::vector<http::Response> answers(300, server.ask("GET", "/v1/user/ann/profile", {{"session", "forged"}}));
   answers.insert(answers.begin() + 10, CommonWebError(Error("no room")).error_response());
@@ -208,7 +208,7 @@ TEST_F(ErrorAlerting, NamesAnAlertAfterTheTypeOfItsCause) {
       {server.ask("POST", "/user/ann/edit_profile", forger, "{}"), "SessionPayload on GET /x"},
       {CommonWebError::from_error_with_message("while listing", lost).error_response(), "DatabaseError on GET /x"},
       {CommonWebError(Error("no room")).error_response(), "UncaughtServerError on GET /x"},
-      // These answer with errors of their own.
+      // These endpoints have their own error types.
       {server.ask("POST", "/v1/comments/delete/x", forger, "{}"), "[Legacy] HTTP 500: GET /x"},
       {server.ask("GET", "/v1/user_bookmarks/batch?tokens=m_1", forger), "[Legacy] HTTP 500: GET /x"},
   };

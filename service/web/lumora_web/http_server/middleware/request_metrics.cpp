@@ -1,7 +1,8 @@
 #include "lib/runtime/runtime.h"
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
 
-// Each method is a metric that is paid for, and anybody can invent some.
+// Replaces unknown methods by one name. Each method creates a metric, which costs money, and clients can invent
+// methods.
 static std::string_view known_method(std::string_view method) {
   for (std::string_view known : {"GET", "HEAD", "POST", "PUT", "PATCH", "DELETE", "OPTIONS"})
     if (method == known) return known;

@@ -8,7 +8,7 @@
 
 using namespace std::chrono_literals;
 
-// The key is made together with its expiry, so that no counter can stay for ever.
+// Creates each key together with its expiry, so that no counter can stay forever.
 Result<bool, redis::RedisError> FixedWindowCounter::count_and_check(const std::string& key) const {
   auto replies = TRY(redis.pipeline(
       {{"MULTI"}, {"SET", key, "0", "EX", std::to_string(window.count()), "NX"}, {"INCR", key}, {"EXEC"}}));
@@ -30,7 +30,7 @@ Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_request(const http:
   return {};
 }
 
-// Once a second, however many requests pass.
+// Logs this at most once per second.
 static void tell_that_nothing_is_limited(const redis::RedisError& reason) {
   static std::atomic<runtime::Deadline> next_time = {};
   auto now = runtime::Clock::now(), due = next_time.load();
@@ -58,7 +58,7 @@ static Result<RedisRateLimiter> configure(const redis::Pool& redis, std::string 
 
 Result<RedisRateLimiters> configure_redis_rate_limiters(const std::string& redis_url) {
   log_info("Setting up Redis rate limiters...");
-  // Limiters let requests pass when Redis can't be asked, so nobody would ever notice.
+  // Check the URL now. If it was invalid, all Redis requests would fail, and the limiters would allow everything.
   if (auto server = redis::parse_redis_url(redis_url); !server)
     return fail("REDIS_0_URL can't be used", server.error());
   redis::Pool redis({.url = redis_url, .acquire_timeout = 1s, .command_timeout = 500ms});

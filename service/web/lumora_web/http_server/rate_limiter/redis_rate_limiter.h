@@ -1,8 +1,8 @@
 #pragma once
-// Limits how often one client address (of IPv6, one /64) may call an endpoint; all server instances count together in
-// Redis.
+// Limits how often a client address (for IPv6, a /64 network) may call an endpoint. All instances of the server share
+// the counters, which are in Redis.
 //
-//   TRY(call.server.rate_limiters.model_upload.rate_limit_request(call.request));   // answers 429
+//   TRY(call.server.rate_limiters.model_upload.rate_limit_request(call.request));   // fails with 429
 #include <chrono>
 #include <string>
 
@@ -14,28 +14,28 @@ struct RateLimitExceeded {
   operator CommonWebError() const { return CommonWebError::TooManyRequests; }
 };
 
-// Counts from the first request until the window's end, then anew.
+// Counts requests in windows. A window begins with the first request after the previous window.
 struct FixedWindowCounter {
   redis::Pool redis;
   uint64_t max_requests;
   std::chrono::seconds window;
 
-  Result<bool, redis::RedisError> count_and_check(const std::string& key) const;  // false: over the maximum
+  Result<bool, redis::RedisError> count_and_check(const std::string& key) const;  // returns false above the maximum
 };
 
 class RedisRateLimiter {
  public:
   RedisRateLimiter(FixedWindowCounter counter, std::string name, bool enabled);
 
-  // Passes when Redis can't be asked. Refused requests count as well.
+  // Allows all requests if Redis fails. Rejected requests count, too.
   Result<void, RateLimitExceeded> rate_limit_request(const http::Request& request) const;
-  // By what client_key_of_address() makes of an address, where the request is out of reach, or by a user.
+  // Use this to limit a user by their token, or an address by client_key_of_address() if the request isn't available.
   Result<void, RateLimitExceeded> rate_limit_client(const std::string& client) const;
   bool is_bypassed_by(const http::Request& request) const { return request.header(bypass_header_).has_value(); }
 
  private:
   FixedWindowCounter counter_;
-  std::string name_, bypass_header_;  // whoever sends that header is not limited
+  std::string name_, bypass_header_;  // requests with the bypass header are not limited
   bool enabled_;
 };
 
@@ -44,5 +44,5 @@ struct RedisRateLimiters {
       file_upload_logged_in, video_info_read_only, password_reset;
 };
 
-// From LIMITER_<NAME>_ENABLED, LIMITER_<NAME>_MAX_REQUESTS and LIMITER_<NAME>_WINDOW_SECONDS.
+// Reads the settings LIMITER_<NAME>_ENABLED, LIMITER_<NAME>_MAX_REQUESTS and LIMITER_<NAME>_WINDOW_SECONDS.
 Result<RedisRateLimiters> configure_redis_rate_limiters(const std::string& redis_url);

@@ -22,12 +22,12 @@ TEST(RedisRateLimiter, LetsTheFirstRequestsOfAWindowPass) {
   auto request = request_from(address);
   for (int i = 0; i < 3; ++i) EXPECT_TRUE(uploads.rate_limit_request(request)) << i;
   EXPECT_FALSE(uploads.rate_limit_request(request));
-  EXPECT_TRUE(logins.rate_limit_request(request)) << "counted apart";
+  EXPECT_TRUE(logins.rate_limit_request(request)) << "counted separately";
   EXPECT_TRUE(uploads.rate_limit_request(request_from(address + "x, " + address)));
   EXPECT_TRUE(uploads.rate_limit_request(request_from(address, {{"Boundfree", ""}})));
 
   auto key = "rate_limit:test_uploads:" + address;
-  EXPECT_EQ(redis.command("GET", key)->string, "4") << "refused requests count, those that bypass it don't";
+  EXPECT_EQ(redis.command("GET", key)->string, "4") << "rejected requests count, but not those with the bypass header";
   auto time_left = redis.command("TTL", key)->integer;
   EXPECT_TRUE(time_left > 50 && time_left <= 60) << time_left;
   CommonWebError error = uploads.rate_limit_request(request).error();
@@ -56,5 +56,6 @@ TEST(RedisRateLimiter, LetsEverythingPassWithoutRedisOrWhenSwitchedOff) {
   testing::internal::CaptureStderr();
   for (int i = 0; i < 3; ++i) EXPECT_TRUE(unreachable.rate_limit_request(request_from(address)));
   EXPECT_TRUE(switched_off.rate_limit_request(request_from(address)));
-  EXPECT_EQ(std::ranges::count(testing::internal::GetCapturedStderr(), '\n'), 1) << "operators have to know";
+  EXPECT_EQ(std::ranges::count(testing::internal::GetCapturedStderr(), '\n'), 1)
+      << "must be logged, but not for each request";
 }

@@ -5,7 +5,7 @@
 
 #include "tests/testing/support.h"
 
-// Read once, at the first request.
+// The settings are read only once, at the first request.
 static const SetEnvironment main_domain("ZENTILE_MAIN_DOMAIN", "getzentile.example");
 static const SetEnvironment site_domain("ZENTILE_SITE_DOMAIN", "zentile.example");
 
@@ -15,7 +15,7 @@ static http::Request request_with(http::Headers headers) {
   return request;
 }
 
-TEST(RequestPlatformType, IsToldByTheUserAgent) {
+TEST(RequestPlatformType, ComesFromTheUserAgent) {
   using enum PlatformType;
   const std::pair<std::string, std::optional<PlatformType>> cases[] = {
       {" lumora-client/1.2", DesktopApp},
@@ -59,15 +59,15 @@ TEST(RequestSwitches, AreHeaders) {
   EXPECT_FALSE(has_debug_header(request_with({{"Toggle-Trace-Pane", "\xff"}})));
 }
 
-TEST(CheckCreatorTokens, ComparesUsersAsSoonAsThereIsOne) {
+TEST(CheckCreatorTokens, ComparesUsersIfEitherSideHasOne) {
   using enum CreatorTokenCheck;
-  std::optional<UserToken> ana("user_a"), bob("user_b"), nobody;
-  std::optional<AnonymousVisitorTrackingToken> one("avt_1"), two("avt_2"), none;
+  std::optional<UserToken> ana("user_a"), bob("user_b"), no_user;
+  std::optional<AnonymousVisitorTrackingToken> one("avt_1"), two("avt_2"), no_visitor;
   EXPECT_EQ(check_creator_tokens(ana, ana, one, two), UserMatch);
   EXPECT_EQ(check_creator_tokens(ana, bob, one, one), UserMismatch);
-  EXPECT_EQ(check_creator_tokens(nobody, bob, one, one), UserMismatch);
-  EXPECT_EQ(check_creator_tokens(nobody, nobody, one, one), VisitorMatch);
-  EXPECT_EQ(check_creator_tokens(nobody, nobody, one, two), VisitorMismatch);
-  EXPECT_EQ(check_creator_tokens(nobody, nobody, one, none), VisitorMismatch);
-  EXPECT_EQ(check_creator_tokens(nobody, nobody, none, none), NoTokens);
+  EXPECT_EQ(check_creator_tokens(no_user, bob, one, one), UserMismatch);
+  EXPECT_EQ(check_creator_tokens(no_user, no_user, one, one), VisitorMatch);
+  EXPECT_EQ(check_creator_tokens(no_user, no_user, one, two), VisitorMismatch);
+  EXPECT_EQ(check_creator_tokens(no_user, no_user, one, no_visitor), VisitorMismatch);
+  EXPECT_EQ(check_creator_tokens(no_user, no_user, no_visitor, no_visitor), NoTokens);
 }

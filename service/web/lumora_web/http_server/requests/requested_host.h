@@ -3,5 +3,6 @@
 
 #include "lib/http_server/http_server.h"
 
-// The host that the client asked for: proxies tell it when they ask this server by another name.
+// Returns the host that the client requested. If a proxy calls this server by another name, it sends that host in a
+// header.
 std::string_view requested_host(const http::Request& request);

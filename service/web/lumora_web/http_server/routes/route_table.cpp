@@ -13,7 +13,7 @@ static constexpr EndpointRoute routes[] = {
 #include "service/web/lumora_web/http_server/routes/routes.inc"
 };
 
-// Whatever a handler ends with is an answer, which the layers around it can log, count and report.
+// Calls the handler. Converts an exception into a response, so that the middleware can log, count and report it.
 static http::Response run(http::Response (*handler)(Call&), Call call) {
   try {
     return handler(call);
@@ -31,7 +31,7 @@ http::Router endpoint_router(ServerState& server) {
     return [&server, handler](http::Request& request) { return run(handler, {request, server}); };
   };
   for (const auto& route : routes) router.add({route.method, route.pattern, with_state(route.handler), route.others});
-  // Paths that no endpoint has, though a placeholder beside them would take them.
+  // No endpoint has these paths, but a placeholder in a similar route would match them.
   for (auto pattern : {"/v1/tags/media_file", "/v1/tags/media_files"})
     for (auto method : {"GET", "POST", "DELETE"})
       router.add({method, pattern, with_state(default_route_404), http::OtherMethods::NotFound});

@@ -1,5 +1,5 @@
 #pragma once
-// The table of all endpoints, routes.inc, as the server mounts it.
+// The table of all endpoints, which is in routes.inc.
 #include <span>
 #include <string_view>
 
@@ -12,5 +12,5 @@ struct EndpointRoute {
 };
 std::span<const EndpointRoute> endpoint_routes();
 
-// The router over the whole table; the state outlives it.
+// Returns a router for all endpoints. `server` must outlive it.
 http::Router endpoint_router(ServerState& server);

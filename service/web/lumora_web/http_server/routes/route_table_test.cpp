@@ -2,7 +2,7 @@
 
 #include "service/web/lumora_web/testing/test_server.h"
 
-TEST(RouteTable, AnswersMethodsThatARouteLacksAsItsRowSays) {
+TEST(RouteTable, RespondsToOtherMethodsAsTheRowSays) {
   struct {
     std::string method, path;
     int status;
@@ -19,7 +19,7 @@ TEST(RouteTable, AnswersMethodsThatARouteLacksAsItsRowSays) {
       {"HEAD", "/v1/internal/minimax_jobs/obtain_job", 405, "POST"},
       {"HEAD", "/v1/media_files/visibility/x", 405, "POST"},
       {"HEAD", "/v1/weights/weight/x", 405, "GET, POST, DELETE"},
-      // A placeholder beside them would take these.
+      // A placeholder in a similar route would match these paths.
       {"DELETE", "/v1/tags/list", 405, "GET, HEAD"},
       {"GET", "/v1/character/create", 405, "POST, HEAD"},
   };

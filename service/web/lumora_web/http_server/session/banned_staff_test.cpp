@@ -2,7 +2,7 @@
 
 namespace {
 
-// Ann's things are private, and those called "gone" deleted.
+// Everything that Ann owns is private. Rows with "gone" in their token are deleted.
 class BannedStaffTest : public StaffTest {
  protected:
   BannedStaffTest() {
@@ -38,7 +38,7 @@ class BannedStaffTest : public StaffTest {
   }
 };
 
-TEST_F(BannedStaffTest, AreAnsweredLikeAnyBannedUser) {
+TEST_F(BannedStaffTest, GetTheSameResponsesAsOtherBannedUsers) {
   const auto as_admin = server.signed_in(member("admin", false)),
              as_banned_admin = server.signed_in(member("admin", true)),
              as_banned_user = server.signed_in(member("user", true));
@@ -90,13 +90,13 @@ TEST_F(BannedStaffTest, AreAnsweredLikeAnyBannedUser) {
   for (auto kept : {"is_logged_in", "is_banned", "can_use_tts"}) EXPECT_EQ(value(app_state, kept), "true") << kept;
 }
 
-TEST_F(BannedStaffTest, KeepTheirOwnThings) {
+TEST_F(BannedStaffTest, CanStillRenameTheirOwnFiles) {
   auto owner = member("admin", true);
   make_media_file(server.db, {{"maybe_creator_user_token", owner}}, MediaFileToken("m_own"));
   EXPECT_EQ(post("media_files/rename/m_own", server.signed_in(owner), "{}"), done);
 }
 
-TEST_F(BannedStaffTest, LoseTheSessionsThatTheyOpenedInOthersNames) {
+TEST_F(BannedStaffTest, LoseTheirImpersonationSessions) {
   for (bool is_banned : {false, true}) {
     auto as_ann_by_staff = server.session_cookie(
         make_session(server.db, ann, {{"maybe_impersonation_user_token", member("mod", is_banned)}}));

@@ -80,7 +80,7 @@ namespace {
 
 struct CallerLookup {
   decltype(&mysql_queries::get_api_or_web_session_user_by_api_key) find_user;
-  std::string_view failed, found_nobody;
+  std::string_view failed, not_found;
 };
 
 // In the order of CallerCredentialKind.
@@ -93,7 +93,7 @@ constexpr CallerLookup caller_lookups[] = {
      "MCP session user lookup error: ", "No live MCP session for presented credential"},
 };
 
-// Logs show no more of the credential than the last argument.
+// Logs contain `shown` instead of the credential.
 Result<ApiOrWebSessionUserRecord, CommonWebError> find_user(const Call& call, CallerCredentialKind kind,
                                                             std::string_view credential, std::string_view shown) {
   const auto& lookup = caller_lookups[static_cast<size_t>(kind)];
@@ -102,7 +102,7 @@ Result<ApiOrWebSessionUserRecord, CommonWebError> find_user(const Call& call, Ca
     log_warn("{}{}", lookup.failed, debug(user.error()));
     return fail(user.error());
   }
-  if (!*user) return refuse(lookup.found_nobody, shown);
+  if (!*user) return refuse(lookup.not_found, shown);
   runtime::task_values().caller.user = (*user)->user_token.text;
   return **std::move(user);
 }
@@ -113,7 +113,7 @@ Result<AnySession, CommonWebError> into_session_rejecting_banned(ApiOrWebSession
   return AnySession{std::move(user), kind, std::nullopt};
 }
 
-// Behind the word "Key" or "Bearer", or alone.
+// Returns the credential in the Authorization header, which may follow the word "Key" or "Bearer".
 std::optional<ZentileApiKey> presented_credential(const http::Request& request) {
   auto header = get_request_header_optional(request, "Authorization");
   return header ? ZentileApiKey::parse_from_authorization_header_value(*header) : std::nullopt;
@@ -179,11 +179,11 @@ Result<void, CommonWebError> require_internal_api_key(const Call& call) {
   if (!get_request_header_optional(call.request, "Authorization"))
     return refuse("Internal endpoint request without an Authorization header.");
   auto key = presented_credential(call.request);
-  // A key here is one word.
+  // Internal keys contain no blanks.
   if (!key || key->to_string_be_careful().find_first_of(" \t") != std::string::npos)
     return refuse("Internal endpoint request with an unusable Authorization header.");
   if (!call.server.internal_api_keys.contains(InternalApiKey{key->to_string_be_careful()}))
     return refuse("Internal endpoint request with an unrecognized internal API key.");
-  runtime::ignore_disconnect();  // a worker may not wait for the answer to its report
+  runtime::ignore_disconnect();  // a worker may disconnect without waiting for the response to its report
   return {};
 }

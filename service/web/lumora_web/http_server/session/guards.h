@@ -1,9 +1,9 @@
 #pragma once
-// The first line of a handler that not everybody may call:
+// Guards check who calls an endpoint. Unless anyone may call it, its handler begins with one of them:
 //
 //   auto user = TRY(require_user_session(call));
 //
-// Unknown callers and banned users get 401, whatever they lack.
+// The response is 401 in each case: if the caller is anonymous, is banned or lacks a permission.
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
@@ -11,31 +11,33 @@
 // --- Signed in on the web site
 
 Result<SessionUserRecord, CommonWebError> require_user_session(const Call& call);
-// Lets banned users in, who may still put what they made in order.
+// Accepts banned users, too, who may still manage what they created.
 Result<SessionUserRecord, CommonWebError> require_user_session_even_if_banned(const Call& call);
-// With subscriptions and feature flags, as the database has them now.
+// Also returns the subscriptions and feature flags. Reads everything from the database, not from the cache.
 Result<UserSessionExtended, CommonWebError> require_user_session_extended(const Call& call);
-// Staff: whoever may ban users, and admins.
+// Returns whether the user is staff: an admin, or anyone who may ban users.
 bool is_moderator(const SessionUserRecord& user);
 Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call);
-// Staff whose role allows one thing; being an admin is not enough. The refusal is logged before the user's token.
+// Requires one permission of the user's role; being an admin is not enough. If it is missing, logs `refusal` followed
+// by the user's token.
 using mysql_queries::RolePermissions;
 Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, bool RolePermissions::*permission,
                                                              std::string_view refusal);
-// For what anybody may call, though the signed-in see more.
+// For endpoints that anyone may call, but that return more to users who are logged in. Returns nullopt for anonymous
+// callers, and doesn't reject banned users.
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call);
 Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_extended(const Call& call);
 
-// --- Programs, or the web site. An Authorization header decides alone: the session cookie only counts without one.
+// --- Programs, or the web site. If the request has an Authorization header, its session cookie is ignored.
 
 enum class CallerCredentialKind : uint8_t { ApiKey, WebSession, McpSession };
 
 struct AnySession : mysql_queries::ApiOrWebSessionUserRecord {
   CallerCredentialKind credential;
-  std::optional<AnonymousVisitorTrackingToken> maybe_avt_token;  // of web sessions only
+  std::optional<AnonymousVisitorTrackingToken> maybe_avt_token;  // web sessions only
 };
 Result<AnySession, CommonWebError> require_any_session_or_key(const Call& call);
-// Takes no MCP sessions.
+// Like require_any_session_or_key(), but rejects MCP sessions.
 Result<AnySession, CommonWebError> require_api_or_web_session(const Call& call);
 
 struct ApiKeyUser {
@@ -48,5 +50,5 @@ Result<ApiKeyUser, CommonWebError> require_api_key_user(const Call& call);
 
 Result<void, CommonWebError> require_internal_api_key(const Call& call);
 
-// As the Authorization header has it; nothing looks it up.
+// Returns the MCP session's token from the Authorization header, without checking that such a session exists.
 std::optional<McpSessionPrivateToken> get_authorization_header_mcp_private_session_token(const http::Request& request);

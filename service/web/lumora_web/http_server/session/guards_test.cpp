@@ -13,7 +13,7 @@ namespace {
 
 class GuardsTest : public testing::Test {
  protected:
-  // What the guard makes of a request with these headers: 200, or the status of its refusal.
+  // Returns 200 if the guard accepts a request with these headers, and otherwise the status of its error.
   template <class T>
   int status(Result<T, CommonWebError> (*guard)(const Call&), http::Headers headers) {
     http::Request request;
@@ -27,7 +27,7 @@ class GuardsTest : public testing::Test {
   const DateTime past = utc_now() - std::chrono::seconds(1);
 };
 
-TEST_F(GuardsTest, SessionsOpenWhatTheirUsersMayDo) {
+TEST_F(GuardsTest, SessionsHaveTheRightsOfTheirUsers) {
   server.db.insert("user_roles", {{"slug", "Admin"}, {"can_use_tts", 1}});
   auto ann = make_user(server.db, {.role = "admin"});
   auto forged = server.signed_in(ann);
@@ -54,7 +54,7 @@ TEST_F(GuardsTest, SessionsOpenWhatTheirUsersMayDo) {
   }
 }
 
-TEST_F(GuardsTest, ExtendedSessionsTellSubscriptionsAndFlags) {
+TEST_F(GuardsTest, ExtendedSessionsIncludeSubscriptionsAndFlags) {
   auto ann = make_user(server.db, {.columns = {{"maybe_feature_flags", "hh,studio"}}});
   auto subscribe = [&](const char* product, DateTime end) {
     server.db.insert("user_subscriptions", {{"user_token", ann},
@@ -98,7 +98,7 @@ TEST_F(GuardsTest, ACachedSessionShowsChangesLate) {
   }
 }
 
-TEST_F(GuardsTest, WhateverTheCacheAnswersTheDatabaseKnows) {
+TEST_F(GuardsTest, ReadsTheDatabaseIfTheCacheFails) {
   auto ann = make_user(server.db);
   http::Request request;
   request.headers = server.signed_in(ann);
@@ -112,7 +112,7 @@ TEST_F(GuardsTest, WhateverTheCacheAnswersTheDatabaseKnows) {
   EXPECT_TRUE(is_found(redis::Pool({.url = "redis://127.0.0.1:1"})));
   TestService service("redis");
   redis::Pool redis({.url = service.url()});
-  for (auto setting : {"maxmemory", "min-replicas-to-write"}) {  // full, or refusing all that is written
+  for (auto setting : {"maxmemory", "min-replicas-to-write"}) {  // full, or rejecting all writes
     must(redis.command("CONFIG", "SET", setting, "1"));
     EXPECT_FALSE(redis.command("SET", "a", "b"));
     EXPECT_TRUE(is_found(redis)) << setting;
@@ -137,7 +137,7 @@ TEST(SessionCache, ForgetsAChangedSessionEvenIfRedisPauses) {
   }
 }
 
-TEST_F(GuardsTest, WhoeverIsFoundIsWorkedFor) {
+TEST_F(GuardsTest, AttributeTheTaskToTheUser) {
   auto ann = make_user(server.db);
   server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
   http::Request browser, program;
@@ -162,7 +162,7 @@ TEST_F(GuardsTest, WhoeverIsFoundIsWorkedFor) {
   }
 }
 
-TEST_F(GuardsTest, CredentialsOfProgramsAndWebSessions) {
+TEST_F(GuardsTest, EachGuardAcceptsOnlyItsKindsOfCredentials) {
   auto key_of = [&](const UserToken& user, std::string key, Columns columns = {}) {
     columns.insert(columns.end(), {{"owner_user_token", user}, {"api_key", mysql_queries::stored_credential(key)}});
     server.db.insert("api_keys", columns);

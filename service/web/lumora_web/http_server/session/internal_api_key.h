@@ -5,7 +5,7 @@
 
 #include "lib/text/text.h"
 
-// A key that this system's own workers present.
+// A key with which this system's own workers authenticate themselves.
 struct InternalApiKey {
   std::string text;
   auto operator<=>(const InternalApiKey&) const = default;

@@ -21,7 +21,8 @@ std::string SessionCheckerError::debug() const {
       [](const Error& error) { return "OtherError(" + error.debug() + ")"; });
 }
 
-// Many endpoints let banned users in, to look around and to put their own things in order. They come as plain users.
+// Many endpoints accept banned users, so that they can look around and manage what they created. There they have only
+// the rights of ordinary users.
 static void remove_staff_rights_if_banned(SessionUserRecord& user) {
   if (!user.is_banned) return;
   user.user_role_slug = "user";

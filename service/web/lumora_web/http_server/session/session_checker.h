@@ -1,8 +1,8 @@
 #pragma once
-// Finds the signed-in user behind a request's session cookie. The user comes from the cache, where a change to the
-// account shows after the cache's time to live, or from the database. What the user may do is for the guards to say,
-// but a banned user comes without the role and the permissions of staff. The rest of the task counts as the user's
-// work.
+// Finds the logged-in user for a request's session cookie. The user comes from the cache, which may return old values
+// until its entry expires, or from the database. The guards (guards.h) decide what the user may do. If the user is
+// banned, the role and permissions of staff are removed here. The rest of the task then counts towards the user's share
+// of the server (runtime::Caller).
 #include <optional>
 #include <variant>
 
@@ -20,7 +20,8 @@ struct UserSessionExtended : SessionUserRecord {
 };
 
 struct SessionCheckerError {
-  std::variant<HttpUserSessionPayloadError, DatabaseError, Error> reason;  // a bad cookie, the database, anything else
+  // An invalid cookie, a database error, or any other error.
+  std::variant<HttpUserSessionPayloadError, DatabaseError, Error> reason;
 
   SessionCheckerError(HttpUserSessionPayloadError error) : reason(error) {}
   SessionCheckerError(DatabaseError error) : reason(std::move(error)) {}
@@ -34,16 +35,16 @@ class SessionChecker {
   SessionChecker(HttpUserSessionManager session_cookies, mysql::Pool mysql, std::optional<RedisTtlCache> maybe_cache)
       : session_cookies_(std::move(session_cookies)), mysql_(std::move(mysql)), maybe_cache_(std::move(maybe_cache)) {}
 
-  // None for a request without a session, and for a session that has ended.
+  // Returns nullopt if the request has no session, or if the session has ended.
   Result<std::optional<SessionUserRecord>, SessionCheckerError> maybe_get_user_session(
       const http::Request& request) const;
-  // The same with subscriptions and feature flags, and always as the database has it now.
+  // Also returns the subscriptions and feature flags, and never uses the cache.
   Result<std::optional<UserSessionExtended>, SessionCheckerError> maybe_get_user_session_extended(
       const http::Request& request) const;
 
-  // Of a cookie that this server signed; the session may have ended.
+  // Returns the session token if the cookie has a valid signature. The session itself may have ended.
   std::optional<std::string> forgiving_get_session_token(const http::Request& request) const;
-  // After a change that the user is to see at once.
+  // Removes the request's session from the cache. Call this after a change that the user must see at once.
   void try_delete_session_cache(const http::Request& request) const;
 
  private:

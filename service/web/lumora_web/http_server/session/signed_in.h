@@ -1,5 +1,5 @@
 #pragma once
-// The end of every way to sign in:
+// Every endpoint that logs a user in ends like this:
 //
 //   auto session = TRY(create_user_session(call.server.mysql, user, get_request_ip(call.request)));
 //   return TRY(signed_in(call, session, user));
@@ -12,7 +12,7 @@ struct SignedInResponse {
   std::string signed_session;
 };
 
-// Browsers get the session as a cookie. The reply has the same text for apps, which send it back as a header.
+// Returns the session as a cookie for browsers, and as a text in the body for apps, which send it back in a header.
 template <class Reply = SignedInResponse, class Text = std::string>
 Result<http::Response, HttpUserSessionPayloadError> signed_in(const Call& call, const UserSessionToken& session,
                                                               const UserToken& user, Reply reply = {},

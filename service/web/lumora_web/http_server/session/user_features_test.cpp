@@ -4,7 +4,7 @@
 
 #include "tests/testing/rows.h"
 
-TEST(UserFeatures, EnrolmentAddsTheStudioToWhatIsThere) {
+TEST(UserFeatures, EnrolmentKeepsOtherFeatures) {
   TestDatabase db;
   auto ann = make_user(db, {.columns = {{"maybe_feature_flags", "hh"}}});
   auto row = [&] {

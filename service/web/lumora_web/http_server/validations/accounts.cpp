@@ -5,16 +5,16 @@
 #include "lib/files/list_file.h"
 #include "lib/text/text.h"
 
-// Names that are taken whole.
+// Names that are reserved as a whole.
 static constexpr std::string_view reserved_usernames =
 #include "service/web/lumora_web/http_server/validations/reserved_usernames.inc"
     ;
 
-// What no name may hold, not even with hyphens or underscores in between.
+// Texts that no name may contain, not even with hyphens or underscores in between.
 static constexpr std::string_view reserved_substrings[] = {"admin",   "employee", "moderator", "zentile",
                                                            "murmela", "lumora",   "sonbrix"};
 
-// With them the tokens of other things begin.
+// Tokens begin with these prefixes, and a name must not look like a token.
 static constexpr std::string_view token_prefixes[] = {"user_",    "wallet_",  "cus_",  "m_",   "media_", "folder_",
                                                       "session_", "comment_", "jinf_", "job_", "audit_", "character_"};
 

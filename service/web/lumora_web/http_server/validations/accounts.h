@@ -4,6 +4,6 @@
 #include "service/web/lumora_web/http_server/validations/invalid_input.h"
 
 Result<void, InvalidInput> validate_username(std::string_view username);
-// Whether nobody may have the name, in any letter case.
+// Returns whether the name is reserved, ignoring case.
 bool is_reserved_username(std::string_view username);
 Result<void, InvalidInput> validate_passwords(std::string_view password, std::string_view confirmation);

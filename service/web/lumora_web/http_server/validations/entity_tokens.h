@@ -1,5 +1,5 @@
 #pragma once
-// What the token of each kind of entity begins with. The entity itself need not exist.
+// Checks the tokens of entities by their prefixes. Doesn't check whether the entity exists.
 #include "lib/log/log.h"
 #include "schema/public/enums/social.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
@@ -28,7 +28,8 @@ Result<void, CommonWebError> check_entity_token(E type, std::string_view token) 
   return fail(CommonWebError::bad_input("invalid token prefix"));
 }
 
-// For lists that name entities by their tokens alone. Whatever isn't told apart there counts as a template.
+// Returns the type of an entity, for lists that contain only tokens. All types other than the three below are treated
+// as templates.
 template <Enumeration E>
 E guess_entity_type(std::string_view token) {
   for (E type : {E::MediaFile, E::ModelWeight, E::TtsModel})

@@ -10,9 +10,9 @@ namespace {
 
 struct TextRule {
   std::string_view what;
-  size_t shortest, longest;  // bytes, the sign not counted
-  char sign;                 // that may stand before the text, or 0
-  RE2 pattern;               // of the whole text
+  size_t shortest, longest;  // in bytes, without the sign
+  char sign;                 // may precede the text, or 0
+  RE2 pattern;               // must match the whole text
 };
 
 Result<void, InvalidInput> check(std::string_view text, const TextRule& rule) {
@@ -24,7 +24,8 @@ Result<void, InvalidInput> check(std::string_view text, const TextRule& rule) {
   return {};
 }
 
-// Browsers run these in place of opening them, and overlook white space and control characters in the scheme.
+// Returns whether browsers would execute the URL instead of opening it. They ignore white space and control characters
+// in the scheme.
 bool is_script_url(std::string_view url) {
   auto plain = to_ascii_lower(url);
   std::erase_if(plain, [](unsigned char c) { return c <= ' ' || c == 0x7F; });

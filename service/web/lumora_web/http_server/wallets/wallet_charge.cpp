@@ -24,7 +24,7 @@ static Result<WalletDeduction, WalletSpendError> try_wallet_deduction(
     return charge;
   };
   auto charge = server.mysql.transaction(spend);
-  // A commit may have gone through although its answer was lost.
+  // The commit may have succeeded although its response was lost.
   if (!charge && written) server.owed_refunds.add(*written);
   return charge;
 }
@@ -69,17 +69,17 @@ Result<void, CommonWebError> require_balance(const ServerState& server, const Us
   return fail(web_error_of(WalletSpendError::InsufficientBalance{credits, available}));
 }
 
-// ---- giving back ----
+// ---- refunding ----
 
-// Only a charge that isn't there, or is none, will never be refunded. A wallet that "isn't found" may be a lost
-// connection.
+// Returns whether it is pointless to try again: the ledger entry doesn't exist, or is not a charge. Other errors may be
+// due to a lost connection, even if a wallet "isn't found".
 static bool is_final(const WalletRefundError& error) {
   return std::holds_alternative<WalletRefundError::LedgerEntryNotFound>(error.reason) ||
          std::holds_alternative<WalletRefundError::NotADeductEntry>(error.reason);
 }
 
-// The commit of a job's row may have gone through although its answer was lost: the user then gets the result. Where
-// that can't be found out and the refund still can be made, it is.
+// Refunds the charge, unless its job exists. The commit of the job's row may have succeeded although its response was
+// lost, and then the user gets the result. If this can't be determined, the charge is refunded.
 static Result<void, WalletRefundError> refund_unless_job_exists(const mysql::Pool& mysql,
                                                                 const WalletLedgerEntryToken& charge) {
   bool has_job = false;

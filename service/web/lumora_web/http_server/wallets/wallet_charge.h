@@ -1,5 +1,6 @@
 #pragma once
-// What a user asks for is paid from their credits before a provider gets the work, and given back if it refuses:
+// Generations are paid from the user's credits before the order is sent to a provider, and refunded if the provider
+// rejects it:
 //
 //   auto charge = TRY(attempt_wallet_deduction_else_common_web_error(server, user.token, job_token.text, cost));
 //   ...
@@ -12,16 +13,17 @@ class ServerState;
 
 using WalletDeduction = mysql_queries::WalletSpend;
 
-// 402 when the credits don't suffice, and for a cost of 0, which callers don't charge. Every call charges again: refuse
-// a repeated request before it.
+// Charges the user. Fails with 402 if the credits don't suffice, and for a cost of 0, so don't call this for free work.
+// Each call charges again, so reject repeated requests first.
 Result<WalletDeduction, CommonWebError> attempt_wallet_deduction_else_common_web_error(
     const ServerState& server, const UserToken& owner, std::optional<std::string> maybe_entity_ref, uint64_t cost);
 
-// The same refusal, but nothing is charged yet: for an order that costs us something before its price is known.
+// Fails with 402 if the user has fewer than `credits`. Charges nothing: this is for an order that costs us something
+// before its price is known.
 Result<void, CommonWebError> require_balance(const ServerState& server, const UserToken& owner, uint64_t credits);
 
-// What is done for a charge, up to where a job's row names it, whether the client stays or not. An exception becomes an
-// error too: it would pass by the refund that follows.
+// Runs all work between charging the user and inserting the job's row, even if the client disconnects. Converts an
+// exception into an error, because it would otherwise skip the refund that follows.
 template <class Work>
 std::invoke_result_t<Work> do_paid_work(Work&& work) {
   runtime::ignore_disconnect();
@@ -33,12 +35,13 @@ std::invoke_result_t<Work> do_paid_work(Work&& work) {
   }
 }
 
-// Gives the charge back once, however often it is called, unless the job that it names was recorded after all. When the
-// database fails, so does this, but the refund stays owed and is tried again beside the requests.
+// Refunds the charge, but only once if called repeatedly, and not if the job that it names was stored after all. If the
+// database fails, this fails, too, but the refund is still owed and retry_owed_refunds() tries it again.
 Result<void, CommonWebError> refund_wallet_after_api_failure(const ServerState& server,
                                                              const WalletLedgerEntryToken& charge);
 
-// Tries each once. What has been owed for longer than that is logged and left to staff.
+// Tries each owed refund once more. Those that have been owed for longer than `patience` are logged and left to staff
+// instead.
 void retry_owed_refunds(const ServerState& server, std::chrono::seconds patience = std::chrono::minutes(10));
-// Logs them all, for a server that stops.
+// Logs all owed refunds. Call this when the server stops.
 void give_up_owed_refunds(const ServerState& server);

@@ -29,14 +29,14 @@ class WalletChargeTest : public testing::Test {
   UserToken ann = make_user(db);
 };
 
-TEST_F(WalletChargeTest, WhoCannotPayKeepsEverythingAsItWas) {
+TEST_F(WalletChargeTest, AFailedChargeStoresNothing) {
   EXPECT_EQ(charge(5).error().kind(), CommonWebError::PaymentRequired);
   EXPECT_EQ(charge(0).error().kind(), CommonWebError::PaymentRequired);
   EXPECT_EQ(rows("wallets"), 0);
   EXPECT_EQ(rows("wallet_ledger_entries"), 0);
 }
 
-TEST_F(WalletChargeTest, ARefusedJobIsPaidBackOnce) {
+TEST_F(WalletChargeTest, ARejectedJobIsRefundedOnce) {
   auto wallet = make_wallet(db, ann, 100, {{"monthly_credits", 20}});
   auto deduction = must(charge(50));
   EXPECT_EQ(deduction.wallet_token, wallet);
@@ -60,18 +60,18 @@ TEST_F(WalletChargeTest, ARefundIsOwedUntilTheDatabaseIsBack) {
   EXPECT_EQ(refund_wallet_after_api_failure(state, entry).error().status_code(), 500);
   retry_owed_refunds(state);
   state.mysql = db.pool();
-  rename("wallets", "mislaid");  // it fails half way
+  rename("wallets", "mislaid");  // makes the refund fail halfway
   retry_owed_refunds(state);
   rename("mislaid", "wallets");
   EXPECT_EQ(banked(), 70);
 
-  state.owed_refunds.add(WalletLedgerEntryToken::generate());  // a charge whose commit never arrived
+  state.owed_refunds.add(WalletLedgerEntryToken::generate());  // a charge that was never committed
   retry_owed_refunds(state);
   EXPECT_EQ(banked(), 100);
   EXPECT_THAT(state.owed_refunds.list(), testing::IsEmpty());
 }
 
-TEST_F(WalletChargeTest, ARefundIsNotTriedForEver) {
+TEST_F(WalletChargeTest, ARefundIsNotRetriedForever) {
   make_wallet(db, ann, 100);
   auto entry = must(charge(30)).ledger_entry_token;
   state.mysql = nowhere;

@@ -6,6 +6,6 @@ std::set<MediaFileOriginProductCategory> expand_to_db_product_categories(AutoPro
     case AutoProductCategory::Voice: return {Tts, ZsVoice, VoiceConversion};
     case AutoProductCategory::Lipsync: return {FaceAnimator};
     case AutoProductCategory::LivePortrait: return {FaceMirror};
-    default: return {*find_str<MediaFileOriginProductCategory>(to_str(category))};  // the others have one name in both
+    default: return {*find_str<MediaFileOriginProductCategory>(to_str(category))};  // the others have the same name
   }
 }

@@ -3,7 +3,7 @@
 
 #include "schema/public/enums/media_files.h"
 
-// The product by which a client filters a list of media files. Some stand for several of the stored categories.
+// The product by which a client filters a list of media files. Some of them cover several of the stored categories.
 enum class AutoProductCategory : uint8_t {
   Voice,
   Lipsync,

@@ -1,5 +1,5 @@
 #pragma once
-// Requests that name many things at once.
+// Helpers for requests that name many things at once.
 #include <set>
 
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
@@ -9,7 +9,7 @@ inline Result<void, CommonWebError> refuse_too_many(size_t count, std::string_vi
   return fail(CommonWebError::bad_input(fmt::format("too many {} in one request (max {})", things, most)));
 }
 
-// In the order in which they come first.
+// Removes repeated elements. The others keep their order.
 template <class T>
 std::vector<T> without_duplicates(std::vector<T> list) {
   std::set<T> seen;

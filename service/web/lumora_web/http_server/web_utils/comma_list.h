@@ -1,6 +1,6 @@
 #pragma once
-// Filters that clients send as "image,video". What isn't exactly a word of the enumeration is skipped, blanks around a
-// word included; without any word there is no filter, which is the empty set.
+// Filters that clients send as "image,video". Everything that isn't exactly a word of the enumeration is skipped,
+// including words with blanks around them. An empty set means that there is no filter.
 #include <ranges>
 #include <set>
 

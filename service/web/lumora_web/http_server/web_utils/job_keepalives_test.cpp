@@ -14,7 +14,7 @@ TEST(JobKeepalives, MarkEveryJobForThreeMinutes) {
   }
 }
 
-TEST(JobKeepalives, DoNotDisturbAnybodyWithoutRedis) {
+TEST(JobKeepalives, AreSkippedWithoutRedis) {
   redis::Pool unreachable({.url = "redis://127.0.0.1:1"});
   write_job_keepalives(unreachable, {"jinf_1"});
   write_job_keepalives(unreachable, {});

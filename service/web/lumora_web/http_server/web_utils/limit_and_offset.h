@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <optional>
 
-// Which part of a list a query asks for.
+// The part of a list that a query requests.
 struct LimitAndOffset {
   std::optional<uint32_t> limit, offset;
 

@@ -4,7 +4,7 @@
 
 using testing::Each, testing::ElementsAre;
 
-TEST(LimitStoring, LetsVisitorsStoreLittleAndUsersWhatTheyNeed) {
+TEST(LimitStoring, IsStricterForAnonymousCallersThanForUsers) {
   SetEnvironment long_window("LIMITER_LOGGED_OUT_WINDOW_SECONDS", "3600");
   TestServer server;
   auto store = [&, number = 0](std::string_view path, size_t times, http::Headers headers = {}) mutable {
@@ -27,5 +27,6 @@ TEST(LimitStoring, LetsVisitorsStoreLittleAndUsersWhatTheyNeed) {
       EXPECT_THAT(store(path, 1, ann), Each(429)) << path;
     }
   }
-  EXPECT_TRUE(server.state->rate_limiters.logged_out.rate_limit_client("10.0.0.1")) << "for all else";
+  EXPECT_TRUE(server.state->rate_limiters.logged_out.rate_limit_client("10.0.0.1"))
+      << "other requests are counted separately";
 }

@@ -1,6 +1,6 @@
 #pragma once
-// Which page of a list a client asks for, and what it gets to ask for the next. A query record holds the keys of its
-// kind of pages as a group:
+// Reads which page of a list a client requests, and creates the cursors for the pages around it. The record of a query
+// contains the parameters for its kind of pages as a group:
 //
 //   struct ListMediaFilesQueryParams {
 //     reflect::Flattened<CursorPageParams> page;
@@ -11,8 +11,8 @@
 #include "service/web/lumora_web/http_server/common_responses/pagination.h"
 
 struct PageSizes {
-  uint64_t usual = 25, largest = 1000;  // who asks for more gets the largest
-  bool refuses_more = false;
+  uint64_t usual = 25, largest = 1000;
+  bool refuses_more = false;  // rejects a larger page_size instead of reducing it to the largest
 };
 
 // ---- pages that follow a cursor ----
@@ -30,7 +30,8 @@ Result<mysql_queries::KeysetPage, CommonWebError> read_cursor_page(const SortKey
 
 Result<PaginationCursors, CommonWebError> cursors_around(const SortKeyCrypto& crypto, uint64_t first_id,
                                                          uint64_t last_id);
-// From the rows as they were read, the last page's too; an empty page has none.
+// Call this with the rows in the order in which they were read. The last page gets cursors, too; an empty page gets
+// none.
 template <class Row>
 Result<PaginationCursors, CommonWebError> cursors_around(const SortKeyCrypto& crypto, const std::vector<Row>& rows,
                                                          const mysql_queries::KeysetPage& page) {

@@ -2,7 +2,7 @@
 #include "lib/log/log.h"
 #include "lib/mysql/mysql.h"
 
-// How a failure of the transaction itself is logged.
+// The log lines for failures to begin or commit a transaction.
 struct TransactionFailures {
   LogLevel level = LogLevel::Warn;
   std::string_view begin = "Failed to begin transaction", commit = "Failed to commit transaction";
@@ -10,7 +10,7 @@ struct TransactionFailures {
 inline constexpr TransactionFailures transaction_errors{LogLevel::Error, "Error starting MySQL transaction",
                                                         "Error committing transaction"};
 
-// Pool::transaction for a body that logs its own failures.
+// Like Pool::transaction(), but logs if the transaction can't begin or commit. The body logs its own failures.
 template <class Body>
 auto logged_transaction(const mysql::Pool& mysql, const Body& body, TransactionFailures failures = transaction_errors,
                         const char* file = __builtin_FILE()) {

@@ -1,11 +1,11 @@
 #pragma once
-// Lists of what a user has, from the newest row to older ones:
+// Lists of what a user owns, from the newest row to the oldest:
 //
 //   auto page = TRY(own_list(call, "tags_list", *query, [&](std::optional<uint64_t> cursor, uint32_t limit) {
 //     return list_tags_for_user(call.server.mysql, user.user_token, cursor, limit);
 //   }));
 //
-// The name goes into the cursor, so that a list refuses the cursors of all others.
+// The cursor contains the list's name, so that a list rejects the cursors of other lists.
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
@@ -19,7 +19,7 @@ struct OwnListParams {
 template <class Row>
 struct OwnListPage {
   std::vector<Row> rows;
-  std::optional<std::string> maybe_cursor;  // of full pages, though nothing may follow
+  std::optional<std::string> maybe_cursor;  // set if the page is full, even if no rows follow
 };
 
 Result<std::optional<uint64_t>, CommonWebError> read_own_list_cursor(const Call& call, std::string_view list,

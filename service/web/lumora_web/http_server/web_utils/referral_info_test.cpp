@@ -4,7 +4,7 @@
 
 #include "tests/testing/rows.h"
 
-TEST(ReferralInfo, ACodeCountsBeforeAUserName) {
+TEST(ReferralInfo, PrefersTheCodeToTheUserName) {
   TestDatabase db;
   auto ann = make_user(db, {.username = "ann"}), ben = make_user(db, {.username = "ben"});
   db.insert("user_referral_codes",

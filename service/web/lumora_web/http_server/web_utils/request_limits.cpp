@@ -6,29 +6,30 @@
 
 using reflect::Kind;
 
-static constexpr uint64_t any = UINT64_MAX;  // the request itself has a limit
+static constexpr uint64_t any = UINT64_MAX;  // only the size of the whole request is limited
 
 uint64_t longest_text(std::string_view route, std::string_view key) {
   constexpr uint64_t usual = 64 << 10;
-  // The first that fits counts.
+  // The first matching row applies.
   static constexpr struct {
     std::string_view route_start, key_end;
     uint64_t longest;
   } listed[] = {
-      // Scenes, scripts and songs are ordered at length.
+      // Scenes, scripts and songs need long prompts.
       {"/v1/generate/", "prompt", 256 << 10},
       {"/v1/omni_gen/", "prompt", 256 << 10},
       {"/v1/omni_api/", "prompt", 256 << 10},
-      // Whoever has run a job brings its pictures in base64.
+      // The program that ran a job sends its images in base64.
       {"/v1/image_studio/update_job_status", "images", any},
-      // Our workers tell all that they know of a failure.
+      // Our workers send all details of a failure.
       {"/v1/internal/", "_reason", any},
-      // Ten thousand characters of any script. Fifty are shown at once, and as HTML, which may be four times as long.
+      // Enough for 10,000 characters of any script. It is no more because 50 comments are returned at once, also as
+      // HTML, which may be four times as long.
       {"", "comment_markdown", 32 << 10},
-      // Pages send again what is stored, which may have 64 KiB beside its quotes and line ends.
+      // Pages send the stored text back, which may have 64 KiB plus the escapes for its quotes and line ends.
       {"", "description_markdown", 128 << 10},
       {"", "profile_markdown", 128 << 10},
-      // Twice what the upload forms admit, so that each of their titles can be sent again, quotes and all.
+      // Twice the limit of the upload forms, so that each title from there can be sent back with its quotes escaped.
       {"", "title", 4 << 10},
       {"", "name", 4 << 10},
   };
@@ -40,14 +41,15 @@ uint64_t longest_text(std::string_view route, std::string_view key) {
 static uint64_t most_items(std::string_view key) {
   constexpr uint64_t most_references_of_a_model = 30;
   static constexpr std::pair<std::string_view, uint64_t> listed[] = {
-      // Pages and programs ask at once for all that they show or wait for. It stands in the URL, which isn't long.
+      // Clients request everything that they show or wait for at once. The list is part of the URL, whose length is
+      // limited.
       {"tokens", any},
-      // Whole selections are moved and tagged. The endpoints count each thing once, and say how many they take.
+      // Users move and tag whole selections. The endpoints have their own limits, which count each thing once.
       {"media_file_tokens", any},
       {"subfolder_tokens", any},
-      // Five times what the endpoints take, for they count each tag once.
+      // Five times the endpoints' own limit, which counts each tag once.
       {"maybe_tags_list", 500},
-      // An app reports all that has happened since it was last online.
+      // An app reports everything that happened since it was last online.
       {"reports", any},
   };
   for (const auto& [name, most] : listed)

@@ -1,10 +1,10 @@
 #pragma once
-// How much a request may hold, by the key of each text and list. Rows keep what is sent, lists show many of them at
-// once, and each item may cost a look-up, a download and a call of a provider.
+// Limits the texts and lists in requests, each by its key. Texts are stored, and lists return many of them at once.
+// Each item of a list may cause a database query, a download and a request to a provider.
 #include "lib/reflect/type.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
-// In bytes as JSON writes them, where a control character has six.
+// Returns the longest text that is accepted, in bytes as JSON, where a control character takes six.
 uint64_t longest_text(std::string_view route, std::string_view key);
 
 Result<void, CommonWebError> check_limits(std::string_view route, const reflect::Type& record, const void* value);

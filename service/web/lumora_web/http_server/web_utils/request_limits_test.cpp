@@ -1,4 +1,4 @@
-// What requests may hold, over all endpoints.
+// Checks the limits on texts and lists in requests, through the endpoints.
 #include <gtest/gtest.h>
 
 #include "service/web/lumora_web/testing/test_server.h"
@@ -13,7 +13,7 @@ std::string repeated(std::string_view text, size_t count) {
 
 class RequestLimitsTest : public testing::Test {
  protected:
-  // Puts the content in the place of "...".
+  // Sends a request in which "..." is replaced by the content.
   std::string ask(std::string_view path, std::string_view fields, const std::string& content) {
     std::string body = fmt::format(R"({{"uuid_idempotency_token":"t",{}}})", fields);
     body.replace(body.find("..."), 3, content);
@@ -22,7 +22,7 @@ class RequestLimitsTest : public testing::Test {
   TestServer server;
 };
 
-TEST_F(RequestLimitsTest, TextsCountAsJsonWritesThem) {
+TEST_F(RequestLimitsTest, TextsAreMeasuredAsJson) {
   constexpr size_t name = 4096, comment = 32'768, usual = 65'536, edited = 131'072, prompt = 262'144, any = 1'000'000;
   const struct {
     std::string path, fields, key;
@@ -55,10 +55,10 @@ TEST_F(RequestLimitsTest, TextsCountAsJsonWritesThem) {
   }
 }
 
-TEST_F(RequestLimitsTest, ListsAreAsLongAsTheirUseAsks) {
+TEST_F(RequestLimitsTest, ListLimitsDependOnTheKey) {
   const struct {
     std::string path, fields, key;
-    size_t fitting, too_many;  // 0: the endpoint counts for itself
+    size_t fitting, too_many;  // too_many: 0 if the endpoint has its own limit
     std::string item = R"("a")";
   } cases[] = {
       {"omni_gen/cost/video", R"("model":"seedance_2p5","reference_image_media_tokens":[...])",

@@ -3,7 +3,8 @@
 #include "lib/json/escaped_size.h"
 #include "lib/reflect/each_part.h"
 
-// Some are HTML, where half a tag would take what follows on the page for the rest of it.
+// Returns the beginning of the text, without cutting through an HTML tag: a browser would take the rest of the page for
+// the end of that tag.
 static std::string_view beginning(std::string_view text, size_t bytes) {
   text = json::truncate_to_escaped_size(text, bytes);
   size_t last_tag = std::min(text.rfind('<'), text.size());
@@ -11,8 +12,8 @@ static std::string_view beginning(std::string_view text, size_t bytes) {
 }
 
 void shorten_texts(const reflect::Type& type, void* value) {
-  constexpr size_t most = 4 << 20;          // of all texts; a long list has as many keys and numbers beside them
-  constexpr size_t never_shortened = 1024;  // tokens and links
+  constexpr size_t most = 4 << 20;          // for all texts; keys and numbers of a long list may need as much again
+  constexpr size_t never_shortened = 1024;  // long enough for tokens and links
   std::vector<std::pair<std::string*, size_t>> texts;
   reflect::each_part(type, value, [&](const reflect::Type& type, const void* part) {
     if (type.kind != reflect::Kind::Text) return;

@@ -1,6 +1,6 @@
 #pragma once
 #include "lib/reflect/type.h"
 
-// No reply shall have more than 8 MB. Where very long texts would make it so, this leaves only their beginnings in the
-// reply's record, or in the rows from which it is written; a reply with a single thing still shows all of them.
+// Shortens very long texts, so that no response has more than 8 MB. `value` is the record of the response, or the rows
+// from which it is written. A response with a single item stays below the limit, and keeps its texts in full.
 void shorten_texts(const reflect::Type& type, void* value);

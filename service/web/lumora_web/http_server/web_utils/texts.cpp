@@ -8,7 +8,7 @@
 
 namespace {
 
-// Replaces every match; digits, white space and word characters are those of all scripts.
+// Replaces every match of a pattern. Digits, white space and word characters of all scripts are recognized.
 class Replacement {
  public:
   Replacement(const char16_t* pattern, const char16_t* by) : by_(by) {

@@ -72,7 +72,7 @@ TEST(MultipartFields, FilesHaveASensibleSize) {
   }
 }
 
-TEST(MultipartFields, TextsMayStandForNothing) {
+TEST(MultipartFields, TreatsPlaceholderTextsAsMissing) {
   auto read = [](std::string bytes) {
     http::FormPart part;
     part.bytes = std::move(bytes);

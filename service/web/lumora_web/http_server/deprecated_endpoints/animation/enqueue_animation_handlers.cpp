@@ -1,4 +1,4 @@
-// The tokens in these requests are only passed on: the workers look them up.
+// The tokens in these requests are passed on unchecked, because the workers look them up.
 #include "lib/log/log.h"
 #include "lib/optional/booleans.h"
 #include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
@@ -9,7 +9,7 @@ using namespace mysql_queries;
 
 namespace {
 
-// ---- a face that speaks ----
+// ---- a talking face ----
 
 constexpr LegacyJobKind face_animation{
     .job_type = InferenceJobType::SadTalker,
@@ -21,7 +21,7 @@ constexpr LegacyJobKind face_animation{
     .announcement = "Creating lipsync animation job record...",
 };
 
-// Of several tokens the first counts.
+// If there are several tokens, the first one is used.
 struct AudioSource {
   std::optional<MediaFileToken> maybe_media_file_token;
   std::optional<MediaUploadToken> maybe_media_upload_token;
@@ -84,7 +84,7 @@ Enqueued<SimpleWebError> enqueue_face_animation(Call& call, EnqueueFaceAnimation
   return enqueued;
 }
 
-// ---- a video drawn anew by an image model ----
+// ---- a video redrawn by an image model ----
 
 constexpr LegacyJobKind rerender_animation{
     .job_type = InferenceJobType::RerenderAVideo,

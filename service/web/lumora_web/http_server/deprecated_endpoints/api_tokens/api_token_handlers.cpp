@@ -1,4 +1,5 @@
-// Personal tokens of the older voice site. They open nothing; api_keys are what programs sign in with.
+// Personal tokens of the older voice site. They don't give access to anything: programs authenticate themselves with
+// API keys.
 #include "lib/deprecated/http_server_common/request.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/api_tokens/api_tokens.h"
@@ -17,7 +18,7 @@ Result<UserToken, CommonWebError> require_token_holder(const Call& call, std::st
   return fail(CommonWebError::NotAuthorized);
 }
 
-// The caller, if the token is one of their live ones.
+// Returns the caller, if they own the token and it wasn't deleted.
 Result<UserToken, CommonWebError> require_owner(const Call& call, const std::string& api_token) {
   auto user = TRY(require_token_holder(call, "edit"));
   auto tokens = TRY(log_failure(Warn, "Error querying tokens",

@@ -6,7 +6,7 @@ using testing::Pair;
 
 class CategoriesTest : public StaffTest {
  protected:
-  // Approved, and named as its token, unless the columns say otherwise.
+  // Creates a category. Unless the columns say otherwise, it is approved, and its name is its token.
   void category(const char* token, Columns columns = {}) {
     server.db.insert("model_categories", with_defaults(std::move(columns), {{"token", token},
                                                                             {"name", token},
@@ -17,7 +17,7 @@ class CategoriesTest : public StaffTest {
                                                                             {"can_have_subcategories", true},
                                                                             {"can_only_mods_apply", false}}));
   }
-  // Of ann's.
+  // Creates a voice of Ann's.
   void voice(const std::string& token, Columns columns = {}, std::vector<const char*> categories = {}) {
     server.db.insert("tts_models", with_defaults(std::move(columns), {{"token", token},
                                                                       {"title", token},
@@ -46,7 +46,7 @@ class CategoriesTest : public StaffTest {
   const std::string latest = "SYNTHETIC_CATEGORY:LATEST_MODELS", trending = "SYNTHETIC_CATEGORY:TRENDING_MODELS";
 };
 
-TEST_F(CategoriesTest, UsersProposeThemAndStaffMakeThem) {
+TEST_F(CategoriesTest, UsersProposeCategoriesAndStaffCreateThem) {
   const auto create = "/category/create";
   EXPECT_EQ(post(create, signed_out, "{}"), "401");
   EXPECT_EQ(post(create, as_ann, R"({"name":"n"})"), "400 no model type");
@@ -74,7 +74,7 @@ TEST_F(CategoriesTest, UsersProposeThemAndStaffMakeThem) {
   EXPECT_EQ(get("/category/view/CAT:none", signed_out), "404");
 }
 
-TEST_F(CategoriesTest, WhoMayPutWhichVoiceIntoWhich) {
+TEST_F(CategoriesTest, RestrictsWhoMayAssignVoices) {
   category("open");
   category("staff", {{"can_only_mods_apply", true}});
   category("proposed", {{"is_mod_approved", std::nullopt}});
@@ -136,7 +136,7 @@ TEST_F(CategoriesTest, ThePublicListEndsWithTheBuiltInOnes) {
   EXPECT_EQ(get("/category/list/tts", signed_out), list);
 }
 
-TEST_F(CategoriesTest, AVoiceBelongsToThePublicCategoriesAboveItsOwn) {
+TEST_F(CategoriesTest, AVoiceAlsoBelongsToPublicAncestors) {
   const auto parent = "maybe_super_category_token";
   category("A");
   category("B", {{parent, "A"}});
@@ -169,7 +169,7 @@ TEST_F(CategoriesTest, AVoiceBelongsToThePublicCategoriesAboveItsOwn) {
   EXPECT_EQ(computed(), map);
 }
 
-TEST_F(CategoriesTest, ThirtyVoicesAreNewAndThirtyTrend) {
+TEST_F(CategoriesTest, TheBuiltInCategoriesHaveThirtyVoicesEach) {
   auto now = utc_now();
   std::vector<std::string> voices;
   for (int i = 0; i < 40; ++i) {
@@ -189,7 +189,7 @@ TEST_F(CategoriesTest, ThirtyVoicesAreNewAndThirtyTrend) {
                                       Pair(trending, testing::ElementsAreArray(voices.data() + 10, 30))));
 }
 
-TEST_F(CategoriesTest, AFailedComputationIsNotKept) {
+TEST_F(CategoriesTest, AFailedComputationIsNotCached) {
   execute("RENAME TABLE tts_category_assignments TO mislaid");
   auto response = server.ask("GET", "/v1/category/computed_assignments/tts");
   execute("RENAME TABLE mislaid TO tts_category_assignments");
@@ -198,7 +198,7 @@ TEST_F(CategoriesTest, AFailedComputationIsNotKept) {
   EXPECT_THAT(computed(), ElementsAre(Pair(latest, IsEmpty()), Pair(trending, IsEmpty())));
 }
 
-TEST_F(CategoriesTest, StaffArrangeThemAsATree) {
+TEST_F(CategoriesTest, StaffCanMoveCategoriesWithinTheTree) {
   const auto parent = "maybe_super_category_token";
   category("A", {{"maybe_dropdown_name", "short"}});
   category("B", {{parent, "A"}});
@@ -225,7 +225,7 @@ TEST_F(CategoriesTest, StaffArrangeThemAsATree) {
   EXPECT_EQ(move("C", "A"), done);
 }
 
-TEST_F(CategoriesTest, StaffListThemByTheirState) {
+TEST_F(CategoriesTest, StaffCanListCategoriesByState) {
   category("a", {{"maybe_mod_comments", "fine"}});
   category("C", {{"is_mod_approved", std::nullopt}});
   category("B");

@@ -1,7 +1,7 @@
 #pragma once
 #include "schema/database/mysql_queries/queries/model_categories/model_categories.h"
 
-// A category with its creator and how far it is reviewed; without the addresses that it was made from.
+// A category with its creator and review status, but without the IP addresses that are stored with it.
 struct CategoryDetails {
   std::string category_token, model_type;
   std::optional<std::string> maybe_super_category_token;

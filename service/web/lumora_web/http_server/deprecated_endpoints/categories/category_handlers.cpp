@@ -1,4 +1,4 @@
-// Anybody may look at a category, and users propose new ones and put their voices into them.
+// Endpoints with which anyone can view a category, and users can propose new ones and add their voices to them.
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/webrig_helpers/response_serializers.h"
 #include "schema/database/mysql_queries/log_failure.h"
@@ -23,7 +23,7 @@ struct GetCategoryResponse {
   CategoryDetails category;
 };
 
-// Also shows those that are deleted or wait for their approval.
+// Also returns categories that are deleted or not approved yet.
 Result<GetCategoryResponse, CommonWebError> get_category(Call& call, PathValue<std::string> token) {
   auto user = TRY(find_user_session(call));
   auto category = TRY(find_category(call.server.mysql, *token));
@@ -35,7 +35,8 @@ struct CreateCategoryRequest {
   std::optional<std::string> name;
   std::optional<model_categories::ModelType> model_type;
   std::optional<std::string> idempotency_token;
-  std::optional<bool> can_directly_have_models, can_have_subcategories, can_only_mods_apply;  // only staff decide these
+  // These are ignored unless the caller is staff.
+  std::optional<bool> can_directly_have_models, can_have_subcategories, can_only_mods_apply;
 };
 
 struct CreateCategoryResponse {
@@ -68,7 +69,7 @@ Result<CreateCategoryResponse, CommonWebError> create_category(Call& call, Creat
   return CreateCategoryResponse{.token = std::move(category.token)};
 }
 
-// ---- voices into categories, and out of them ----
+// ---- adding and removing voices ----
 
 struct AssignTtsCategoryRequest {
   ModelCategoryToken category_token;

@@ -10,7 +10,7 @@
 using mysql_queries::log_failure, mysql_queries::TrendingModel, mysql_queries::TtsModelCategoryMap,
     mysql_queries::TtsModelRecordForList;
 
-// The parent, if any, of each category that the public sees.
+// The parent, if any, of each public category.
 using CategoryIndex = std::map<std::string, std::optional<std::string>>;
 using ModelsByCategory = std::map<std::string, std::set<std::string>>;
 
@@ -18,7 +18,7 @@ namespace {
 
 constexpr size_t models_of_synthetic_category = 30;
 
-// The category and those above it, as far as the public sees them. Parents may form a circle.
+// Returns the category and its ancestors, up to the first one that isn't public. The parents may form a cycle.
 std::set<std::string> recursively_find_category_ancestors(const std::string& category, const CategoryIndex& index) {
   std::set<std::string> ancestors;
   auto entry = index.find(category);
@@ -96,7 +96,8 @@ Result<CategoryMapRows> read_rows(const SingleItemTtlCache<CategoryList>& catego
   return rows;
 }
 
-// Everybody gets the map. In the list of voices, creators find their private ones with their categories.
+// Removes private voices, because this map is public. Their creators get the categories of these voices with the list
+// of voices.
 void leave_out_private(CategoryMapRows& rows) {
   std::erase_if(rows.models, [&](const TtsModelRecordForList& model) {
     bool is_private = model.creator_set_visibility == Visibility::Private;

@@ -1,4 +1,4 @@
-// The tree of categories and the voices in it, for everybody. Both come from caches, so changes show late.
+// Endpoints that return the public categories and the voices in them. Both come from caches, so changes appear late.
 #include "lib/webrig_helpers/response_serializers.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -17,7 +17,7 @@ struct DisplayCategory {
   bool can_directly_have_models = false, can_have_subcategories = false, can_only_mods_apply = true;
   std::optional<bool> is_mod_approved;
   bool is_synthetic = true;
-  bool should_be_sorted = true;  // its voices, by the client
+  bool should_be_sorted = true;  // whether clients should sort the voices of the category
   DateTime created_at = {}, updated_at = {};
   std::optional<DateTime> deleted_at;
 };

@@ -1,4 +1,4 @@
-// The studio has files converted. What comes of it is always public.
+// Jobs that convert files for the studio. Their results are always public.
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/deprecated_endpoints/legacy_job.h"
 

@@ -1,4 +1,5 @@
-// A switch for one browser, which the pages' scripts read. The server never does.
+// Sets a cookie that switches the new design on or off in one browser. Only the scripts of the pages read it, not the
+// server.
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/state/server_state.h"
 

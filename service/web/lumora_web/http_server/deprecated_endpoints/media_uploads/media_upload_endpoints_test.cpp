@@ -24,7 +24,7 @@ class MediaUploads : public Uploads {
   const File wav{"a.wav", make_media({"-f", "lavfi", "-i", "sine=duration=1"}, "wav")};
 };
 
-TEST_F(MediaUploads, AFileIsKeptAsItCameAndOnlyOnce) {
+TEST_F(MediaUploads, AFileIsStoredUnchangedAndOnlyOnce) {
   auto as_ann = server.signed_in(ann);
   auto token = new_token();
   auto reply = post("upload_audio", token, wav, as_ann);
@@ -55,7 +55,7 @@ TEST_F(MediaUploads, AFileIsKeptAsItCameAndOnlyOnce) {
   EXPECT_EQ(list("Audio", as_ann).status, 404);
 }
 
-TEST_F(MediaUploads, RecordingsAreToldFromFiles) {
+TEST_F(MediaUploads, RecordingsAreDistinguishedFromFiles) {
   auto png = make_picture("png");
   std::tuple<std::string, std::string, std::string> cases[] = {{"", "blob", "device_api device_media_recorded"},
                                                                {"device", "a.png", "device_api device_media_recorded"},
@@ -72,7 +72,7 @@ TEST_F(MediaUploads, RecordingsAreToldFromFiles) {
             "image 0 public");
 }
 
-TEST_F(MediaUploads, Refusals) {
+TEST_F(MediaUploads, InvalidUploadsAreRejected) {
   std::tuple<std::string, Fields, std::optional<File>, std::string> cases[] = {
       {"upload", {{"uuid_idempotency_token", "undefined"}}, wav, "no uuid"},
       {"upload", {{"uuid_idempotency_token", "short"}}, wav, "idempotency token does not match the expected format"},
@@ -93,14 +93,14 @@ TEST_F(MediaUploads, Refusals) {
   EXPECT_EQ(post("upload", new_token(), wav), R"(429 "RateLimited")");
 }
 
-TEST_F(MediaUploads, SucceedThoughTheFeedCannotBeWritten) {
+TEST_F(MediaUploads, SucceedEvenIfTheEventFeedFails) {
   must(Transactor(server.db).execute("RENAME TABLE firehose_entries TO elsewhere"));
   auto reply = post("upload", new_token(), wav);
   must(Transactor(server.db).execute("RENAME TABLE elsewhere TO firehose_entries"));
   EXPECT_EQ(reply, fmt::format(R"(200 {{"success":true,"upload_token":"{}"}})", last("token")));
 }
 
-TEST_F(MediaUploads, NoRowStandsForAFileThatTheBucketRefused) {
+TEST_F(MediaUploads, HaveNoRowIfTheBucketRejectsTheFile) {
   StandIn store;
   server.state->public_bucket =
       must(LegacyBucketClient::create("key", "secret", "region", "bucket", store.url(), {}, std::chrono::seconds(30)));

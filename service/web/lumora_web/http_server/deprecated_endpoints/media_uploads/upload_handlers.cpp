@@ -1,4 +1,5 @@
-// The oldest uploads, which are no media files: they are kept as they came, for jobs to name them.
+// The oldest upload endpoints. They store files unchanged, and not as media files. Jobs refer to these uploads by their
+// tokens.
 #include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
 #include "schema/database/mysql_queries/queries/media_uploads/media_uploads.h"
@@ -25,7 +26,7 @@ constexpr std::string_view media_mime_types[] = {"audio/aac",       "audio/m4a",
 struct UploadFormat {
   std::string_view mime_type;
   MediaUploadType media_type;
-  bool is_probed;  // for the length and the codec of its sound
+  bool is_probed;  // whether to determine the length and the codec of its audio
 };
 using enum MediaUploadType;
 constexpr UploadFormat upload_formats[] = {
@@ -45,7 +46,7 @@ Result<UploadFormat, MediaFileUploadError> format_of(const std::filesystem::path
   return *format;
 }
 
-// Browsers call what they have recorded "blob".
+// Browsers name their recordings "blob".
 MediaUploadSource source_of(const OlderUploadForm& form) {
   if (form.source == "file") return MediaUploadSource::File;
   bool is_recorded = form.source == "device" || form.file->file_name == "blob";
@@ -108,7 +109,7 @@ Result<UploadAudioSuccessResponse, MediaFileUploadError> handle_upload(Call& cal
   auto form = TRY(drain_media_upload_request(call));
   if (!form.uuid_idempotency_token) return refuse_upload("no uuid");
 
-  // A client that tries again gets what it has stored the first time.
+  // A client that repeats a request gets the upload that was stored the first time.
   auto earlier = mysql_queries::get_media_upload_by_uuid(call.server.mysql, *form.uuid_idempotency_token);
   if (!earlier) return upload_server_error("Error checking for previous upload", earlier.error());
   if (*earlier) return UploadAudioSuccessResponse{.upload_token = (*earlier)->token};

@@ -1,4 +1,5 @@
-// Staff review and arrange the categories. Changing one that doesn't exist does nothing, and is no error.
+// Endpoints with which staff review and organize categories. A request to change a category that doesn't exist succeeds
+// without doing anything.
 #include "schema/database/mysql_queries/log_failure.h"
 #include "service/web/lumora_web/http_server/deprecated_endpoints/categories/category_details.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
@@ -28,7 +29,7 @@ Result<void, CommonWebError> check_parent(Transactor db, std::string_view token,
   return {};
 }
 
-// What the request leaves out is cleared.
+// Clears all optional fields that the request doesn't contain.
 Result<http::Response, CommonWebError> edit_category(Call& call, PathValue<std::string> token,
                                                      EditCategoryRequest request) {
   auto moderator = TRY(require_permission(call, &RolePermissions::can_ban_users, "no permission to edit categories"));

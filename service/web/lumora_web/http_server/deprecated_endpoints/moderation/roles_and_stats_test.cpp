@@ -2,7 +2,7 @@
 
 namespace {
 
-TEST_F(StaffTest, GivesRoles) {
+TEST_F(StaffTest, AssignsRoles) {
   auto roles = get("/moderation/roles/list");
   EXPECT_THAT(values(roles, "slug"), testing::UnorderedElementsAre("user", "mod", "admin"));
   EXPECT_THAT(roles, HasSubstr(R"({"slug":"mod","name":"Moderator","can_use_tts":true,)"));
@@ -15,7 +15,7 @@ TEST_F(StaffTest, GivesRoles) {
               HasSubstr(R"("display_name":"Ms ann","user_role_slug":"admin","user_role_name":"Administrator"})"));
 }
 
-TEST_F(StaffTest, ListsAllUsersWithErrorsOfTheListsOwn) {
+TEST_F(StaffTest, ListsAllUsersAndHasItsOwnErrorFormat) {
   EXPECT_THAT(values(get("/moderation/user/list?page=2"), "username"),
               testing::UnorderedElementsAre("ann", "ben", "mod"));
   EXPECT_EQ(server.ask("GET", "/moderation/user/list", as_ann).body,
@@ -25,7 +25,7 @@ TEST_F(StaffTest, ListsAllUsersWithErrorsOfTheListsOwn) {
   EXPECT_EQ(forged.body, R"({"success":false,"error_type":"ServerError","error_message":"server error"})");
 }
 
-TEST_F(StaffTest, CountsVoicesAndWhereSpeechWasMade) {
+TEST_F(StaffTest, CountsVoicesAndOnPremResults) {
   server.db.insert_many("tts_models", 3, {{"token", "seq"}, {"user_deleted_at", "IF(seq = 1, NOW(), NULL)"}});
   EXPECT_EQ(get("/moderation/stats/tts_voices"),
             R"({"success":true,"all_voices_count_including_deleted":3,"public_voices_count":2})");

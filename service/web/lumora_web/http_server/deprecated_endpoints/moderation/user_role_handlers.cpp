@@ -1,4 +1,4 @@
-// Roles and who has them. Whoever may ban users may give any role to anybody.
+// Endpoints for roles and the users who have them. Staff who may ban users can assign any role to any user.
 #include "lib/webrig_helpers/response_serializers.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
@@ -70,7 +70,7 @@ struct ListUsersErrorResponse {
   http::Response error_response() const { return serialize_as_json_error(*this); }
 };
 
-// Every account there ever was, in one reply.
+// Returns all accounts that ever existed, in a single response.
 Result<ListUsersResponse, ListUsersErrorResponse> list_users(Call& call) {
   auto caller = require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to list users");
   if (!caller && caller.error().kind() == CommonWebError::NotAuthorized)

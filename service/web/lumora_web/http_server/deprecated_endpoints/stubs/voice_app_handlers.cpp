@@ -1,4 +1,5 @@
-// What the desktop app of the older voice site still asks. Its reports are thrown away, and its content is built in.
+// Endpoints that the desktop app of the older voice site still calls. Its reports are discarded, and the content for it
+// is built in here.
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
@@ -81,7 +82,7 @@ struct AppPlansResponse {
   std::vector<AppFeature> features;
 };
 
-// By the user's name, not by a plan: so the app can be tried with any of them.
+// Depends on the user's name instead of a plan, so that the app can be tested with any of these features.
 std::vector<AppFeature> features_of(std::string_view username) {
   static constexpr std::pair<std::string_view, uint64_t> downloads_by_ending[] = {
       {"some", 10}, {"more", 25}, {"most", 50}};

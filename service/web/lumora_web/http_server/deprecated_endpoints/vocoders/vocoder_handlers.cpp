@@ -1,4 +1,4 @@
-// Anybody sees the vocoders, whatever visibility their creators chose. Staff see more of each, and deleted ones.
+// Vocoders are public, whatever visibility their creators chose. Staff see more details, and deleted vocoders, too.
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/vocoder/vocoder_models.h"
 #include "service/web/lumora_web/http_server/session/guards.h"

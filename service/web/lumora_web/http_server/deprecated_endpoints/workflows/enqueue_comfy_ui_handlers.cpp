@@ -1,4 +1,4 @@
-// Workflows that users have made themselves: running one, and publishing one.
+// Endpoints that run and publish workflows that users created.
 #include "service/web/lumora_web/http_server/deprecated_endpoints/workflows/workflow_options.h"
 
 using mysql_queries::InferenceCategoryAbbreviated;
@@ -39,7 +39,7 @@ struct EnqueueComfyRequest {
 bool leads_upwards(const std::filesystem::path& path) { return std::ranges::count(path, "..") > 0; }
 
 Enqueued<CommonWebError> enqueue_comfy_ui(Call& call, EnqueueComfyRequest request) {
-  // The worker writes there.
+  // The worker writes to this path.
   if (request.maybe_output_path && leads_upwards(*request.maybe_output_path))
     return fail(CommonWebError::bad_input("maybe_output_path must not contain \"..\""));
   auto job = TRY(begin_legacy_job(call, comfy_ui, request.uuid_idempotency_token, request.creator_set_visibility));
@@ -76,7 +76,7 @@ constexpr LegacyJobKind workflow_upload{
 struct EnqueueWorkFlowRequest {
   std::string uuid_idempotency_token, google_drive_link, title, description, commit_hash;
   std::optional<MediaFileToken> maybe_cover_image_media_file_token;
-  std::optional<Visibility> creator_set_visibility;  // of the workflow; its job is always private
+  std::optional<Visibility> creator_set_visibility;  // for the workflow; its job is always private
 };
 
 Enqueued<CommonWebError> enqueue_workflow_upload(Call& call, EnqueueWorkFlowRequest request) {

@@ -1,4 +1,5 @@
-// A face that is made to move, by speech or by another face. Blank tokens are left out; the workers deal with that.
+// Endpoints that animate a face by speech, or by the movements of another face. Blank tokens are left out; the workers
+// can handle that.
 #include "lib/optional/booleans.h"
 #include "service/web/lumora_web/http_server/deprecated_endpoints/workflows/workflow_options.h"
 #include "service/web/lumora_web/http_server/web_utils/texts.h"

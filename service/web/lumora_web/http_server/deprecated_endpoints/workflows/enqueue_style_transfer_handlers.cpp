@@ -1,5 +1,5 @@
-// A video in another style. The studio orders it for its renders, the web sites for any video; the two jobs differ in
-// their watermark.
+// Endpoints that convert a video to another style. The studio uses one of them for its renders, and the web sites use
+// the other one for any video. Their jobs differ in the watermark.
 #include "lib/optional/booleans.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/deprecated_endpoints/workflows/workflow_options.h"
@@ -28,7 +28,7 @@ struct VstRequest {
   std::optional<float> use_strength;
   std::optional<uint64_t> trim_start_millis, trim_end_millis;
   std::optional<bool> enable_lipsync, use_lipsync, remove_watermark, disable_lcm;
-  std::optional<bool> use_cinematic;  // has no effect: what isn't upscaled is cinematic
+  std::optional<bool> use_cinematic;  // ignored: all videos are cinematic unless they are upscaled
   std::optional<bool> use_face_detailer, use_upscaler, use_cogvideo;
   std::optional<Visibility> creator_set_visibility;
   std::optional<std::string> travel_prompt;
@@ -36,7 +36,7 @@ struct VstRequest {
   std::optional<bool> previews_enabled;  // has no effect
 };
 
-// What was asked for, as it was asked.
+// Returns the options as requested, without checking whether the caller may use them or whether they are compatible.
 WorkflowArgs wanted_args(const Call& call, const LegacyJob& job, const VstRequest& request) {
   constexpr uint64_t usual_millis = 7000;
   uint64_t longest = has_extended_allowance(job.plan) ? 10'000 : usual_millis;
@@ -72,7 +72,8 @@ WorkflowArgs wanted_args(const Call& call, const LegacyJob& job, const VstReques
   return arguments;
 }
 
-// "a cat --- a dog" is a prompt and a travel prompt, though one that was given as such goes first.
+// Splits "a cat --- a dog" into a prompt and a travel prompt. If the request has a travel prompt of its own, that one
+// is used.
 void split_prompt(WorkflowArgs& arguments) {
   constexpr std::string_view separator = "---";
   auto prompt = arguments.pp.value_or("");
@@ -84,7 +85,8 @@ void split_prompt(WorkflowArgs& arguments) {
   if (!arguments.tp) arguments.tp = tail;
 }
 
-// Takes away what the caller may not have, and what the worker can't do together: it upscales or is cinematic.
+// Removes options that the caller may not use or that exclude each other: the worker either upscales a video or makes
+// it cinematic.
 WorkflowArgs coordinate_workflow_args(WorkflowArgs arguments, bool allows_premium_options) {
   split_prompt(arguments);
   if (!allows_premium_options)

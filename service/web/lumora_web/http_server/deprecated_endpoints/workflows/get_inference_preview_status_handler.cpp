@@ -1,4 +1,5 @@
-// How far a style transfer is, with the frames that its worker has finished. For whoever knows the job's token.
+// Returns the progress of a style transfer, with the frames that its worker has finished. Anyone who knows the job's
+// token may call this.
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
