@@ -14,7 +14,8 @@ struct ApiFailure {
     // ApiSpecific: the response has a known meaning.
     Unauthorized,
     UnauthorizedSessionExpired,
-    InsufficientCredits,  // on our own account at the provider, like a BillingError
+    // These two concern our own account at the provider, not a user's credits.
+    InsufficientCredits,
     BillingError,
     Forbidden,
     NotFound,

@@ -10,7 +10,7 @@ constexpr auto words_of(FalErrorKind) {
 
 struct FalError {
   FalErrorKind kind;
-  // The body of fal's error response, with our secrets removed. For RequestError and SerializeError, our own message.
+  // The body of fal's error response, with our secrets removed, or our own message if there was no such response.
   std::string message;
 
   bool is_billing_error() const { return kind == FalErrorKind::FalBillingError; }

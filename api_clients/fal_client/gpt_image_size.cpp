@@ -35,7 +35,6 @@ CustomImageSize compute_custom_image_size(std::string_view size, std::string_vie
   return {shorter, longer};
 }
 
-// Estimates how large the output will be.
 static CustomImageSize estimated_output_dimensions(std::string_view size, std::optional<std::string> resolution) {
   if (size == "auto") return {3840, 2160};
   if (resolution) return compute_custom_image_size(size, *resolution);

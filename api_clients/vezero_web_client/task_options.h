@@ -42,6 +42,6 @@ struct VezeroCostAmount {
   double usd_cents_exact;
 
   static VezeroCostAmount of_hundredths(uint64_t hundredths_of_credits, VezeroPricing pricing);
-  // For models that are billed at 243 credits per dollar.
+  // Used for models that are billed at 243 credits per dollar.
   static VezeroCostAmount of_whole_credits(uint64_t credits);
 };

@@ -75,14 +75,14 @@ static void fill(const TestDatabase& db, bool shows_tables) {
     db.insert_many(name, rows, std::move(columns));
     if (shows_tables) fmt::print(stderr, "{:<28}{:>10} rows{:>8.1f} s\n", name, rows, seconds_since(start));
   };
-  const std::string of_anybody = "CONCAT('user_', 1 + seq % 100000)", rarely_deleted = "IF(seq % 50 = 7, NOW(), NULL)";
+  const std::string any_user = "CONCAT('user_', 1 + seq % 100000)", rarely_deleted = "IF(seq % 50 = 7, NOW(), NULL)";
   table("users", 100'000, {{"token", "CONCAT('user_', seq)"}, {"user_role_slug", "'user'"}});
   table("user_sessions", 300'000,
-        {{"token", "CONCAT('session_', seq)"}, {"user_token", of_anybody}, {"expires_at", "NOW() + INTERVAL 1 DAY"}});
-  table("api_keys", 100'000, {{"api_key", "SHA2(CONCAT('key ', seq), 256)"}, {"owner_user_token", of_anybody}});
+        {{"token", "CONCAT('session_', seq)"}, {"user_token", any_user}, {"expires_at", "NOW() + INTERVAL 1 DAY"}});
+  table("api_keys", 100'000, {{"api_key", "SHA2(CONCAT('key ', seq), 256)"}, {"owner_user_token", any_user}});
   table("mcp_sessions", 100'000,
         {{"private_session_token", "SHA2(CONCAT('session ', seq), 256)"},
-         {"user_token", of_anybody},
+         {"user_token", any_user},
          {"expires_at", "NOW() + INTERVAL 1 DAY"}});
   table("media_files", 1'000'000,
         {{"token", "CONCAT('m_', seq)"},
@@ -125,9 +125,9 @@ static void fill(const TestDatabase& db, bool shows_tables) {
         {{"wallet_token", "CONCAT('wallet_', IF(seq % 1000 = 0, 1, seq % 100000))"},
          {"entry_type", "'deduct_banked'"},
          {"maybe_entity_ref", "CONCAT('jinf_', seq * 2)"}});
-  table("wallets", 100'000, {{"owner_user_token", of_anybody}, {"wallet_namespace", "'zentile'"}});
+  table("wallets", 100'000, {{"owner_user_token", any_user}, {"wallet_namespace", "'zentile'"}});
   table("user_subscriptions", 100'000,
-        {{"user_token", of_anybody},
+        {{"user_token", any_user},
          {"subscription_namespace", "'zentile'"},
          {"maybe_stripe_customer_id", "CONCAT('cus_', seq)"},
          {"maybe_stripe_product_id", "'prod_1'"},
@@ -136,7 +136,7 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"subscription_expires_at", "NOW() + INTERVAL 1 DAY"}});
   table("user_spend_events", 300'000,
         {{"payments_namespace", "'zentile'"},
-         {"maybe_user_token", of_anybody},
+         {"maybe_user_token", any_user},
          {"event_type", "'credit_pack_purchase'"},
          {"amount_usd_cents", "1000"},
          {"is_production", "seq % 101 > 0"},
@@ -162,11 +162,10 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"maybe_log_level", "IF(seq % 10000 = 0, 'error', 'info')"},
          {"maybe_creator_user_token", user_of("seq < 100000")}});
   table("staff_audit_logs", 100'000,
-        {{"maybe_entity_type", "'user'"}, {"maybe_entity_token", of_anybody}, {"staff_user_token", "'user_1'"}});
-  table("user_referrals", 100'000,
-        {{"invited_user_token", of_anybody}, {"referrer_user_token", user_of("seq < 50000")}});
+        {{"maybe_entity_type", "'user'"}, {"maybe_entity_token", any_user}, {"staff_user_token", "'user_1'"}});
+  table("user_referrals", 100'000, {{"invited_user_token", any_user}, {"referrer_user_token", user_of("seq < 50000")}});
   table("user_impersonation_requests", 100'000,
-        {{"impersonated_user_token", of_anybody}, {"impersonator_user_token", "'user_1'"}});
+        {{"impersonated_user_token", any_user}, {"impersonator_user_token", "'user_1'"}});
   table("user_email_changes", 100'000, {{"user_token", user_of("seq < 50000")}});
   table("folders", 100'000,
         {{"token", "CONCAT('folder_', seq)"},
@@ -185,12 +184,12 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"maybe_creator_user_token", user_of("seq < 50000")},
          {"is_active", "seq % 3 > 0"}});
   table("comments", 100'000,
-        {{"user_token", of_anybody},
+        {{"user_token", any_user},
          {"entity_type", "'media_file'"},
          {"entity_token", "CONCAT('m_', IF(seq % 2, 1, seq))"}});
-  table("firehose_entries", 300'000, {{"maybe_target_user_token", of_anybody}});
+  table("firehose_entries", 300'000, {{"maybe_target_user_token", any_user}});
   table("user_bookmarks", 300'000,
-        {{"user_token", of_anybody}, {"entity_type", "'media_file'"}, {"entity_token", "CONCAT('m_', seq * 3)"}});
+        {{"user_token", any_user}, {"entity_type", "'media_file'"}, {"entity_token", "CONCAT('m_', seq * 3)"}});
 }
 
 // ---- queries ----
@@ -229,7 +228,7 @@ static Result<uint64_t, DatabaseError> queue_length(const mysql::Pool& db) {
   return TRY(get_pending_inference_job_count(db)).pending_job_count;
 }
 
-static const UserToken busiest("user_1"), idle("user_2"), anybody("user_77");
+static const UserToken busiest("user_1"), idle("user_2"), ordinary("user_77");
 static const MediaFileFilters any_file{.viewer_scope = ViewerScope::Privileged};
 static const MediaFileFilters skyboxes{.engine_categories = {MediaFileEngineCategory::Skybox}};
 static const KeysetPage newest{.limit = 25}, old_page{.limit = 25, .maybe_cursor_id = 1000};
@@ -243,9 +242,9 @@ static const Query queries[] = {
      [](auto& db) { return get_api_or_web_session_user_by_mcp_private_session_token(db, "session 1234"); }},
 
     {"primary wallet",
-     [](auto& db) { return find_primary_wallet_token_for_owner(db, anybody, PaymentsNamespace::Zentile); }},
+     [](auto& db) { return find_primary_wallet_token_for_owner(db, ordinary, PaymentsNamespace::Zentile); }},
     {"subscription",
-     [](auto& db) { return find_subscription_for_owner_user(db, anybody, PaymentsNamespace::Zentile); }},
+     [](auto& db) { return find_subscription_for_owner_user(db, ordinary, PaymentsNamespace::Zentile); }},
 
     {"job status", [](auto& db) { return get_inference_job_status(db, InferenceJobToken("jinf_1234")); }},
     {"status of three jobs",
@@ -260,7 +259,7 @@ static const Query queries[] = {
     {"job by fal's id", [](auto& db) { return get_inference_job_by_fal_id(db, "request_1235"); }},
     {"job claim", claim_job},
     {"queue length", queue_length},
-    {"a user's jobs, for staff", [](auto& db) { return list_user_jobs_for_moderation(db, anybody); }},
+    {"a user's jobs, for staff", [](auto& db) { return list_user_jobs_for_moderation(db, ordinary); }},
 
     {"media file", [](auto& db) { return get_media_file(db, MediaFileToken("m_1234"), false); }},
     {"lengths of films", [](auto& db) { return batch_get_film_lengths(db, {MediaFileToken("m_1234")}); }},
@@ -359,7 +358,7 @@ static const Query queries[] = {
     {"referrals by an idle user", [](auto& db) { return list_user_referrals_for_user(db, "any 2", std::nullopt, 25); }},
     {"impersonations", [](auto& db) { return list_user_impersonation_requests(db, std::nullopt, 25); }},
     {"impersonations of a user",
-     [](auto& db) { return list_user_impersonation_requests_for_user(db, anybody, std::nullopt, 25); }},
+     [](auto& db) { return list_user_impersonation_requests_for_user(db, ordinary, std::nullopt, 25); }},
     {"users by sign-up date", [](auto& db) { return list_users_by_signup_date_for_moderation(db, std::nullopt, 25); }},
     {"e-mail changes", [](auto& db) { return list_user_email_changes_for_user(db, "user_1", std::nullopt, 25); }},
     {"e-mail changes, idle user",
@@ -378,11 +377,11 @@ static const Query queries[] = {
     {"uses of all models", [](auto& db) { return list_model_weight_usage_totals(db); }},
     {"namespaces with spending", [](auto& db) { return list_payments_namespaces_with_spend_activity(db); }},
     {"users with spending",
-     [](auto& db) { return list_user_tokens_with_spend_activity(db, PaymentsNamespace::Zentile, anybody, 500); }},
+     [](auto& db) { return list_user_tokens_with_spend_activity(db, PaymentsNamespace::Zentile, ordinary, 500); }},
     {"a user's spending",
-     [](auto& db) { return list_user_spend_events_for_user(db, anybody, PaymentsNamespace::Zentile); }},
+     [](auto& db) { return list_user_spend_events_for_user(db, ordinary, PaymentsNamespace::Zentile); }},
     {"a user's last subscription",
-     [](auto& db) { return get_active_subscription_status_for_user(db, anybody, PaymentsNamespace::Zentile); }},
+     [](auto& db) { return get_active_subscription_status_for_user(db, ordinary, PaymentsNamespace::Zentile); }},
 };
 
 // Returns the number of rows read on the pool's only connection.

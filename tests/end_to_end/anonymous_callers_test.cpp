@@ -82,7 +82,8 @@ TEST_F(AnonymousCallers, MayRetryARejectedRequest) {
   for (int i = 0; i < 3; ++i) EXPECT_EQ(order(generate_random_uuid(), "10.0.0.1"), 200);
   auto token = generate_random_uuid();
   EXPECT_EQ(order(token, "10.0.0.1"), 429);
-  EXPECT_EQ(order(token, "10.0.0.2"), 200) << "as if the rate limit had expired";
+  // Another address has its own rate limit, so this is like a retry after the limit has expired.
+  EXPECT_EQ(order(token, "10.0.0.2"), 200) << "a rejected request must not spend its idempotency token";
   EXPECT_EQ(order(token, "10.0.0.2"), 400);
   EXPECT_THAT(fal.requests(), SizeIs(4));
 }

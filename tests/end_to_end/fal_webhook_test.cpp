@@ -314,11 +314,11 @@ TEST_F(FalWebhook, KeepsTheJobForAnotherDeliveryWhenOneFails) {
 TEST_F(FalWebhook, HoldsNoDatabaseConnectionWhileItDownloads) {
   constexpr int jobs = 20;
   // No download responds before all have been requested, and there are more of them than database connections.
-  std::atomic<int> asked_for = 0;
+  std::atomic<int> requested = 0;
   std::atomic<bool> waited_in_vain = false;
   provider.answer("GET", "/slow.png", [&, bytes = make_picture("png")](auto&) {
-    ++asked_for;
-    if (!eventually([&] { return asked_for >= jobs || waited_in_vain; })) waited_in_vain = true;
+    ++requested;
+    if (!eventually([&] { return requested >= jobs || waited_in_vain; })) waited_in_vain = true;
     return http::Response{.body = bytes};
   });
   std::vector<std::thread> deliveries;

@@ -1,5 +1,5 @@
 #pragma once
-// A running server and the user Ann, who has credits, orders generations and waits for them.
+// A running server, and the user Ann, who has credits. The functions order generations for her and wait for them.
 #include <gtest/gtest.h>
 
 #include "tests/end_to_end/running_server.h"

@@ -1,4 +1,4 @@
-// Generations from the user's prompt to the file in their library, with the program that stands in for fal.
+// Tests generations, from the user's prompt to the file in their library, with the program that stands in for fal.
 #include <gmock/gmock.h>
 
 #include "tests/end_to_end/generation_fixture.h"
@@ -26,20 +26,20 @@ class Generation : public GenerationFixture {
 
 TEST_F(Generation, EndsInTheLibraryOrWithAReason) {
   auto picture = generate("image/multi_function/nano_banana", "a fox");
-  auto film = generate("video/multi_function/veo_3p1_fast", "a fox that runs");
+  auto video = generate("video/multi_function/veo_3p1_fast", "a fox that runs");
   auto refused = generate("image/multi_function/nano_banana", "a fox; please fail");
   EXPECT_EQ(outcome(picture), "complete_success png 768");
-  EXPECT_EQ(outcome(film), "complete_success mp4 640 2000");
+  EXPECT_EQ(outcome(video), "complete_success mp4 640 2000");
   EXPECT_EQ(outcome(refused), "complete_failure rule_bans_user_content");
 }
 
-TEST_F(Generation, ThroughTheUnifiedApiMakesAFilmOfAPicture) {
+TEST_F(Generation, ThroughTheUnifiedApiTurnsAPictureIntoAVideo) {
   auto picture = generate_unified("image", R"("model":"seedream_4","prompt":"a fox")");
   ASSERT_EQ(outcome(picture), "complete_success png 768");
   auto file = must(Transactor(server.db).fetch_one<std::string>("SELECT token FROM media_files"));
-  auto film = generate_unified(
+  auto video = generate_unified(
       "video", fmt::format(R"("model":"kling_2p6_pro","prompt":"it runs","start_frame_image_media_token":"{}")", file));
-  EXPECT_EQ(outcome(film), "complete_success mp4 640 2000");
+  EXPECT_EQ(outcome(video), "complete_success mp4 640 2000");
 }
 
 TEST_F(Generation, ThroughTheUnifiedApiMakesSoundsMeshesAndSplats) {

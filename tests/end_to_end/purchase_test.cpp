@@ -1,4 +1,4 @@
-// Purchases from the checkout, through Stripe's events, to the credits in the wallet.
+// Tests purchases, from the checkout, through Stripe's events, to the credits in the wallet.
 #include <gmock/gmock.h>
 
 #include "lib/http_client/http_client.h"

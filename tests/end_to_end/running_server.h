@@ -1,5 +1,5 @@
 #pragma once
-// The server, reachable over HTTP as for its users. The test receives its alerts.
+// A server that tests call over HTTP, like its users. It collects its alerts for the test.
 #include <condition_variable>
 #include <thread>
 

@@ -1,4 +1,5 @@
-// Worlds from the user's prompt to the file in their library, with the worker that polls World Labs.
+// Tests the generation of worlds, from the user's prompt to the file in their library, with the worker that polls World
+// Labs.
 #include <gmock/gmock.h>
 
 #include "tests/end_to_end/generation_fixture.h"

@@ -28,8 +28,8 @@ class ServerTest : public testing::Test {
  protected:
   ServerTest() {
     alerts.answer("POST", "/v1/alerts", {.status = 201});
-    figures.answer("POST", "/api/v1/distribution_points", {.status = 202});
-    figures.answer("POST", "/api/v2/series", {.status = 202});
+    metrics.answer("POST", "/api/v1/distribution_points", {.status = 202});
+    metrics.answer("POST", "/api/v2/series", {.status = 202});
   }
 
   http::ClientResponse ask(std::string path, http::Headers headers = {}, std::string method = "GET") {
@@ -37,7 +37,7 @@ class ServerTest : public testing::Test {
   }
 
   TestDatabase db;
-  StandIn alerts, figures;
+  StandIn alerts, metrics;
   TemporaryFile ranges = must(TemporaryFile::create("10.1.0.0/16\n")),
                 addresses = must(TemporaryFile::create("10.2.0.2")),
                 endpoints = must(TemporaryFile::create("GET /server_info"));
@@ -51,7 +51,7 @@ class ServerTest : public testing::Test {
                         {"ROOTLY_API_URL", alerts.url()},
                         {"ENABLE_METRICS", "true"},
                         {"DATADOG_API_KEY", "key"},
-                        {"DATADOG_API_URL", figures.url()}}};
+                        {"DATADOG_API_URL", metrics.url()}}};
 };
 
 TEST_F(ServerTest, AppliesEveryMiddleware) {
@@ -100,7 +100,7 @@ TEST_F(ServerTest, AppliesEveryMiddleware) {
   EXPECT_EQ(server.wait(), 0);
 
   // The last metrics are sent before the server exits. They are per route, and count only requests that reached one.
-  auto sent = figures.requests();
+  auto sent = metrics.requests();
   ASSERT_FALSE(sent.empty());
   std::string counted;
   for (const auto& request : sent)
@@ -129,7 +129,7 @@ TEST_F(ServerTest, SendsAnAlertWhenARequestFails) {
             R"({"success":true,"top_trending":{},"top_trending_by_language_code":{}})");
 }
 
-TEST_F(ServerTest, AnswersPendingRequestsBeforeItStops) {
+TEST_F(ServerTest, CompletesPendingRequestsBeforeItStops) {
   constexpr int count = 100;
   auto lock = must(db.pool().acquire());
   must(Transactor(lock).execute("LOCK TABLES trending_model_analytics WRITE"));

@@ -7,7 +7,7 @@
 struct ZippedFile {
   std::string name, content;  // a name that ends in a slash is a folder's
   uint16_t method = 0;
-  std::optional<std::string> packed;  // the content as compressed with that method
+  std::optional<std::string> packed;  // the content, compressed with `method`
   uint16_t flags = 1 << 11;           // the name is UTF-8
 };
 

@@ -9,8 +9,8 @@
 #include "tests/testing/eventually.h"
 
 struct Health {
-  std::string address =
-      http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();  // a port that was free a moment ago
+  // The server is destroyed immediately, so its port is free again.
+  std::string address = http::Server::bind({.address = "127.0.0.1:0"}, {}).value().address();
 
   bool eventually_returns(int status, std::string_view text = "") const {
     return eventually([&] {

@@ -32,7 +32,8 @@ class StandIn {
   void answer(std::string method, std::string path, std::function<http::Response(const ReceivedRequest&)> handler);
 
   std::vector<ReceivedRequest> requests() const;
-  // Waits until this many requests have arrived from a background task, but no longer than ten seconds.
+  // Waits until this many requests have arrived, for example from a background task, but no longer than ten seconds.
+  // Returns all that have arrived.
   std::vector<ReceivedRequest> wait_for_requests(size_t count) const;
 
  private:

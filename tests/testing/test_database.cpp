@@ -19,7 +19,7 @@ class Names {
     std::lock_guard lock(names.mutex_);
     return names.all_.emplace_back(fmt::format("test_{}_{}", getpid(), names.all_.size()));
   }
-  // Uses another thread, because a query needs the thread's task values, and this thread's are destroyed already.
+  // Uses another thread, because a query needs thread-local values, and those of this thread are already destroyed.
   ~Names() {
     std::thread([this] { drop_all(); }).join();
   }

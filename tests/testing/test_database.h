@@ -23,8 +23,9 @@ class TestDatabase {
   // Inserts a row and returns its id. Columns that are omitted here but need a value are filled with anything valid.
   uint64_t insert(std::string_view table, std::vector<std::pair<std::string_view, mysql::Parameter>> columns) const;
 
-  // Inserts `count` rows. The values are SQL, where `seq` is the row's number from 1: {"username", "CONCAT('user',
-  // seq)"}.
+  // Inserts `count` rows. The values are SQL expressions, in which `seq` is the row's number, counted from 1:
+  //
+  //   db.insert_many("users", 100, {{"username", "CONCAT('user', seq)"}});
   void insert_many(std::string_view table, uint64_t count,
                    std::vector<std::pair<std::string_view, std::string>> columns) const;
 

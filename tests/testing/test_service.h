@@ -22,5 +22,5 @@ class TestService {
 };
 
 // Calls ask() from tasks and from a thread while the service stops and starts again. ask() must return false while the
-// service is down, and never afterwards.
+// service is down, and always true afterwards.
 void ask_through_a_restart(TestService& service, const std::function<bool()>& ask);

@@ -41,7 +41,7 @@ struct LumoraError {
   std::string display() const;
 };
 
-// Posts the request record for the medium, which must be JSON. For images, only the first job is returned. The request
-// has no time limit and is never repeated.
+// Orders a generation. `record` is the request record for the medium, as JSON. For images, only the first job is
+// returned. The request has no time limit and is never repeated.
 Result<OmniGenGenerateResponse, LumoraError> omni_gen_generate(const ZentileClient& client, CommonModelClass medium,
                                                                std::string record);

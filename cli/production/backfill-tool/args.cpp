@@ -10,7 +10,7 @@ static bool asks_for_help(CommandLine command_line, size_t position) {
 
 Result<Args> parse_cli_args(CommandLine command_line) {
   auto command = command_line.empty() ? std::nullopt : find_str<Command>(command_line.front());
-  // After any other flag, --help refers to the operation, which parses it below.
+  // After another flag, --help asks for the operation's own help, which the parser of its flags prints.
   if (asks_for_help(command_line, command ? 1 : 0)) {
     fmt::print("Usage: backfill-tool SUB_COMMAND\n\nSUB_COMMAND is one of:\n  {}\n",
                fmt::join(words_of(Command{}), "\n  "));

@@ -1,4 +1,4 @@
-// Limits the size of a folder of model files by removing those that were not read for the longest time.
+// Limits the number of model files in a folder by removing the least recently read ones.
 #include "cli/production/model-cache-pruner/cli_args.h"
 #include "cli/production/model-cache-pruner/prune.h"
 #include "lib/easyenv/logging.h"

@@ -29,7 +29,7 @@ class PurgeTool : public testing::Test {
     EXPECT_TRUE(ended.is_success()) << ended.error_output;
     return ended.error_output;
   }
-  // Adds files 1 to `count`, where `creator` is SQL.
+  // Adds files 1 to `count`. `creator` is an SQL expression for the user's token.
   void add_files(uint64_t count, std::string_view creator) {
     db.insert_many("media_files", count,
                    {{"token", "CONCAT('m_', seq)"},

@@ -25,7 +25,7 @@ class ThumbnailSweep : public testing::Test {
   Alerts alerts;
   ScopedTempDir temp = must(ScopedTempDirCreator::auto_setup().new_tempdir("sweep"));
 
-  static const std::string& film() {
+  static const std::string& valid_video() {
     static const auto bytes = make_media({"-f", "lavfi", "-i", "testsrc=size=80x60:rate=10:duration=1.5"}, ".mp4");
     return bytes;
   }
@@ -64,10 +64,10 @@ class ThumbnailSweep : public testing::Test {
 };
 
 TEST_F(ThumbnailSweep, StoresThreePreviewsPerVideoAndPostponesInvalidVideos) {
-  auto video = add_video(1, film());
+  auto video = add_video(1, valid_video());
   add_video(2, "no film");
   add_video(3, std::nullopt);
-  add_video(4, film());
+  add_video(4, valid_video());
   RunningProgram job("thumbnail_sweep_job", settings({{"VIDEO_THUMBNAIL_PAGE_SIZE", "2"},
                                                       {"VIDEO_THUMBNAIL_CONCURRENCY", "2"},
                                                       {"VIDEO_THUMBNAIL_RETRY_INITIAL_DELAY_MILLIS", "1800000"}}));
@@ -93,7 +93,7 @@ TEST_F(ThumbnailSweep, StoresThreePreviewsPerVideoAndPostponesInvalidVideos) {
 }
 
 TEST_F(ThumbnailSweep, ProcessesSlowVideosAfterAllPages) {
-  for (int64_t id : {1, 2, 3}) add_video(id, film());
+  for (int64_t id : {1, 2, 3}) add_video(id, valid_video());
   // The second attempt at video 3 is slow as well, but has enough time to find the last second. So it doesn't use the
   // first frame instead.
   auto more = ffmpeg_after(
@@ -113,7 +113,7 @@ TEST_F(ThumbnailSweep, ProcessesSlowVideosAfterAllPages) {
 
 // Each video waits for the others, so this only succeeds if all are processed at once.
 TEST_F(ThumbnailSweep, ProcessesTheConfiguredNumberOfVideosAtOnce) {
-  for (int64_t id = 1; id <= 5; ++id) add_video(id, film());
+  for (int64_t id = 1; id <= 5; ++id) add_video(id, valid_video());
   auto more = ffmpeg_after(
       "case $* in *m_*) touch begun.$$; until [ $(ls begun.* | wc -l) -ge 5 ]; do sleep 0.1; done ;; esac");
   more.insert(more.end(), {{"VIDEO_THUMBNAIL_CONCURRENCY", "5"}});
@@ -124,7 +124,7 @@ TEST_F(ThumbnailSweep, ProcessesTheConfiguredNumberOfVideosAtOnce) {
 TEST_F(ThumbnailSweep, DoesNotMarkAVideoWhosePreviewCannotBeStored) {
   StandIn store;
   auto object = "/bucket" + add_video(1, std::nullopt);
-  store.answer("GET", object, {.body = film()});
+  store.answer("GET", object, {.body = valid_video()});
   store.answer("PUT", object + "-thumb.jpg", http::Response{});
   store.answer("PUT", object + "-thumb.gif", {.status = 403, .body = "full"});
   RunningProgram job("thumbnail_sweep_job",
@@ -150,7 +150,7 @@ TEST_F(ThumbnailSweep, SkipsSoundsAndRemovesOldLeftovers) {
 }
 
 TEST_F(ThumbnailSweep, ProcessesOnlyItsShardOnAllPages) {
-  for (int64_t id = 5; id <= 10; ++id) add_video(id, film());
+  for (int64_t id = 5; id <= 10; ++id) add_video(id, valid_video());
   RunningProgram job("thumbnail_sweep_job",
                      settings({{"NUMBER_OF_SHARDS", "4"}, {"SHARD_INDEX", "1"}, {"VIDEO_THUMBNAIL_PAGE_SIZE", "2"}}));
   ASSERT_TRUE(job.wait_for_log("this cycle.")) << job.log();

@@ -47,7 +47,7 @@ static constexpr std::string_view refusal_payload =
 
 struct FalStandIn::Job {
   std::string request_id, endpoint_id, webhook_url;
-  std::string own_url;  // as in the caller's request
+  std::string own_url;  // the address at which the caller reached this program
   Submission submission;
 
   const ResultKind& kind() const {

@@ -35,7 +35,7 @@ struct ImageModel {
   const Resolutions* resolutions = nullptr;         // null if the model has no such option
   const Qualities* qualities = nullptr;
   uint16_t most_images = 4;
-  ImageChecks checks;  // only for orders from the provider; the first error is returned
+  ImageChecks checks;  // not run for the provider Zentile; the first error is returned
   FalImageModes fal = {};
   GenerationRequest (*vezero)(const ImagePlan&) = nullptr;
   bool turns_an_image = false;  // changes the camera angle, and therefore requires an image

@@ -195,7 +195,7 @@ RouterResult<void> veo_references_are_urls(VideoPlan& plan) {
   return {};
 }
 
-// Accepts 4K for now. If it isn't available, veo_4k() rejects it with a message of its own.
+// Accepts 4K for now. If it isn't available, veo_4k() rejects it with its own message.
 RouterResult<void> veo_resolution(VideoPlan& plan) {
   if (plan.wanted.resolution != FourK) return pick::resolution(plan);
   plan.resolution = plan.offer().resolutions->word_for(FourK, plan.strategy());

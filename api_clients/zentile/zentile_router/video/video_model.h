@@ -76,7 +76,7 @@ struct VideoModel {
   std::optional<CommonVideoModel> made_as = {};  // the model that the provider runs, if it is another one
   VideoOffer offer;
   VideoChecks rules = {};   // run first, and also for the provider Zentile
-  VideoChecks checks = {};  // only for orders from the provider; the first error is returned
+  VideoChecks checks = {};  // not run for the provider Zentile; the first error is returned
   FalVideoModes fal = {};
   std::optional<VezeroModelType> vezero = {};  // absent for Wan, which has its own kind of task
   InHouseOffer in_house = {};
@@ -116,7 +116,7 @@ RouterResult<void> seconds_leniently(VideoPlan& plan);  // even for a strict bui
 RouterResult<void> videos(VideoPlan& plan);
 }  // namespace pick
 
-// Return the value in our own API that corresponds to a provider's word.
+// These two return the value in our own API that corresponds to a provider's word.
 std::optional<CommonAspectRatio> aspect_ratio_named(Word word);
 std::optional<CommonResolution> resolution_named(Word word);
 

@@ -24,7 +24,7 @@ struct VideoPrice {
   bool bills_reference_seconds = false;
   Cents start_frame = {}, reference_image = {};
   size_t free_reference_images = 0;
-  // Rounds to the nearest cent, unless there are reference videos. Otherwise, the price is rounded up.
+  // Rounds to the nearest cent instead of up. With reference videos, the price is always rounded up.
   bool rounds_to_nearest = false;
   // Fixed prices in cents for five seconds at 720p, with sound and silent. They replace the calculated price. 0 if
   // there is none.

@@ -35,6 +35,6 @@ struct PageOutcome {
   bool is_complete = true;
 };
 // Processes the new videos of a page, up to `concurrency` at a time. Starts none after the deadline, and returns when
-// all that were started are done. Videos of clients who have another one that takes long come last.
+// all that were started are done. Clients come last while a slow video of theirs isn't done yet.
 PageOutcome process_page(std::vector<FoundVideo> page, size_t concurrency, runtime::Deadline deadline,
                          RetryBackoff& backoff, const ItemAction& action);

@@ -15,7 +15,7 @@ class Mixer {
   friend class Voice;
   struct Queue {
     std::deque<Sound> sounds;
-    size_t played = 0;  // the number of samples of the first sound
+    size_t played = 0;  // how many samples of the first sound were played
     size_t add_to(std::span<int32_t> sums);
   };
   void feed_output(std::stop_token stop);

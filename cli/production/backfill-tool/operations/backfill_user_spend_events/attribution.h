@@ -4,7 +4,7 @@
 #include "api_clients/stripe_client/stripe_client.h"
 #include "schema/database/mysql_queries/queries/user_spend_events/backfill.h"
 
-// What a payment reveals about its payer.
+// The data in a payment that can identify its payer.
 struct PayerClues {
   std::string stripe_object_id;
   std::optional<UserToken> maybe_metadata_user_token;

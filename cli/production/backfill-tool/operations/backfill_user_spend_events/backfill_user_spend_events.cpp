@@ -52,7 +52,8 @@ constexpr Pass<stripe::Invoice> invoices{.list = &stripe::StripeApi::list_paid_i
 enum class Treatment : uint8_t { Ignored, Skipped, Tracked };
 using enum Treatment;
 
-// Payments for subscriptions are counted by their invoices, so this ignores those without a user token.
+// Skips payments for subscriptions, because their invoices are counted instead. Unlike those for credit packs, they
+// have no user token.
 Treatment classify(const Run& run, const stripe::PaymentIntent& payment) {
   if (!payment.has_succeeded()) return Ignored;
   if (stripe::get_metadata_user_token(payment.metadata)) return Tracked;

@@ -11,7 +11,7 @@
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
-TEST(VirtualLfuCache, ReplacesTheLeastUsedKeyAndThenTheOldest) {
+TEST(VirtualLfuCache, ReplacesTheLeastUsedKeyOrTheOldestOfSeveral) {
   auto replaced = [](size_t capacity, std::string_view keys) {
     auto cache = must(VirtualLfuCache::with_capacity(capacity));
     std::string gone;

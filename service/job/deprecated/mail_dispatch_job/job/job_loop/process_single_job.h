@@ -17,6 +17,6 @@ struct ProcessSingleJobError {
   std::string debug() const;
 };
 
-// Claims the job, sends its email and marks it as done. The caller must record a failure.
+// Claims the job, sends its email and marks it as done. If this fails, the caller must record the failure.
 Result<ProcessSingleJobSuccessCase, ProcessSingleJobError> process_single_job(
     const JobDependencies& dependencies, const mysql_queries::AvailableMailDispatchJob& job);
