@@ -1,5 +1,5 @@
 #pragma once
-// API tokens of the older voice site. They don't give access to anything. Each user has at most five.
+// API tokens of the older voice site. They don't give access to anything. Only the five newest of each user are kept.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 

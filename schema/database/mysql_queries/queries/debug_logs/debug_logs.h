@@ -32,7 +32,7 @@ struct DebugLogRow {
   std::optional<std::string> maybe_user_username;
   std::optional<std::string> maybe_user_gravatar_hash;
 };
-// Returns the rows that have one of `levels`, or all rows if `levels` is empty. Newest first.
+// Returns the rows that have one of `levels`, or all rows if `levels` is empty, newest first.
 Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_all_debug_logs(Transactor db,
                                                                         std::optional<uint64_t> maybe_cursor,
                                                                         const std::vector<DebugLogLevel>& levels,

@@ -1,6 +1,6 @@
 #pragma once
-// The media files in folders. Any file that isn't deleted can be in a folder, or in several. These functions don't
-// check who owns a folder, so look it up with get_folder_for_owner first.
+// The media files in folders. Any file that isn't deleted can be added to any number of folders, even to those of other
+// users. These functions don't check who owns a folder, so look it up with get_folder_for_owner first.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
 

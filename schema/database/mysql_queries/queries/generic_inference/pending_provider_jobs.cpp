@@ -17,7 +17,7 @@ struct RawRecord {
 
 Result<std::vector<PendingProviderJob>, DatabaseError> list_pending_provider_jobs(
     Transactor db, InferenceJobExternalThirdParty provider) {
-  // FORCE INDEX, because with the other index that begins with the provider, the database would read all of the
+  // Without FORCE INDEX, the database might use the other index that begins with the provider, and read all of the
   // provider's finished jobs every few seconds.
   auto rows = TRY(db.fetch_all<RawRecord>(R"(
       SELECT
