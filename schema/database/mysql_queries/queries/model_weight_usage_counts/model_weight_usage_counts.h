@@ -14,8 +14,8 @@ struct ModelUseCount {
 // Counts the media files of one day (UTC) per model weight that generated them, most used first. A file may also refer
 // to a weight by its older token.
 Result<std::vector<ModelUseCount>, DatabaseError> count_all_model_usages_on_date(Transactor db, Date date);
-// Does the same for the results of the older voices. If a result's token belongs to two weights, the one whose older
-// token it is counts. The stored counts are not read.
+// Does the same for the results of the older voices. If a result refers to a token that is the older token of one
+// weight and the new token of another, the first of the two is counted. The stored counts are not read.
 Result<std::vector<ModelUseCount>, DatabaseError> count_all_legacy_model_usages_on_date(Transactor db, Date date);
 Result<void, DatabaseError> upsert_model_weight_usage_count_for_date(Transactor db, const ModelWeightToken& token,
                                                                      Date date, uint64_t usage_count);
