@@ -1,5 +1,6 @@
 #pragma once
-// API keys of users. Revoked ones stay. The key itself is kept as a digest and never read back.
+// API keys of users. Revoked keys keep their rows. Of the key's text, only a digest and the first 20 characters are
+// stored.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -15,7 +16,7 @@ struct NewApiKey {
 };
 Result<void, DatabaseError> insert_api_key(Transactor db, const NewApiKey& key);
 
-// As its owner sees it.
+// An API key as its owner sees it.
 struct ApiKeyRow {
   ApiKeyToken token;
   std::string api_key_prefix;  // the first 20 characters of the key
@@ -29,13 +30,13 @@ struct ApiKeyRow {
   std::optional<DateTime> maybe_deleted_at;
   static constexpr reflect::Spelling spellings[] = {{"api_key_prefix", "truncated_api_key"}};
 };
-// Both show revoked keys too; the list is newest first.
+// Both functions return revoked keys, too. The list begins with the newest key.
 Result<std::optional<ApiKeyRow>, DatabaseError> get_api_key_by_token(Transactor db, const UserToken& owner,
                                                                      const ApiKeyToken& token);
 Result<std::vector<ApiKeyRow>, DatabaseError> list_api_keys_for_user(Transactor db, const UserToken& owner,
                                                                      uint32_t limit, uint32_t offset);
 
-// Neither touches a revoked key.
+// Both functions do nothing if the key is revoked.
 Result<void, DatabaseError> update_api_key(Transactor db, const ApiKeyToken& token,
                                            const std::optional<std::string>& maybe_description,
                                            std::string_view ip_address);

@@ -1,5 +1,5 @@
 #pragma once
-// Tokens of the older voice site, which open nothing. A user keeps the five newest.
+// API tokens of the older voice site. They don't give access to anything. Only the five newest of each user are kept.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -14,7 +14,7 @@ struct AvailableApiToken {
   DateTime created_at;
   DateTime updated_at;
 };
-// The five newest live tokens, oldest first.
+// Returns the five newest tokens that aren't deleted, oldest first.
 Result<std::vector<AvailableApiToken>> list_available_api_tokens_for_user(Transactor db, const UserToken& user);
 
 struct NewApiToken {
@@ -24,7 +24,8 @@ struct NewApiToken {
   std::string uuid_idempotency_token;
   std::string ip_address;
 };
-// Deletes the user's older tokens beyond the five newest; when that fails, the new one stays.
+// Creates the token, then deletes all but the user's five newest. If deleting fails, this returns the error, but the
+// new token exists.
 Result<void> create_api_token_for_user(Transactor db, const NewApiToken& token);
 
 Result<void> edit_api_token(Transactor db, const UserToken& user, std::string_view api_token,

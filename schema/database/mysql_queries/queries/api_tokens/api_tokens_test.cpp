@@ -34,7 +34,7 @@ TEST_F(ApiTokensTest, FiveNewestStayEvenWithinOneSecond) {
   create("B", ben);
   for (auto name : {"1", "2", "3", "4", "5", "6", "7"}) {
     create(name);
-    // All of one second but the first, whose deletion is long past.
+    // All tokens get the same creation time, and the deleted ones an old deletion time.
     must(
         Transactor(db).execute("UPDATE api_tokens SET created_at = '2026-01-02', deleted_at = "
                                "IF(deleted_at IS NULL, NULL, '2026-01-03') WHERE user_token = 'user_ann'"));
@@ -46,7 +46,7 @@ TEST_F(ApiTokensTest, FiveNewestStayEvenWithinOneSecond) {
             2);  // unchanged by the pruning
 }
 
-TEST_F(ApiTokensTest, ThoseMadeAtTheSameMomentDoNotDeleteEachOther) {
+TEST_F(ApiTokensTest, ThoseCreatedConcurrentlyDoNotDeleteEachOther) {
   for (int round = 0; round < 20; ++round) {
     const UserToken user(fmt::format("user_{}", round));
     {

@@ -22,8 +22,8 @@ Result<void> create_api_token_for_user(Transactor db, const NewApiToken& token) 
   if (auto inserted = insert_token(db, token); !inserted)
     return fail("Error creating API token: " + debug(inserted.error()));
 
-  // Only those that were seen go, so that a token which is made meanwhile stays. So does the new one, whatever the
-  // clocks say.
+  // Deletes only tokens that this query has read, so that one created in the meantime is kept. The new token is kept,
+  // too, even if the clock was set back and others look newer.
   auto surplus = TRY(db.fetch_all<std::string>(
       "SELECT api_token FROM api_tokens WHERE user_token = ? AND deleted_at IS NULL ORDER BY created_at DESC, id DESC",
       token.user_token));

@@ -1,12 +1,12 @@
 #pragma once
-// What client applications report of themselves: a row a session, and a row a user and product line.
+// Usage reports from client applications: one row per session, and one row per user and product line.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/payments.h"
 #include "schema/public/tokens/tokens.h"
 
 namespace mysql_queries {
 
-// A report replaces what an earlier one said, absent values included.
+// A report replaces all values of the previous one. Values that are absent from the new report are reset.
 struct UpsertAnalyticsAppActiveUser {
   PaymentsNamespace app_namespace;
   UserToken user_token;
@@ -40,7 +40,7 @@ struct AppUsageCounts {
 struct UpsertAnalyticsAppSession {
   AppSessionToken session_token;
   UpsertAnalyticsAppActiveUser user;
-  AppUsageCounts counts;  // absent ones are 0
+  AppUsageCounts counts;  // absent counts are stored as 0
 
   Result<void, MysqlError<UpsertError>> upsert_with_connection(Transactor db) const;
 };

@@ -33,7 +33,7 @@ TEST(AppAnalytics, ReportReplacesTheOneBeforeIt) {
   EXPECT_EQ(row, "zentile user_ann - linux 10 10.0.0.1 2 5 0 65535 16 2026-01-01 00:00:00 1");
 }
 
-TEST(AppAnalytics, UserHasOneRowAProductLine) {
+TEST(AppAnalytics, UserHasOneRowPerProductLine) {
   TestDatabase db;
   UpsertAnalyticsAppActiveUser user{.app_namespace = PaymentsNamespace::Zentile,
                                     .user_token = UserToken("user_ann"),

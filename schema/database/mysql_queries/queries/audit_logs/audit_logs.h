@@ -1,5 +1,5 @@
 #pragma once
-// What users and staff did to entities.
+// A log of what users and staff did to entities.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/logs.h"
 #include "schema/public/tokens/tokens.h"

@@ -1,5 +1,5 @@
 #pragma once
-// Codes that open the studio, each for one user.
+// Invitation codes for the studio. Each can be redeemed by one user.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"
@@ -12,7 +12,7 @@ struct NewBetaKeys {
   std::optional<std::string> maybe_notes;
   std::vector<std::string> key_values;
 };
-// All of them or none.
+// Inserts either all of the keys or none.
 Result<void, DatabaseError> insert_batch_of_beta_keys(Transactor db, const NewBetaKeys& keys);
 
 struct BetaKey {
@@ -32,7 +32,7 @@ struct BetaKey {
 };
 Result<std::optional<BetaKey>, DatabaseError> get_beta_key_by_value(Transactor db, std::string_view key_value);
 
-// False when the key has a redeemer already, or there is no such key.
+// Returns false if the key has already been redeemed or doesn't exist.
 Result<bool, DatabaseError> redeem_beta_key(mysql::Transaction& transaction, std::string_view key_value,
                                             const UserToken& redeemer);
 
@@ -72,7 +72,7 @@ struct BetaKeyListOptions {
 };
 struct BetaKeyPage {
   std::vector<BetaKeyListItem> beta_keys;
-  int64_t total_page_count;  // full pages: a last page that is not full is not counted
+  int64_t total_page_count;  // without the last page, unless that one is full
 };
 Result<BetaKeyPage> list_beta_keys(Transactor db, const BetaKeyListOptions& options);
 

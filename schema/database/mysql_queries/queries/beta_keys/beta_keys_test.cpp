@@ -77,7 +77,7 @@ TEST_F(BetaKeysTest, ListIsFilteredAndPaged) {
   EXPECT_FALSE(list_beta_keys(db, {.page_size = 0}));
 }
 
-TEST_F(BetaKeysTest, ListShowsWhoIsBehindAKey) {
+TEST_F(BetaKeysTest, ListShowsCreatorReferrerAndRedeemer) {
   add({"a"}, UserToken("user_gone"));
   redeem("a", ben);
   auto token = must(list_beta_keys(db, {.page_size = 1})).beta_keys.at(0).token;

@@ -1,6 +1,7 @@
 #pragma once
-// Characters for video prompts. The partner site makes them: until it is done they are pending, that is not active.
-// Except where it says so, deleted ones are hidden, and changing one that is deleted or unknown does nothing.
+// Characters for video prompts. The partner's site creates them. Until it has finished, a character is pending, which
+// means that it is not active. Unless a comment says otherwise, these functions don't return deleted characters.
+// Changing a character that is deleted or doesn't exist does nothing.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/pages.h"
 #include "schema/public/enums/prompts.h"
@@ -51,7 +52,7 @@ struct CharacterListRow {
   uint64_t id;
   reflect::Flattened<CharacterRecord> character;
 };
-// Active ones, 50 a page.
+// Returns active characters, newest first, 50 per page.
 Result<NewestFirstPage<CharacterListRow>, DatabaseError> list_active_characters_for_user(
     Transactor db, const UserToken& creator, std::optional<uint64_t> maybe_cursor);
 
@@ -62,16 +63,16 @@ struct CharacterPromptData {
   std::optional<std::string> vezero_character_id;
   std::optional<std::string> vezero_character_name;
 };
-// Pending ones too, in no particular order.
+// Returns pending characters, too. The order is unspecified.
 Result<std::vector<CharacterPromptData>, DatabaseError> batch_lookup_characters_by_token_for_prompting(
     Transactor db, const std::vector<CharacterToken>& tokens);
 
 struct CharacterEdit {
-  std::optional<std::string> maybe_new_name;  // for the partner, too
+  std::optional<std::string> maybe_new_name;  // also stored as the partner's name for it
   bool changes_description = false;
   std::optional<std::string> maybe_description;
 };
-// Whatever it doesn't name stays as it is by then; a missing name becomes an empty one.
+// Values that `edit` doesn't set stay as they are in the row, except that a name that is NULL becomes an empty string.
 Result<void, DatabaseError> update_character_name_and_description(Transactor db, const CharacterToken& token,
                                                                   const CharacterEdit& edit);
 Result<void, DatabaseError> delete_character(Transactor db, const CharacterToken& token);

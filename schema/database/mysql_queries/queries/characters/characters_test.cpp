@@ -47,7 +47,7 @@ TEST_F(CharactersTest, ArePendingAtFirst) {
   EXPECT_THAT(must(batch_lookup_characters_by_token_for_prompting(db, {})), IsEmpty());
 }
 
-TEST_F(CharactersTest, ADeletedOneIsLeftAlone) {
+TEST_F(CharactersTest, DeletedOnesAreHiddenAndNotChanged) {
   auto token = create(), other = create("Leo");
   must(update_character_name_and_description(db, token, {.maybe_new_name = "Mio", .changes_description = true}));
   auto renamed = must(get_character_by_token(db, token));
@@ -72,7 +72,7 @@ TEST_F(CharactersTest, ADeletedOneIsLeftAlone) {
   EXPECT_FALSE(must(get_character_by_token_including_deleted(db, CharacterToken("character_none"))));
 }
 
-TEST_F(CharactersTest, ActiveOnesAreListedFiftyAPage) {
+TEST_F(CharactersTest, ActiveOnesAreListedFiftyPerPage) {
   for (int i = 0; i < 51; ++i) create(std::to_string(i));
   must(Transactor(db).execute("UPDATE characters SET is_active = TRUE"));
   must(delete_character(db, create("deleted")));

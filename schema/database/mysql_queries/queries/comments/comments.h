@@ -1,5 +1,5 @@
 #pragma once
-// What users write about an entity. A deleted comment leaves the list but keeps its row.
+// Users' comments on entities. A deleted comment is no longer listed, but keeps its row.
 #include "lib/mysql/mysql.h"
 #include "schema/public/entities.h"
 #include "schema/public/tokens/tokens.h"
@@ -35,9 +35,9 @@ struct Comment {
   std::optional<DateTime> mod_deleted_at;
   std::optional<DateTime> object_owner_deleted_at;
 };
-// Deleted ones too.
+// Returns deleted comments, too.
 Result<std::optional<Comment>, DatabaseError> get_comment(Transactor db, const CommentToken& token);
-// The 50 newest that nobody deleted, the newest first.
+// Returns the 50 newest comments that aren't deleted, newest first.
 Result<std::vector<Comment>, DatabaseError> list_comments_for_entity(Transactor db, const CommentEntityToken& entity);
 
 enum class DeleteCommentAs : uint8_t { User, Moderator, ObjectOwner };

@@ -41,7 +41,7 @@ TEST_F(CommentsTest, TheFiftyNewestOfAnEntityAreListed) {
   EXPECT_THAT(list({User, "m_1"}), IsEmpty());
 }
 
-TEST_F(CommentsTest, AnyOfThreePartiesMayDeleteOne) {
+TEST_F(CommentsTest, UserModeratorAndObjectOwnerCanEachDeleteOne) {
   write("stays", {MediaFile, "m_2"});
   struct Case {
     DeleteCommentAs party;

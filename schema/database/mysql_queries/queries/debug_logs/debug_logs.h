@@ -1,5 +1,5 @@
 #pragma once
-// Requests, provider answers and failures, for staff. The rows of one event share its token.
+// A log of requests, provider responses and failures, for staff. All rows of one event have its token.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/database/mysql_queries/pages.h"
 #include "schema/public/enums/logs.h"
@@ -8,13 +8,13 @@
 namespace mysql_queries {
 
 struct DebugLog {
-  std::optional<DebugLogEventToken> maybe_event_token;  // a new one when absent
+  std::optional<DebugLogEventToken> maybe_event_token;  // if absent, a new one is generated
   DebugLogType debug_log_type;
   std::optional<DebugLogLevel> maybe_log_level;
   std::optional<UserToken> maybe_creator_user_token;
-  std::optional<std::string> maybe_ip_address;  // cut to what fits, like the URL
+  std::optional<std::string> maybe_ip_address;  // truncated to fit its column, like the URL
   std::optional<std::string> maybe_url;
-  std::string message;  // cut to 64 KiB
+  std::string message;  // truncated to 64 KiB
 };
 Result<void, DatabaseError> insert_debug_log(Transactor db, const DebugLog& entry);
 
@@ -32,7 +32,7 @@ struct DebugLogRow {
   std::optional<std::string> maybe_user_username;
   std::optional<std::string> maybe_user_gravatar_hash;
 };
-// No levels: all rows. Rows without a level belong to none.
+// Returns the rows that have one of `levels`, or all rows if `levels` is empty, newest first.
 Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_all_debug_logs(Transactor db,
                                                                         std::optional<uint64_t> maybe_cursor,
                                                                         const std::vector<DebugLogLevel>& levels,
@@ -40,7 +40,7 @@ Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_all_debug_logs(Transact
 Result<NewestFirstPage<DebugLogRow>, DatabaseError> list_debug_logs_for_user(Transactor db, const UserToken& creator,
                                                                              std::optional<uint64_t> maybe_cursor,
                                                                              uint32_t page_size);
-// Oldest first.
+// Returns the first rows of the event, oldest first.
 Result<std::vector<DebugLogRow>, DatabaseError> list_debug_logs_for_token(Transactor db,
                                                                           const DebugLogEventToken& event,
                                                                           uint32_t page_size);

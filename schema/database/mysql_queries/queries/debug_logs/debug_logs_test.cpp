@@ -29,7 +29,7 @@ class DebugLogsTest : public testing::Test {
   TestDatabase db;
 };
 
-TEST_F(DebugLogsTest, TextsAreCutToTheirBeginnings) {
+TEST_F(DebugLogsTest, LongTextsAreTruncated) {
   make_user(db, {.username = "ann"});
   std::string address, message((64 << 10) - 1, 'x');
   for (int i = 0; i < 300; ++i) address += "é";
@@ -51,7 +51,7 @@ TEST_F(DebugLogsTest, TextsAreCutToTheirBeginnings) {
   EXPECT_EQ(row.maybe_user_gravatar_hash, "hash_ann");
 }
 
-TEST_F(DebugLogsTest, PagesEndWithoutACursor) {
+TEST_F(DebugLogsTest, LastPageHasNoCursor) {
   for (auto message : {"1", "2", "3", "4", "5"}) log(message);
   log("somebody else's", {}, "user_ben");
   auto pages = [&](auto&& list) {
@@ -71,7 +71,7 @@ TEST_F(DebugLogsTest, PagesEndWithoutACursor) {
   EXPECT_THAT(must(list_all_debug_logs(db, {}, {}, 0)).rows, IsEmpty());
 }
 
-TEST_F(DebugLogsTest, LevelsFilterAndEventsReadFromTheStart) {
+TEST_F(DebugLogsTest, ListsByLevelNewestFirstAndByEventOldestFirst) {
   log("error", DebugLogLevel::Error);
   log("no level", {}, "user_gone", "dbg_2");
   log("info", DebugLogLevel::Info);

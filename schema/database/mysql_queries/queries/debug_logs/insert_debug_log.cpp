@@ -8,7 +8,8 @@ static std::optional<std::string> cut(const std::optional<std::string>& text, si
   return truncate_str(*text, characters);
 }
 
-// A longer one keeps its beginning: it may hold all that a client has sent, and be written though the order is refused.
+// Longer messages are truncated. A message may contain everything that a client sent, and is stored even if the
+// client's order is rejected.
 static constexpr size_t longest_message = 64 << 10;
 
 Result<void, DatabaseError> insert_debug_log(Transactor db, const DebugLog& entry) {

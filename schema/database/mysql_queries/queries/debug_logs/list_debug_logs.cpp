@@ -2,7 +2,7 @@
 
 namespace mysql_queries {
 
-// Older messages may be far longer than those of today.
+// Truncates messages from before there was a limit on their length, which may be much longer.
 static constexpr std::string_view select_rows = R"(
       SELECT
         d.id,

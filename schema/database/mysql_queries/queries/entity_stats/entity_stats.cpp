@@ -7,7 +7,7 @@ struct CountChange {
   bool is_up;
 };
 
-// A count never goes below 0, whatever was missed before.
+// A count never drops below 0, even if earlier events were not counted.
 static Result<void, DatabaseError> change_counts(Transactor db, const StatsEntityToken& entity,
                                                  std::initializer_list<CountChange> changes) {
   std::string start, change;

@@ -1,11 +1,11 @@
 #pragma once
-// How often something was rated and bookmarked. Only media files and model weights are counted.
+// Counts of the ratings and bookmarks of media files and model weights. Other entities have no counts.
 #include "lib/mysql/mysql.h"
 #include "schema/public/entities.h"
 
 namespace mysql_queries {
 
-// Where ratings or bookmarks of an entity are counted, if they are.
+// Returns the entity under which ratings and bookmarks are counted, or nullopt if they aren't counted for its type.
 template <Enumeration E>
 std::optional<StatsEntityToken> counted_entity(const TypedEntity<E>& entity) {
   auto type = same_word<StatsEntityType>(entity.type);

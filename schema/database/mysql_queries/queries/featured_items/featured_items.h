@@ -1,5 +1,5 @@
 #pragma once
-// What staff feature.
+// Entities that staff have featured.
 #include "lib/mysql/mysql.h"
 #include "schema/public/entities.h"
 

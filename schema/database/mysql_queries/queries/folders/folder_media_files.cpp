@@ -26,7 +26,7 @@ Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_fo
   conditions.add("m.maybe_creator_user_token = ?", user);
   conditions.add_equal("m.media_class", maybe_media_class);
   conditions.add("NOT m.is_intermediate_system_file");
-  // With NOT EXISTS the server would first collect everybody's files that are in folders.
+  // Don't replace this with NOT EXISTS: the database server would first collect all users' files that are in folders.
   conditions.add("link.id IS NULL");
   auto joins = fmt::format(R"({}
         LEFT OUTER JOIN (
@@ -68,7 +68,8 @@ static Result<uint64_t, DatabaseError> bulk_delete_folder_media_files(Transactor
                     files);
 }
 
-// The four that were added last. Whoever changes the folder at the same time counts after us.
+// Stores the four files that were added last as the folder's previews. Locks the folder's row, so that of two changes
+// at the same time, the second computes the previews after the first has been committed.
 static Result<void, DatabaseError> recompute_folder_last_media_files(Transactor db, const FolderToken& folder) {
   TRY(db.execute("SELECT id FROM folders WHERE token = ? FOR UPDATE", folder));
   auto newest = TRY(db.fetch_all<MediaFileToken>(R"(

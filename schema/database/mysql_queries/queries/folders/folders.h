@@ -1,6 +1,6 @@
 #pragma once
-// A user's folders, which may lie in each other. Deleting one leaves its subfolders where they are: they are then
-// orphaned. Deleted folders are hidden, and what somebody else owns can't be found or changed.
+// The folders of users. A folder can contain other folders. Deleting a folder doesn't delete its subfolders: they
+// become orphaned. Deleted folders, and those of other users, are neither returned nor changed.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -12,7 +12,7 @@ struct FolderRow {
   std::string name;
   UserToken owner_user_token;
   std::optional<FolderToken> maybe_parent_folder_token;
-  std::optional<MediaFileToken> maybe_last_media_file_token_1;  // what was added last, for previews
+  std::optional<MediaFileToken> maybe_last_media_file_token_1;  // the files that were added last, as previews
   std::optional<MediaFileToken> maybe_last_media_file_token_2;
   std::optional<MediaFileToken> maybe_last_media_file_token_3;
   std::optional<MediaFileToken> maybe_last_media_file_token_4;
@@ -21,20 +21,21 @@ struct FolderRow {
   bool has_star;
   DateTime created_at;
   DateTime updated_at;
-  bool is_orphaned;  // its parent is gone
+  bool is_orphaned;  // its parent was deleted
 };
 
 struct NewFolder {
   std::string name;
   UserToken owner_user_token;
-  std::optional<FolderToken> maybe_parent_folder_token;  // a live one of the same owner
+  std::optional<FolderToken> maybe_parent_folder_token;  // must belong to the same owner and not be deleted
   std::optional<std::string> maybe_color_code;
 };
 Result<FolderToken, DatabaseError> insert_folder(Transactor db, const NewFolder& folder);
 
 Result<std::optional<FolderRow>, DatabaseError> get_folder_for_owner(Transactor db, const FolderToken& folder,
                                                                      const UserToken& owner);
-// All of them, or those in one folder. Newest first; the next page holds only smaller ids than the cursor.
+// Return all of the user's folders, or those in `parent`, newest first. For the next page, pass the id of the last one
+// as the cursor.
 Result<std::vector<FolderRow>, DatabaseError> list_folders_for_user(Transactor db, const UserToken& owner,
                                                                     std::optional<uint64_t> maybe_cursor,
                                                                     uint32_t limit);
@@ -42,7 +43,7 @@ Result<std::vector<FolderRow>, DatabaseError> list_subfolders(Transactor db, con
                                                               const UserToken& owner,
                                                               std::optional<uint64_t> maybe_cursor, uint32_t limit);
 
-// Each does nothing when there is no such folder.
+// These functions do nothing if the folder doesn't exist.
 Result<void, DatabaseError> update_folder_name(Transactor db, const FolderToken& folder, const UserToken& owner,
                                                std::string_view name);
 Result<void, DatabaseError> update_folder_has_star(Transactor db, const FolderToken& folder, const UserToken& owner,
@@ -53,13 +54,14 @@ Result<void, DatabaseError> update_folder_cover_image(Transactor db, const Folde
                                                       const std::optional<MediaFileToken>& maybe_cover_image);
 Result<void, DatabaseError> soft_delete_folder(Transactor db, const FolderToken& folder, const UserToken& owner);
 
-// Moves folders into another. Leaves out what the owner doesn't have and what would put a folder into itself; gives the
-// others, or none when there is no such parent.
+// Moves folders into `parent`. Skips folders that the owner doesn't have, and those that would end up inside
+// themselves. Returns the folders that were moved, or nullopt if `parent` doesn't exist. Moves none if `parent` has 64
+// or more ancestors.
 Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(mysql::Transaction& transaction,
                                                                               const FolderToken& parent,
                                                                               const UserToken& owner,
                                                                               const std::vector<FolderToken>& folders);
-// Takes those of the folders that are in the parent out of it. Gives their number.
+// Moves those of the folders that are in `parent` to the top level, and returns their number.
 Result<uint64_t, DatabaseError> bulk_clear_parent_folder(Transactor db, const FolderToken& parent,
                                                          const UserToken& owner,
                                                          const std::vector<FolderToken>& folders);

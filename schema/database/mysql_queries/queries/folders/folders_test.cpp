@@ -79,7 +79,7 @@ TEST_F(FoldersTest, AreListedNewestFirst) {
   EXPECT_EQ(names(must(list_folders_for_user(db, ann, std::nullopt, 9))), "d! c a ");
 }
 
-TEST_F(FoldersTest, NeverGetIntoThemselves) {
+TEST_F(FoldersTest, AreNeverMovedIntoThemselves) {
   auto a = folder("a"), b = folder("b", a), c = folder("c", b), d = folder("d"), e = folder("e", d);
   auto gone = folder("gone");
   must(soft_delete_folder(db, gone, ann));
@@ -98,7 +98,7 @@ TEST_F(FoldersTest, NeverGetIntoThemselves) {
   EXPECT_EQ(must(bulk_clear_parent_folder(db, c, ben, {d})), 0);
 }
 
-TEST_F(FoldersTest, DeepTreesTakeNoMore) {
+TEST_F(FoldersTest, NothingIsMovedIntoVeryDeepFolders) {
   auto top = folder("top");
   auto deep = top;
   for (int i = 0; i < 63; ++i) deep = folder("deep", deep);
@@ -108,7 +108,7 @@ TEST_F(FoldersTest, DeepTreesTakeNoMore) {
   EXPECT_THAT(add(deep, {top, other}), Optional(IsEmpty()));
 }
 
-TEST_F(FoldersTest, TwoMovesAtOnceMakeNoLoop) {
+TEST_F(FoldersTest, ConcurrentMovesDoNotCreateACycle) {
   for (int i = 0; i < 20; ++i) {
     auto a = folder("a"), b = folder("b");
     {
@@ -129,7 +129,7 @@ class FolderMediaFilesTest : public FoldersTest {
   std::vector<MediaFileToken> add_files(const FolderToken& folder, const std::vector<MediaFileToken>& files) {
     return in_transaction([&](auto& transaction) { return add_folder_media_files(transaction, folder, files); });
   }
-  // "c b" when those two were added last.
+  // Returns the names of the folder's previews, for example "c b" if c was added last and b before it.
   std::string previews(const FolderToken& folder) {
     auto found = row(folder);
     std::string names;
@@ -153,7 +153,7 @@ class FolderMediaFilesTest : public FoldersTest {
   }
 };
 
-TEST_F(FolderMediaFilesTest, TheLastFourAreThePreviews) {
+TEST_F(FolderMediaFilesTest, PreviewsAreTheFourFilesAddedLast) {
   auto cats = folder("Cats"), other = folder("other");
   auto a = file("a"), b = file("b"), c = file("c"), d = file("d"), e = file("e");
   auto deleted = file("deleted", {{"user_deleted_at", "2024-05-01 12:00:00"}});
@@ -161,7 +161,7 @@ TEST_F(FolderMediaFilesTest, TheLastFourAreThePreviews) {
   EXPECT_THAT(add_files(cats, {a, a, deleted, MediaFileToken("m_none")}), ElementsAre(a));
   EXPECT_EQ(previews(cats), "a e");
   for (const auto& token : {b, c, d, e}) add_files(cats, {token});
-  EXPECT_EQ(previews(cats), "d c b a");  // e was there before
+  EXPECT_EQ(previews(cats), "d c b a");  // e was in the folder already
   EXPECT_EQ(previews(other), "");
 
   auto remove = [&](const std::vector<MediaFileToken>& files) {
@@ -213,7 +213,7 @@ TEST_F(FolderMediaFilesTest, MoveToAnotherFolder) {
   EXPECT_EQ(previews(to), "a c b");
 }
 
-TEST_F(FolderMediaFilesTest, ListsGoByTheAgeOfTheFile) {
+TEST_F(FolderMediaFilesTest, ListsAreSortedByTheAgeOfTheFile) {
   auto cats = folder("Cats"), deleted = folder("deleted");
   auto cover = make_media_file(db, {{"public_bucket_directory_hash", "cover"}, {"user_deleted_at", "2024-05-01"}});
   auto a = file("a"), b = file("b", {{"media_class", "video"}}), c = file("c");

@@ -6,7 +6,7 @@ namespace mysql_queries {
 
 static constexpr size_t most_ancestors = 64;
 
-// Nearest first.
+// Returns at most `most_ancestors` folders, the nearest first.
 static Result<std::vector<FolderToken>, DatabaseError> list_ancestor_folder_tokens(Transactor db,
                                                                                    const FolderToken& folder,
                                                                                    const UserToken& owner) {
@@ -30,17 +30,18 @@ Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(my
                                                                               const UserToken& owner,
                                                                               const std::vector<FolderToken>& folders) {
   Transactor db(transaction);
-  // One change of a user's tree at a time, or two could put two folders into each other.
+  // Lets only one such change of a user's folders run at a time. Otherwise two could put two folders into each other.
   TRY(lock_user(transaction, owner));
   auto stored_parent = TRY(get_folder_for_owner(db, parent, owner));
   if (!stored_parent) return std::nullopt;
   auto ancestors = TRY(list_ancestor_folder_tokens(db, parent, owner));
-  if (ancestors.size() == most_ancestors) return std::vector<FolderToken>();  // there may be more, among the folders
+  // There may be further ancestors, and one of them could be in `folders`.
+  if (ancestors.size() == most_ancestors) return std::vector<FolderToken>();
 
   auto accepted = TRY(fetch_in<FolderToken>(
       db, "SELECT token FROM folders WHERE owner_user_token = ? AND maybe_deleted_at IS NULL AND token IN ({})",
       {owner}, folders));
-  // Only stored tokens are compared: the server also finds a folder by its token with blanks at the end.
+  // Compare only tokens as they are stored. A token from a request may end in blanks, which the database ignores.
   std::erase_if(accepted, [&](const FolderToken& folder) {
     return folder == stored_parent->token || std::ranges::find(ancestors, folder) != ancestors.end();
   });

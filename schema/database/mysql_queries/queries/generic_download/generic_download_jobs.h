@@ -1,5 +1,5 @@
 #pragma once
-// Models that a worker fetches from elsewhere.
+// Jobs for the worker that downloads models from other sites.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/accounts.h"
@@ -18,9 +18,9 @@ struct NewGenericDownloadJob {
   std::string creator_ip_address;
   Visibility creator_set_visibility;
 };
-// Gives the new row's id.
+// Returns the new row's id.
 Result<uint64_t, DatabaseQueryError> insert_generic_download_job(Transactor db, const NewGenericDownloadJob& job);
-// The job that this user ordered with that token.
+// Returns the job that the user created with this idempotency token.
 Result<std::optional<DownloadJobToken>, DatabaseError> find_generic_download_job_by_idempotency_token(
     Transactor db, const UserToken& creator, std::string_view uuid_idempotency_token);
 

@@ -1,5 +1,5 @@
 #pragma once
-// Generation jobs as webhooks and staff look for them.
+// Finds generation jobs for webhooks and staff.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/enums/jobs.h"
@@ -43,11 +43,11 @@ struct UserJobForModerationResult {
   DateTime created_at;
   DateTime updated_at;
 };
-// All jobs of a user, the newest first, once for each ledger entry that refers to the job.
+// Returns all jobs of a user, newest first. If several wallet ledger entries refer to a job, it appears once per entry.
 Result<std::vector<UserJobForModerationResult>, DatabaseError> list_user_jobs_for_moderation(Transactor db,
                                                                                              const UserToken& user);
 
-// A row as it is stored; whatever stands in it can be shown.
+// A row as it is stored. Most enumerations are plain text here, so that staff can see rows with unknown values, too.
 struct JobForModeration {
   InferenceJobToken token;
   std::string uuid_idempotency_token;

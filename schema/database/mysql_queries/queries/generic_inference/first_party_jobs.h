@@ -1,6 +1,6 @@
 #pragma once
-// Minimax H3 videos that our own worker makes. It runs outside this system: it claims the oldest pending job of a model
-// and reports a start, a result or a failure.
+// Jobs for Minimax H3 videos, which our own worker generates. The worker is not part of this repository. It claims the
+// oldest pending job of a model, and later reports a result or a failure.
 #include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
 
 namespace mysql_queries {
@@ -19,7 +19,8 @@ struct PendingFirstPartyMinimaxH3Job {
   InferenceJobToken job_token;
   std::optional<PromptToken> maybe_prompt_token;
 };
-// The oldest pending job that nobody else is claiming. Mark it started in the same transaction.
+// Returns the oldest pending job that no other transaction has locked, and locks it. Mark it as started in the same
+// transaction.
 Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError>
 select_pending_first_party_minimax_h3_job_for_update(mysql::Transaction& transaction, FirstPartyMinimaxH3Model model);
 
@@ -36,7 +37,7 @@ struct FirstPartyMinimaxH3JobDetails {
   std::optional<WalletLedgerEntryToken> maybe_wallet_ledger_entry_token;
   std::optional<MediaFileToken> maybe_result_media_file_token;
 };
-// None for other kinds of jobs.
+// Returns nullopt if the job doesn't exist or is of another kind.
 Result<std::optional<FirstPartyMinimaxH3JobDetails>, DatabaseError> get_first_party_minimax_h3_job_by_token(
     Transactor db, const InferenceJobToken& job);
 

@@ -33,7 +33,7 @@ class GenericInferenceTest : public testing::Test {
     db.insert("generic_inference_jobs", std::move(columns));
     return token;
   }
-  // These columns as a JSON array.
+  // Returns these columns as a JSON array.
   std::string row(const InferenceJobToken& job, std::string_view columns) {
     return must(Transactor(db).fetch_one<std::string>(
         fmt::format("SELECT JSON_ARRAY({}) FROM generic_inference_jobs WHERE token = ?", columns), job));
@@ -54,7 +54,7 @@ InsertProviderJobArgs provider_job(std::optional<CommonModelType> model = std::n
           .maybe_wallet_ledger_entry_token = WalletLedgerEntryToken("wle_1")};
 }
 
-TEST_F(GenericInferenceTest, ProviderDecidesHowItsJobsAreFiled) {
+TEST_F(GenericInferenceTest, ProviderDeterminesTypeAndCategoriesOfItsJobs) {
   using Inserted = Result<InsertedJob, DatabaseQueryError>;
   using enum CommonModelType;
   auto fal = [&](FalJobCategory category) {
@@ -120,7 +120,7 @@ TEST_F(GenericInferenceTest, JobThatNeverReachedFalIsStoredAsFailed) {
       fmt::format(R"([{}, "complete_failure", "rule_bans_user_image", "No.", "fal_image", "synthetic_"])", job.id));
 }
 
-TEST_F(GenericInferenceTest, InsertStoresWhatItIsGivenAndCutsLongTexts) {
+TEST_F(GenericInferenceTest, InsertStoresAllValuesAndTruncatesLongTexts) {
   InsertFullGenericInferenceJobRecordArgs job{
       .uuid_idempotency_token = "client's",
       .job_type = InferenceJobType::ComfyUi,
@@ -234,8 +234,8 @@ TEST_F(GenericInferenceTest, DismissesTheNewestOfThousandsOfJobs) {
                  {{"maybe_creator_user_token", fmt::format("'{}'", ann)},
                   {"status", "'complete_success'"},
                   {"created_at", "NOW() - INTERVAL 2200 - seq SECOND"}});
-  // How many, and whether they are the oldest.
-  auto left = [&] {
+  // Returns how many jobs are still listed, followed by 1 if these are the oldest.
+  auto remaining = [&] {
     return must(Transactor(db).fetch_one<std::string>(R"(
         SELECT CONCAT_WS(' ', COUNT(*), MAX(id) < (SELECT MIN(id) FROM generic_inference_jobs WHERE is_dismissed_by_user))
         FROM generic_inference_jobs
@@ -243,7 +243,7 @@ TEST_F(GenericInferenceTest, DismissesTheNewestOfThousandsOfJobs) {
   };
   for (auto expected : {"1200 1", "200 1", "0"}) {
     must(dismiss_finished_jobs_for_user(db, ann));
-    EXPECT_EQ(left(), expected);
+    EXPECT_EQ(remaining(), expected);
   }
 }
 
@@ -326,7 +326,7 @@ TEST_F(GenericInferenceTest, ManyWorkersNeverGetTheSameJob) {
   EXPECT_EQ(std::set(claimed.begin(), claimed.end()).size(), workers * jobs_each);
 }
 
-TEST_F(GenericInferenceTest, OnlyOwnJobsAreFoundAsSuch) {
+TEST_F(GenericInferenceTest, FindsOnlyJobsOfOurOwnWorker) {
   auto own = insert_job(
       "complete_success",
       {{"job_type", "zentile_minimax_h3_turbo"}, {"platform_type", "mcp"}, {"on_success_result_entity_token", "m_1"}});
@@ -355,7 +355,7 @@ TEST_F(GenericInferenceTest, WebhooksFindAJobByTheirProvidersId) {
   EXPECT_FALSE(must(get_inference_job_by_fal_id(db, "2")));
 }
 
-TEST_F(GenericInferenceTest, StatusTellsWhatIsMadeAndWhereItLies) {
+TEST_F(GenericInferenceTest, StatusContainsTitleAndLocationOfTheResult) {
   db.insert("model_weights", {{"token", "weight_1"}, {"title", "Weight"}});
   db.insert("tts_models", {{"token", "TM:1"}, {"title", "Voice"}});
   db.insert("voice_conversion_models", {{"token", "vcm_1"}, {"title", "Converter"}});
@@ -396,7 +396,7 @@ TEST_F(GenericInferenceTest, StatusTellsWhatIsMadeAndWhereItLies) {
   }
 }
 
-TEST_F(GenericInferenceTest, StatusIsTheSameAsJson) {
+TEST_F(GenericInferenceTest, StatusIsWrittenAsJson) {
   db.insert("media_files", {{"token", "m_1"},
                             {"public_bucket_directory_hash", "hash"},
                             {"maybe_public_bucket_prefix", "p_"},
@@ -485,7 +485,7 @@ TEST_F(GenericInferenceTest, SessionSeesItsRecentJobs) {
   EXPECT_THAT(tokens(list_session_jobs(db, ann, {.exclude_statuses = {Pending, Started}})), ElementsAre(dead));
   EXPECT_THAT(tokens(list_session_jobs(db, visitor, {})), ElementsAre(signed_out));
 
-  // Dismissed jobs take places among the newest hundred.
+  // Dismissed jobs count towards the newest 100.
   for (int i = 0; i < 99; ++i) insert_job("pending", with(anns, "is_dismissed_by_user", true));
   EXPECT_THAT(tokens(list_session_jobs(db, ann, {})), IsEmpty());
 }
@@ -520,7 +520,7 @@ TEST_F(GenericInferenceTest, StaffSeeAUsersJobsWithTheirCharges) {
   EXPECT_EQ(jobs[0].maybe_linked_refund_ledger_token, WalletLedgerEntryToken("wle_2"));
   EXPECT_EQ(jobs[1].job_token, free);
   EXPECT_EQ(jobs[1].credits_delta, std::nullopt);
-  EXPECT_THAT(must(list_user_jobs_for_moderation(db, ben)), IsEmpty());  // a user who is gone
+  EXPECT_THAT(must(list_user_jobs_for_moderation(db, ben)), IsEmpty());  // this user doesn't exist
 
   auto job = must(get_job_by_token_for_moderation(db, refunded));
   EXPECT_EQ(job->status, "complete_failure");

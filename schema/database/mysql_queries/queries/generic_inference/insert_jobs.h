@@ -1,13 +1,13 @@
 #pragma once
-// New rows of generic_inference_jobs, the queue between the server and everything that finishes generation work.
-// They take part in whatever transaction the caller has open.
+// Inserts rows into generic_inference_jobs, the queue between the server and everything that completes generations. If
+// the caller passes a transaction, the new row is part of it.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/database/mysql_queries/payloads/generic_inference_args.h"
 #include "schema/public/enums/models.h"
 
 namespace mysql_queries {
 
-// What a job costs us and the user.
+// Estimates of what a job costs us and the user.
 struct JobCostEstimates {
   std::optional<uint32_t> maybe_external_third_party_cost_credits;
   std::optional<uint32_t> maybe_external_third_party_cost_usd_cents;
@@ -15,10 +15,10 @@ struct JobCostEstimates {
   std::optional<uint32_t> maybe_system_cost_usd_cents;
 };
 
-// Every column that a writer may choose.
+// All columns that can be set for a new job.
 struct InsertFullGenericInferenceJobRecordArgs {
   InferenceJobToken token;
-  std::string uuid_idempotency_token;  // the client's; a second job with it is refused
+  std::string uuid_idempotency_token;  // from the client; a second job with the same token is rejected
   InferenceJobType job_type{};
   std::optional<InferenceJobExternalThirdParty> maybe_external_third_party;
   std::optional<std::string> maybe_external_third_party_id;  // the provider's id of the request
@@ -44,13 +44,13 @@ struct InsertFullGenericInferenceJobRecordArgs {
   bool is_keepalive_required = false;
   int32_t max_duration_seconds = 0;
   bool is_debug_request = false;
-  std::optional<std::string> maybe_routing_tag;  // trimmed and cut to 64 bytes
+  std::optional<std::string> maybe_routing_tag;  // trimmed and truncated to 64 bytes
   std::optional<DebugLogEventToken> maybe_debug_log_event_token;
   std::optional<FrontendFailureCategory> frontend_failure_category;
-  std::optional<std::string> failure_reason;  // cut to 255 bytes
+  std::optional<std::string> failure_reason;  // truncated to 255 bytes
   JobStatusPlus status = JobStatusPlus::Pending;
 };
-// Gives the row's id.
+// Returns the row's id.
 Result<uint64_t, DatabaseQueryError> insert_full_generic_inference_job_record(
     Transactor db, InsertFullGenericInferenceJobRecordArgs job);
 
@@ -58,13 +58,13 @@ struct InsertedJob {
   InferenceJobToken token;
   uint64_t id;
 };
-// With a new token.
+// Generates the job's token. `job.token` is ignored.
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job(Transactor db,
                                                                      InsertFullGenericInferenceJobRecordArgs job);
 
 // ---- jobs that an outside provider runs ----
 
-// What a caller knows of such a job. The functions below add what follows from the provider.
+// The columns that the caller sets. The functions below add those that depend on the provider.
 struct InsertProviderJobArgs {
   std::string uuid_idempotency_token;
   InferenceJobToken token;
@@ -74,19 +74,19 @@ struct InsertProviderJobArgs {
   JobCostEstimates cost_estimates;
   std::optional<CommonModelType> maybe_model_type;
   std::optional<PromptToken> maybe_prompt_token;
-  std::optional<WalletLedgerEntryToken> maybe_wallet_ledger_entry_token;  // fal and Beeble jobs don't keep it
+  std::optional<WalletLedgerEntryToken> maybe_wallet_ledger_entry_token;  // not stored for fal, Beeble, Grok, GmiCloud
   std::optional<UserToken> maybe_creator_user_token;
   std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;
   std::optional<DebugLogEventToken> maybe_debug_log_event_token;
   Visibility creator_set_visibility = Visibility::Public;
   std::optional<PlatformType> platform_type;
-  // Of a job that has failed before it began.
+  // Set these for a job that failed before it was sent to the provider.
   JobStatusPlus status = JobStatusPlus::Pending;
   std::optional<FrontendFailureCategory> frontend_failure_category;
   std::optional<std::string> failure_reason;
 };
 
-// What follows from the provider.
+// The columns that depend on the provider.
 struct ProviderQueue {
   std::optional<InferenceJobExternalThirdParty> maybe_external_third_party;
   InferenceJobType job_type;
@@ -100,15 +100,15 @@ Result<uint64_t, DatabaseQueryError> insert_generic_inference_job_for_provider(T
 enum class FalJobCategory : uint8_t { Image, Video, Audio, BackgroundRemoval, Object };
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue_with_apriori_job_token(
     Transactor db, FalJobCategory category, InsertProviderJobArgs job);
-// With a new token.
+// Generates the job's token. `job.token` is ignored.
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue(Transactor db,
                                                                                    FalJobCategory category,
                                                                                    InsertProviderJobArgs job);
-// An image job that has failed without ever reaching fal.
+// Inserts an image job that failed before it was sent to fal.
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue_mock_failure(
     Transactor db, FrontendFailureCategory failure, std::string failure_reason, InsertProviderJobArgs job);
 
-// The partner site's accounts.
+// Our accounts at the partner's site.
 enum class VezeroWebQueue : uint8_t { Main, Alt, Bpu };
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_vezero_web_queue_with_apriori_job_token(
     Transactor db, VezeroWebQueue queue, InsertProviderJobArgs job);

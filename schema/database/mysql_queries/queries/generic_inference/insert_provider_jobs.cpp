@@ -129,7 +129,7 @@ Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_vezero_
       std::move(job));
 }
 
-// ---- the others ----
+// ---- other providers, and our own worker ----
 
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_worldlabs_queue_with_apriori_job_token(
     Transactor db, InsertProviderJobArgs job) {

@@ -8,7 +8,7 @@
 
 namespace mysql_queries {
 
-// Some columns are filled in afterwards.
+// fetch_jobs() fills in the values that are NULL here.
 static constexpr std::string_view select_jobs = R"(
     SELECT
       jobs.token AS job_token,
@@ -75,7 +75,8 @@ struct RawGenericInferenceJobStatus {
   std::optional<DateTime> maybe_media_file_created_at;
 };
 
-// Shown for jobs whose model has no title of its own. Those of the older voices are in the row.
+// Returns the title to show for a job whose model is not in model_weights. It is empty for the older voices, whose
+// titles are in the row.
 static std::string_view title_of(InferenceCategory category) {
   switch (category) {
     using enum InferenceCategory;
@@ -149,7 +150,7 @@ static Result<std::vector<GenericInferenceJobStatus>, DatabaseError> fetch_jobs(
                                                                                 mysql::Parameters values) {
   auto rows =
       TRY(db.fetch_all<RawGenericInferenceJobStatus>(fmt::format("{}{}", select_jobs, which), std::move(values)));
-  return runtime::offload([&] {  // whoever ordered the jobs chose how long their arguments take to read
+  return runtime::offload([&] {  // the jobs' arguments come from clients and may take long to parse
     std::vector<GenericInferenceJobStatus> jobs;
     jobs.reserve(rows.size());
     for (auto& row : rows) {

@@ -1,5 +1,5 @@
 #pragma once
-// What clients are told about generation jobs.
+// The status of generation jobs, as clients see it.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/jobs.h"
 #include "schema/public/tokens/tokens.h"
@@ -11,9 +11,9 @@ struct RequestDetails {
   InferenceCategory inference_category;
   std::optional<std::string> maybe_model_type;
   std::optional<std::string> maybe_model_token;
-  std::optional<std::string> maybe_model_title;  // or what the job does
+  std::optional<std::string> maybe_model_title;  // or else the kind of job, such as "Image Generation"
   std::optional<std::string> maybe_raw_inference_text;
-  std::optional<std::string> maybe_inference_args;  // the stored JSON, letter for letter
+  std::optional<std::string> maybe_inference_args;  // the JSON exactly as it is stored
   std::optional<PromptToken> maybe_prompt_token;
   std::optional<StyleTransferName> maybe_style_name;
 };
@@ -47,7 +47,7 @@ struct GenericInferenceJobStatus {
   std::optional<FrontendFailureCategory> maybe_frontend_failure_category;
   std::optional<std::string> failure_reason;
   RequestDetails request_details;
-  std::optional<ResultDetails> maybe_result_details;  // once there is a result that can be found
+  std::optional<ResultDetails> maybe_result_details;  // set once there is a result and its location is known
   UserDetails user_details;
   bool is_keepalive_required;
   DateTime created_at;
@@ -57,16 +57,16 @@ struct GenericInferenceJobStatus {
 
 Result<std::optional<GenericInferenceJobStatus>, DatabaseError> get_inference_job_status(Transactor db,
                                                                                          const InferenceJobToken& job);
-// In no particular order; unknown tokens are left out.
+// Skips unknown tokens. The order of the jobs is unspecified.
 Result<std::vector<GenericInferenceJobStatus>, DatabaseError> batch_get_inference_job_status(
     Transactor db, const std::vector<InferenceJobToken>& jobs);
 
 struct SessionJobsFilter {
-  std::set<JobStatusPlus> include_statuses;  // empty: all
+  std::set<JobStatusPlus> include_statuses;  // if empty, all statuses
   std::set<JobStatusPlus> exclude_statuses;
 };
-// The newest 100 jobs of the last 36 hours without those that were dismissed or filtered out, the newest first. A
-// visitor sees only jobs made while signed out.
+// Reads the newest 100 jobs of the last 36 hours, and returns those that weren't dismissed and pass the filter, newest
+// first. A visitor sees only jobs that were created while signed out.
 Result<std::vector<GenericInferenceJobStatus>, DatabaseError> list_session_jobs(Transactor db, const UserToken& user,
                                                                                 const SessionJobsFilter& filter);
 Result<std::vector<GenericInferenceJobStatus>, DatabaseError> list_session_jobs(
@@ -76,7 +76,7 @@ struct InferenceQueueLengthResult {
   uint64_t pending_job_count;
   DateTime present_time;
 };
-// Jobs that wait, and those of the last five minutes that run.
+// Counts the waiting jobs, and those running jobs that were created in the last five minutes.
 Result<InferenceQueueLengthResult, DatabaseError> get_pending_inference_job_count(Transactor db);
 
 }  // namespace mysql_queries

@@ -23,7 +23,7 @@ static Result<void, DatabaseError> update_job(Transactor db, const InferenceJobT
 static constexpr std::string_view always, unless_succeeded = "AND status != 'complete_success'",
                                           unless_ended = "AND status NOT IN ('complete_success', 'complete_failure')";
 
-// Ends a job and gives back what it has cost, both or neither. One that doesn't meet the condition stays as it is.
+// Ends a job and refunds what it has cost, in one transaction. Does nothing if the job doesn't meet the condition.
 template <class... Values>
 static Result<void, WalletRefundError> end_and_refund(const mysql::Pool& mysql, const InferenceJobToken& job,
                                                       std::string_view condition, std::string_view changes,
@@ -134,7 +134,7 @@ Result<void, WalletRefundError> mark_first_party_minimax_h3_job_failed(
 
 // ---- users and staff ----
 
-// Of jobs that our own worker has yet to claim.
+// True for jobs that our own worker hasn't claimed yet.
 static constexpr std::string_view is_unclaimed =
     "status = 'pending' AND job_type IN ('zentile_minimax_h3_turbo', 'zentile_minimax_h3_ultra')";
 
@@ -154,7 +154,7 @@ Result<void, WalletRefundError> mark_generic_inference_job_cancelled_by_user(con
   return {};
 }
 
-// Only the newest are listed, so they go first.
+// Begins with the newest jobs, because only those are listed.
 Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const UserToken& user) {
   TRY(db.execute(R"(
       UPDATE generic_inference_jobs
@@ -169,7 +169,7 @@ Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const 
   return {};
 }
 
-// The condition for these jobs, and its values.
+// Returns the condition for these jobs, and its values.
 static std::pair<std::string, mysql::Parameters> jobs_to_kill(const std::set<KillableStatus>& statuses,
                                                               const KillJobsTarget& target,
                                                               std::optional<uint8_t> maybe_highest_priority_level) {
@@ -186,7 +186,7 @@ static std::pair<std::string, mysql::Parameters> jobs_to_kill(const std::set<Kil
   return jobs;
 }
 
-// One that can't be paid back stays, and holds up no other.
+// If a job can't be refunded, it isn't cancelled. The other jobs are, and then the error is returned.
 static Result<void, WalletRefundError> kill_unclaimed_jobs(const mysql::Pool& mysql, const std::string& condition,
                                                            const mysql::Parameters& values) {
   auto jobs = TRY(Transactor(mysql).fetch_all<InferenceJobToken>(
@@ -204,7 +204,7 @@ Result<void, WalletRefundError> kill_generic_inference_jobs(const mysql::Pool& m
                                                             std::optional<uint8_t> maybe_highest_priority_level) {
   if (statuses.empty()) return {};
   auto [condition, values] = jobs_to_kill(statuses, target, maybe_highest_priority_level);
-  // These first: the others include what is claimed meanwhile.
+  // Cancel the unclaimed jobs first. The statement below then also cancels those that were claimed in the meantime.
   auto outcome = kill_unclaimed_jobs(mysql, condition, values);
   TRY(Transactor(mysql).execute(
       fmt::format("UPDATE generic_inference_jobs SET status = 'cancelled_by_system' WHERE {} AND ({}) IS NOT TRUE",

@@ -1,5 +1,5 @@
 #pragma once
-// Changes to the state of generation jobs. A token that no job has changes nothing, and is no error.
+// Changes the state of generation jobs. If the job doesn't exist, these functions do nothing and return no error.
 #include "schema/database/mysql_queries/queries/wallets/wallets.h"
 #include "schema/public/enums/jobs.h"
 #include "schema/public/enums/models.h"
@@ -9,7 +9,7 @@ namespace mysql_queries {
 
 // ---- by webhooks and workers of the providers ----
 
-// A late result counts even after a failure; a late failure never takes a result away.
+// A result is stored even if the job has failed before. A failure is ignored if the job has a result.
 Result<void, DatabaseError> mark_fal_generic_inference_job_successfully_done(
     Transactor db, const InferenceJobToken& job, const MediaFileToken& result,
     const std::optional<BatchGenerationToken>& maybe_batch);
@@ -23,7 +23,7 @@ Result<void, DatabaseError> mark_generic_inference_job_successfully_done_by_toke
                                                                                   const InferenceJobToken& job,
                                                                                   const JobResult& result);
 
-// The reasons are trimmed and cut to 512 bytes.
+// The reasons are trimmed and truncated to 512 bytes.
 Result<void, DatabaseError> mark_job_failed_by_token(
     Transactor db, const InferenceJobToken& job, std::string_view internal_debugging_failure_reason,
     const std::optional<std::string>& failure_reason = std::nullopt,
@@ -38,7 +38,7 @@ Result<void, DatabaseError> mark_first_party_minimax_h3_job_started(Transactor d
 struct WorkerTimings {
   std::optional<uint32_t> maybe_execution_millis, maybe_inference_execution_millis;
 };
-// Neither report changes a job that has ended. A failure gives back what the job has cost.
+// Both functions do nothing if the job has already succeeded or failed. A failure also refunds what the job has cost.
 Result<void, DatabaseError> mark_first_party_minimax_h3_job_succeeded(Transactor db, const InferenceJobToken& job,
                                                                       const MediaFileToken& result,
                                                                       WorkerTimings timings);
@@ -47,12 +47,12 @@ Result<void, WalletRefundError> mark_first_party_minimax_h3_job_failed(
     std::optional<FrontendFailureCategory> frontend_failure_category, const std::optional<std::string>& failure_reason,
     const std::optional<std::string>& internal_debugging_failure_reason, WorkerTimings timings);
 
-// ---- by users and staff: what our own worker has yet to claim costs nothing then ----
+// ---- by users and staff; if our own worker hasn't claimed the job yet, its cost is refunded ----
 
-// Cancels a job that has not ended, and hides any from its user's list.
+// Cancels the job unless it has ended. In any case, hides it from its user's list.
 Result<void, WalletRefundError> mark_generic_inference_job_cancelled_by_user(const mysql::Pool& mysql,
                                                                              const InferenceJobToken& job);
-// Hides the ended jobs of the last 36 hours.
+// Hides the ended jobs of the last 36 hours from the user's list. Each call hides up to 1000 jobs, the newest first.
 Result<void, DatabaseError> dismiss_finished_jobs_for_user(Transactor db, const UserToken& user);
 
 enum class KillableStatus : uint8_t { AttemptFailed, Pending, Started };
@@ -60,7 +60,7 @@ constexpr auto words_of(KillableStatus) { return words("attempt_failed", "pendin
 constexpr auto json_words_of(KillableStatus) { return words("failed", "pending", "started"); }
 using AllJobs = std::monostate;
 using KillJobsTarget = std::variant<AllJobs, InferenceCategory, InferenceModelType>;
-// Cancels all such jobs; none when no status is given.
+// Cancels all jobs that match. If `statuses` is empty, cancels none.
 Result<void, WalletRefundError> kill_generic_inference_jobs(const mysql::Pool& mysql,
                                                             const std::set<KillableStatus>& statuses,
                                                             const KillJobsTarget& target,

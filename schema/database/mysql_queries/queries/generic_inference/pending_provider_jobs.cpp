@@ -17,7 +17,8 @@ struct RawRecord {
 
 Result<std::vector<PendingProviderJob>, DatabaseError> list_pending_provider_jobs(
     Transactor db, InferenceJobExternalThirdParty provider) {
-  // By the other key that begins with the provider, all its finished jobs would be read every few seconds.
+  // Without FORCE INDEX, the database might use the other index that begins with the provider, and read all of the
+  // provider's finished jobs every few seconds.
   auto rows = TRY(db.fetch_all<RawRecord>(R"(
       SELECT
         token AS job_token,
@@ -57,7 +58,8 @@ Result<bool, DatabaseError> lock_pending_job(Transactor transaction, const Infer
 
 Result<bool, DatabaseError> try_to_lock_provider_jobs(Transactor connection, InferenceJobExternalThirdParty provider) {
   TRY(connection.execute("SET SESSION wait_timeout = 900"));
-  // Locks are named for the whole server, and one that is taken again would be counted. The short wait is for a
+  // All databases of the server share the names of locks, so the name contains this one's. A lock that this connection
+  // already holds is not taken again, because it would then have to be released twice. The wait of two seconds is for a
   // process that is just ending.
   return connection.fetch_one<bool>(R"(
       SELECT IF(IS_USED_LOCK(name) <=> CONNECTION_ID(), TRUE, GET_LOCK(name, 2) <=> 1)

@@ -1,5 +1,5 @@
 #pragma once
-// Jobs at the providers that report nothing by themselves, and must be asked.
+// Jobs at the providers that send no webhooks and must be polled.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/enums/jobs.h"
@@ -9,26 +9,28 @@ namespace mysql_queries {
 
 struct PendingProviderJob {
   InferenceJobToken job_token;
-  std::string request_id;  // by which the provider knows it
+  std::string request_id;  // the provider's id of the job
   std::optional<UserToken> maybe_creator_user_token;
   std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;
   std::string creator_ip_address;
-  reflect::IfReadable<Visibility> creator_set_visibility;  // never absent in a listed job
+  reflect::IfReadable<Visibility> creator_set_visibility;  // always set in a listed job
   std::optional<PromptToken> maybe_prompt_token;
   std::optional<WalletLedgerEntryToken> maybe_wallet_ledger_entry_token;
   reflect::IfReadable<PlatformType> maybe_platform_type;
   bool is_older_than_a_day;
 };
-// Cancelled ones too: the provider works on, and nothing else settles them. A row that can't be read is left out with
-// a warning, so that it doesn't hold up the others.
+// Returns up to 25,000 jobs that have neither succeeded nor failed. This includes cancelled jobs, because the provider
+// continues to work on them and nothing else completes them. A row that can't be read is skipped with a warning, so
+// that it doesn't block the others.
 Result<std::vector<PendingProviderJob>, DatabaseError> list_pending_provider_jobs(
     Transactor db, InferenceJobExternalThirdParty provider);
 
-// Until the transaction ends nobody else can end the job. False: somebody has done so already.
+// Locks the job, so that until the transaction ends, only this transaction can complete it. Returns false if the job
+// has already succeeded or failed.
 Result<bool, DatabaseError> lock_pending_job(Transactor transaction, const InferenceJobToken& job);
 
-// Whether this connection alone may work on the provider's jobs. It keeps the right until it ends or has been silent
-// for a quarter of an hour, as it is when its machine has vanished.
+// Tries to make this connection the only one that works on the provider's jobs. Returns false if another one does. The
+// lock is released when the connection is closed, or after 15 minutes without a query, in case its machine has crashed.
 Result<bool, DatabaseError> try_to_lock_provider_jobs(Transactor connection, InferenceJobExternalThirdParty provider);
 
 }  // namespace mysql_queries

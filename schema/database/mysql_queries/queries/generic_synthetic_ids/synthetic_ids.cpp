@@ -2,7 +2,7 @@
 
 namespace mysql_queries {
 
-// LAST_INSERT_ID(number) makes the statement itself report the number.
+// LAST_INSERT_ID(number) makes the statement return the number as its last_insert_id.
 static constexpr std::string_view next_number =
     "next_id = LAST_INSERT_ID(1) ON DUPLICATE KEY UPDATE next_id = LAST_INSERT_ID(next_id + 1)";
 

@@ -1,6 +1,7 @@
 #pragma once
-// Running numbers of a user's files, a row for each user and kind. A number is taken when the transaction commits;
-// until then others who want one of the same row wait.
+// Consecutive numbers for each user's files, with one row per user and category. Each function returns the next number.
+// The number is used up when the transaction commits. Until then, other transactions that need one from the same row
+// wait.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/jobs.h"
 #include "schema/public/tokens/tokens.h"

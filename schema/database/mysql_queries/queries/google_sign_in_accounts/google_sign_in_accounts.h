@@ -1,5 +1,5 @@
 #pragma once
-// Google identities, one row a subject, and the accounts they belong to.
+// Google identities and the accounts they belong to. There is one row per subject, which is Google's id of a person.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -17,14 +17,14 @@ struct GoogleSignInAccount {
   std::optional<std::string> maybe_family_name;
   DateTime created_at;
   DateTime updated_at;
-  std::optional<std::string> maybe_username;  // absent, like the next two, when the user's row is gone
+  std::optional<std::string> maybe_username;  // absent, like the next two, if the user doesn't exist
   std::optional<std::string> maybe_user_display_name;
   std::optional<bool> username_is_not_customized;
 };
 Result<std::optional<GoogleSignInAccount>, DatabaseError> get_google_sign_in_account_by_subject(
     Transactor db, std::string_view subject);
 
-// What Google says of the person.
+// Google's claims about the person.
 struct GoogleSignInClaims {
   std::string subject;
   std::optional<std::string> email_address;

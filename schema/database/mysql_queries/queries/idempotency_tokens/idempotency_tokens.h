@@ -1,12 +1,13 @@
 #pragma once
-// Values that clients have used for a request.
+// Idempotency tokens that clients have already used for a request.
 #include <string_view>
 
 #include "lib/mysql/mysql.h"
 
 namespace mysql_queries {
 
-// Success means that the value was never used. Call it outside the request's transaction.
+// Marks the value as used. Fails if it was used before. In a transaction, the value only counts as used once the
+// transaction has been committed.
 Result<void> insert_idempotency_token(Transactor db, std::string_view idempotency_value);
 Result<bool, DatabaseError> is_idempotency_token_used(Transactor db, std::string_view idempotency_value);
 

@@ -12,7 +12,7 @@ TEST(IdempotencyTokens, ValueCanBeUsedOnce) {
   auto again = insert_idempotency_token(db, "request-1");
   ASSERT_FALSE(again);
   EXPECT_THAT(again.error().message(), testing::StartsWith("error inserting idempotency token: Duplicate entry"));
-  EXPECT_FALSE(insert_idempotency_token(db, std::string(256, 'x')));  // refused, not cut
+  EXPECT_FALSE(insert_idempotency_token(db, std::string(256, 'x')));  // rejected, not truncated
   EXPECT_TRUE(must(mysql_queries::is_idempotency_token_used(db, "request-1")));
   EXPECT_FALSE(must(mysql_queries::is_idempotency_token_used(db, "Request-1")));
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The table ip_address_bans. A ban without the row of the moderator who set it has no effect.
+// The table ip_address_bans. A ban has no effect if the moderator who set it no longer exists.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -17,9 +17,9 @@ struct IpBanRecordForList {
   DateTime updated_at;
 };
 using IpBanRecord = IpBanRecordForList;
-// All active bans.
+// Returns all active bans.
 Result<std::vector<IpBanRecordForList>> list_ip_bans(Transactor db);
-// Lifted ones too.
+// Returns lifted bans, too.
 Result<std::optional<IpBanRecord>> get_ip_ban(Transactor db, std::string_view ip_address);
 
 struct IpBan {
@@ -28,7 +28,7 @@ struct IpBan {
   UserToken mod_user_token;
   std::string mod_notes;
 };
-// Also makes a lifted ban active again.
+// Creates or replaces the ban of an address. If it was lifted, it becomes active again.
 Result<void> upsert_ip_ban(Transactor db, const IpBan& ban);
 Result<void> toggle_ip_ban(Transactor db, std::string_view ip_address, const UserToken& moderator, bool is_lifted);
 

@@ -36,7 +36,7 @@ TEST(IpBans, ActiveOnesAreListedWithTheNamesOfTheirUsers) {
   EXPECT_THAT(names(), UnorderedElementsAre(std::pair("10.0.0.1", std::nullopt), std::pair("10.0.0.2", std::nullopt)));
 }
 
-TEST(IpBans, LatestModeratorAnswersForTheBan) {
+TEST(IpBans, BanShowsTheModeratorWhoChangedItLast) {
   TestDatabase db;
   for (auto name : {"mod", "chief"}) make_user(db, {.username = name});
   must(upsert_ip_ban(db, {"10.0.0.1", std::nullopt, UserToken("user_mod"), "spam"}));
@@ -49,7 +49,8 @@ TEST(IpBans, LatestModeratorAnswersForTheBan) {
   EXPECT_EQ(must(get_ip_ban(db, "10.0.0.1"))->mod_username, "mod");
   EXPECT_EQ(must(Transactor(db).fetch_one<int>("SELECT expires_at IS NULL FROM ip_address_bans")), 1);
 
-  must(toggle_ip_ban(db, "10.0.0.2", UserToken("user_mod"), false));  // lifting nothing is no error and bans nobody
+  // If there is no ban, none is created, and that is not an error.
+  must(toggle_ip_ban(db, "10.0.0.2", UserToken("user_mod"), false));
   EXPECT_FALSE(must(get_ip_ban(db, "10.0.0.2")));
 }
 

@@ -42,7 +42,8 @@ Result<std::vector<AvailableMailDispatchJob>> list_available_mail_dispatch_jobs(
     if (auto job = read_job(row)) {
       jobs.push_back(*std::move(job));
     } else {
-      log_error("Gave up on mail job {}, because its row can't be read", row.id);  // the reason may quote a reset key
+      // Don't log the error: it may contain a password reset key.
+      log_error("Gave up on mail job {}, because its row can't be read", row.id);
       (void)mark_mail_dispatch_job_completely_failed(db, row.id, job.error().message());
     }
   }

@@ -1,5 +1,5 @@
 #pragma once
-// How the mail worker takes jobs and finishes them.
+// Functions with which the mail worker claims and completes its jobs.
 #include "schema/database/mysql_queries/job_tables.h"
 #include "schema/database/mysql_queries/queries/mail_dispatch_jobs/mail_dispatch_jobs.h"
 
@@ -10,16 +10,17 @@ struct AvailableMailDispatchJob {
   MailDispatchJobToken token;
   std::string destination_email_address;
   uint16_t attempt_count;
-  std::optional<std::string> maybe_routing_tag;  // how the names of the hosts begin that may send it
+  std::optional<std::string> maybe_routing_tag;  // only hosts whose names begin with this may send the mail
   EmailCategory email_category;
   std::optional<MailDispatchJobArgs> maybe_email_args;
 };
-// Those that are due, the oldest first. A row that can't be read is left out and marked as failed, or it would come
-// back for ever.
+// Returns the jobs that are due, oldest first. If `sort_by_priority` is set, jobs with a higher priority come before
+// older ones. A row that can't be read is skipped and marked as failed, because it would otherwise be read again each
+// time.
 Result<std::vector<AvailableMailDispatchJob>> list_available_mail_dispatch_jobs(Transactor db, bool sort_by_priority,
                                                                                 bool is_debug_request, uint32_t limit);
 
-// False: another worker has it.
+// Returns false if another worker has already claimed the job.
 Result<bool> mark_mail_dispatch_job_pending_and_grab_lock(const mysql::Pool& pool, uint64_t id, std::string_view worker,
                                                           std::string_view cluster);
 Result<void> mark_mail_dispatch_job_successfully_done(Transactor db, uint64_t id);

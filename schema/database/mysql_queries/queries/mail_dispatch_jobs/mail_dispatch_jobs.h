@@ -1,5 +1,5 @@
 #pragma once
-// E-mails that the mail worker is to send.
+// Jobs for the worker that sends e-mails.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/payloads/mail_dispatch_job_args.h"
 #include "schema/public/enums/accounts.h"
@@ -18,9 +18,9 @@ struct InsertMailDispatchJobArgs {
   std::optional<UserToken> maybe_creator_user_token;
   std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;
   std::string maybe_creator_ip_address;
-  uint8_t priority_level = 0;  // the highest first
+  uint8_t priority_level = 0;  // jobs with the highest level are sent first
   bool is_debug_request = false;
-  std::optional<std::string> maybe_routing_tag;  // trimmed and cut to 32 bytes
+  std::optional<std::string> maybe_routing_tag;  // trimmed and truncated to 32 bytes
 };
 Result<MailDispatchJobToken, DatabaseError> insert_mail_dispatch_job(Transactor db, InsertMailDispatchJobArgs job);
 

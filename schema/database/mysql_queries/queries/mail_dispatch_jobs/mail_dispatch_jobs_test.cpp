@@ -6,7 +6,7 @@
 
 namespace mysql_queries {
 
-TEST(MailDispatchJobs, WaitForTheWorkerWithTheirArguments) {
+TEST(MailDispatchJobs, AreStoredAsPendingWithTheirArguments) {
   TestDatabase db;
   InsertMailDispatchJobArgs job{.uuid_idempotency_token = "u",
                                 .destination_email_address = "ann@example.org",

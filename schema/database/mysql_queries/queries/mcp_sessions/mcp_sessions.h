@@ -1,6 +1,7 @@
 #pragma once
-// Sessions of MCP clients. One that an API key has opened ends with it. Ended ones stay. The two secrets are kept as
-// digests: pass the texts as they were presented.
+// Sessions of MCP clients. If a session was opened with an API key, it ends when the key is revoked. Ended sessions
+// keep their rows. The two secrets are stored as digests, which these functions compute: pass the texts that the client
+// sent.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -13,7 +14,7 @@ struct NewMcpSession {
   McpSessionPrivateToken private_session_token;
   McpSessionRefreshToken private_refresh_token;
   UserToken user_token;
-  std::optional<ApiKeyToken> maybe_api_key_token;  // of the key that opens it
+  std::optional<ApiKeyToken> maybe_api_key_token;  // the key that opens the session
   std::optional<std::string> maybe_mcp_client_name;
   std::optional<std::string> maybe_mcp_client_version;
   std::optional<std::string> maybe_mcp_client_vendor;
@@ -27,11 +28,12 @@ struct McpSessionRefresh {
   McpSessionRefreshToken new_refresh_token;
   std::string ip_address;
 };
-// The number of changed rows: 0 when the session has ended or the tokens don't belong together.
+// Both functions return the number of changed rows, which is 0 if the session has ended or there is none with these
+// tokens.
 Result<uint64_t, DatabaseError> refresh_mcp_session(Transactor db, const McpSessionRefresh& refresh);
 Result<uint64_t, DatabaseError> revoke_mcp_session(Transactor db, std::string_view presented_session_token);
 
-// As its user sees it.
+// A session as its user sees it.
 struct McpSessionRow {
   McpSessionToken token;
   std::optional<std::string> maybe_mcp_client_name;
@@ -44,7 +46,7 @@ struct McpSessionRow {
   DateTime expires_at;
   std::optional<DateTime> maybe_deleted_at;
 };
-// Both show ended sessions too; the list is newest first.
+// Both functions return ended sessions, too. The list begins with the newest session.
 Result<std::optional<McpSessionRow>, DatabaseError> get_mcp_session_by_token(Transactor db, const UserToken& user,
                                                                              const McpSessionToken& token);
 Result<std::vector<McpSessionRow>, DatabaseError> list_mcp_sessions_for_user(Transactor db, const UserToken& user,

@@ -34,7 +34,7 @@ class McpSessionsTest : public testing::Test {
   TestDatabase db;
 };
 
-TEST_F(McpSessionsTest, SecretsAreNotStoredReadably) {
+TEST_F(McpSessionsTest, SecretsAreStoredAsDigests) {
   add("1");
   auto row =
       must(Transactor(db).fetch_one<std::string>("SELECT CONCAT_WS(' ', private_session_token = SHA2('secret_1', 256), "

@@ -82,12 +82,12 @@ Result<std::optional<ReplaceableMediaFile>, DatabaseError> find_media_file_to_re
                                                  file);
 }
 
-// Servers' clocks differ, so the database's orders the saves. A time that lies in its future is from before it was set
-// back, and doesn't count.
+// The clocks of our servers differ, so saves are ordered by the database's clock. If the stored time is in the future,
+// that clock has been set back since, and the stored time is ignored.
 Result<void, DatabaseError> updated_media_file_stored_cloud_contents(const mysql::Pool& pool,
                                                                      const MediaFileToken& file,
                                                                      const StoredContents& contents) {
-  auto connection = TRY(pool.acquire());  // may take seconds, which belong to the save's age
+  auto connection = TRY(pool.acquire());  // may take seconds, so acquire it before computing the save's age
   auto age = std::chrono::round<std::chrono::microseconds>(runtime::Clock::now() - contents.saved_at).count();
   Transactor db(connection);
   TRY(db.execute(R"(

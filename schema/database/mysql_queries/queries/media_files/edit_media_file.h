@@ -1,6 +1,6 @@
 #pragma once
-// Changes to single columns of a media file. Whether somebody may make them is the caller's affair; a token that no
-// file has changes nothing, and is no error.
+// Changes media files. The caller checks whether the user may do that. If the file doesn't exist, these functions do
+// nothing and return no error.
 #include "lib/mysql/mysql.h"
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 #include "schema/public/enums/accounts.h"
@@ -9,7 +9,7 @@
 
 namespace mysql_queries {
 
-// Trimmed; without a name that leaves the file without a title.
+// Trims the name. If nothing is left of it, the file has no title.
 Result<void, DatabaseError> rename_media_file(Transactor db, const MediaFileToken& file,
                                               const std::optional<std::string>& maybe_name);
 Result<void, DatabaseError> set_media_file_cover_image(Transactor db, const MediaFileToken& file,
@@ -19,11 +19,11 @@ Result<void, DatabaseError> update_media_file_animation_type(
 Result<void, DatabaseError> update_media_file_engine_category(Transactor db, const MediaFileToken& file,
                                                               MediaFileEngineCategory engine_category);
 
-// Also notes the moderator who changed it, or that its owner did.
+// Also stores which moderator made the change, or that it was the owner.
 Result<void, DatabaseError> update_media_file_visibility(Transactor db, const MediaFileToken& file,
                                                          Visibility visibility,
                                                          const std::optional<UserToken>& maybe_moderator);
-// Leaves that note alone.
+// Doesn't change the stored moderator.
 Result<void, DatabaseError> update_media_file_visibility_transactional(mysql::Transaction& transaction,
                                                                        const MediaFileToken& file,
                                                                        Visibility visibility);
@@ -37,30 +37,31 @@ Result<void, DatabaseError> delete_media_file_as_mod(const mysql::Pool& pool, co
 Result<void, DatabaseError> undelete_media_file_as_mod(const mysql::Pool& pool, const MediaFileToken& file,
                                                        const UserToken& moderator);
 
-// Whose file it is and of what kind: to be checked before its contents are replaced. None when it is deleted.
+// The owner and the type of a file. The caller checks them before replacing the file's contents.
 struct ReplaceableMediaFile {
   std::optional<UserToken> maybe_creator_user_token;
   std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;
   reflect::IfReadable<MediaFileType> media_type;
   std::optional<MediaFileProjectType> maybe_project_type;
 };
+// Returns nullopt if the file doesn't exist or is deleted.
 Result<std::optional<ReplaceableMediaFile>, DatabaseError> find_media_file_to_replace(Transactor db,
                                                                                       const MediaFileToken& file);
 
-// New contents, stored under a new path.
+// New contents of a file, which are already stored under a new path.
 struct StoredContents {
   MediaFileClass media_class;
   std::optional<MediaFileProjectType> maybe_project_type;
   bucket_paths::MediaFileBucketPath path;
   std::optional<std::string> maybe_mime_type;
   uint64_t file_size_bytes;
-  std::optional<uint64_t> maybe_measured_millis;  // when it is a film
+  std::optional<uint64_t> maybe_measured_millis;  // the length of a video
   std::string checksum_sha2;
   std::string creator_ip_address;
   runtime::Clock::time_point saved_at;                 // when the save began
-  std::optional<MediaFileType> maybe_media_type = {};  // without one the file keeps its own
+  std::optional<MediaFileType> maybe_media_type = {};  // if absent, the file keeps its type
 };
-// Changes nothing where a save that began later is stored already.
+// Replaces the file's contents. Does nothing if a save that began later has already been stored.
 Result<void, DatabaseError> updated_media_file_stored_cloud_contents(const mysql::Pool& pool,
                                                                      const MediaFileToken& file,
                                                                      const StoredContents& contents);

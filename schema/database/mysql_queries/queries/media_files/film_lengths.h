@@ -1,6 +1,6 @@
 #pragma once
-// How long films are by our own measure, which alone counts for what is paid. service/media_storage measures each film
-// when it is stored.
+// The lengths of videos as we have measured them. Only these count for billing. service/media_storage measures each
+// video when it stores it.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -8,15 +8,15 @@ namespace mysql_queries {
 
 struct FilmLength {
   MediaFileToken token;
-  std::string public_bucket_directory_hash;  // of the bytes that were measured: others may take their place
+  std::string public_bucket_directory_hash;  // identifies the measured contents, which may be replaced later
   std::optional<uint64_t> maybe_measured_millis;
-  std::optional<uint64_t> maybe_duration_millis;  // as its uploader or its header says
+  std::optional<uint64_t> maybe_duration_millis;  // according to the uploader or the file's header
 };
-// Without those that there are no rows of.
+// Skips files that don't exist.
 Result<std::vector<FilmLength>, DatabaseError> batch_get_film_lengths(Transactor db,
                                                                       const std::vector<MediaFileToken>& tokens);
 
-// For a film from before lengths were kept. Changes nothing when other bytes have taken its place.
+// Stores the length of a video from before lengths were stored. Does nothing if the file's contents have been replaced.
 Result<void, DatabaseError> store_film_length(Transactor db, const FilmLength& film);
 
 }  // namespace mysql_queries

@@ -1,5 +1,6 @@
 #pragma once
-// Media files by their tokens. Batches come in no particular order, each file once; what doesn't exist is left out.
+// Finds media files by their tokens. The batch functions return each file once, in no particular order, and skip those
+// that don't exist.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
 
@@ -10,13 +11,13 @@ Result<std::optional<MediaFile>, DatabaseError> get_media_file(Transactor db, co
 Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor db,
                                                                     const std::vector<MediaFileToken>& tokens,
                                                                     bool can_see_deleted);
-// With less to tell of each.
+// Returns shorter records.
 Result<std::vector<MediaFileListItem>, DatabaseError> batch_get_media_files_by_tokens(
     Transactor db, const std::vector<MediaFileToken>& tokens, bool can_see_deleted);
 
 struct MediaFileThumbnailRow {
   MediaFileToken token;
-  MediaFileClass media_class;  // image when it isn't known, as is the type
+  MediaFileClass media_class;  // Image if the stored one is unknown; the same applies to the type
   MediaFileType media_type;
   MediaFileLocation location;
   DateTime created_at;
@@ -24,7 +25,7 @@ struct MediaFileThumbnailRow {
 Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_thumbnails_by_tokens(
     Transactor db, const std::vector<MediaFileToken>& tokens);
 
-// What decides whether a file may be a cover image, or have one.
+// The columns that decide whether a file may be a cover image, or have one.
 struct MediaFileForCoverCheck {
   std::optional<UserToken> maybe_creator_user_token;
   MediaFileClass media_class;

@@ -1,5 +1,5 @@
 #pragma once
-// New rows of media_files. Store the file under a new MediaFileBucketPath first, then insert its row.
+// Inserts rows into media_files. Store the file under a new MediaFileBucketPath first, then insert its row.
 #include "lib/mysql/mysql.h"
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 #include "schema/database/mysql_queries/payloads/media_file_extra_info.h"
@@ -12,7 +12,7 @@
 namespace mysql_queries {
 
 struct InsertMediaFileGenericArgs {
-  // Without these three the insert fails.
+  // These three are required: the insert fails without them.
   std::optional<MediaFileType> media_type;
   std::optional<MediaFileOriginCategory> origin_category;
   std::optional<std::string> checksum_sha2;  // in lower-case hex
@@ -21,11 +21,11 @@ struct InsertMediaFileGenericArgs {
   std::optional<MediaFileProjectType> maybe_project_type;
   std::optional<MediaFileAnimationType> maybe_animation_type;
   std::optional<MediaFileEngineCategory> maybe_engine_category;
-  // A file that a provider generated never counts as an upload, and one of an outside provider always has the origin
-  // "inference3rd", whatever is said here.
+  // If this is set, `is_user_upload` is ignored, because a generated file is not an upload. If the provider is a third
+  // party, `origin_category` is ignored, too, and stored as "inference3rd".
   std::optional<GenerationProvider> maybe_generation_provider;
   bool is_user_upload = false;
-  bool is_intermediate_system_file = false;  // not meant for the user's library
+  bool is_intermediate_system_file = false;  // not shown in the user's library
   MediaFileOriginProductCategory origin_product_category = MediaFileOriginProductCategory::Unknown;
   std::optional<MediaFileOriginModelType> maybe_origin_model_type;
   std::optional<std::string> maybe_origin_model_token;
@@ -36,7 +36,7 @@ struct InsertMediaFileGenericArgs {
   std::optional<std::string> maybe_mime_type;
   uint64_t file_size_bytes = 0;
   std::optional<uint64_t> maybe_duration_millis;
-  std::optional<uint64_t> maybe_measured_millis;  // of a film; service/media_storage overwrites whatever callers tell
+  std::optional<uint64_t> maybe_measured_millis;  // a video's length, which service/media_storage always sets itself
   std::optional<std::string> maybe_audio_encoding;
   std::optional<std::string> maybe_video_encoding;
   std::optional<uint32_t> maybe_frame_width;
@@ -62,7 +62,8 @@ struct InsertedMediaFile {
   uint64_t id;
 };
 
-// A creator's files are numbered, over all and within the category; without a category they have no numbers.
+// Gives the file two numbers: one among all files of its creator, and one among those of the category `numbered_as`. A
+// file without a category or a signed-in creator has no numbers.
 Result<InsertedMediaFile> insert_media_file_generic(const mysql::Pool& pool,
                                                     const bucket_paths::MediaFileBucketPath& path,
                                                     InsertMediaFileGenericArgs file,
@@ -72,8 +73,9 @@ Result<InsertedMediaFile> insert_media_file_generic(mysql::Transaction& transact
                                                     InsertMediaFileGenericArgs file,
                                                     std::optional<IdCategory> numbered_as = IdCategory::FileUpload);
 
-// What a person uploads. With a generation provider it is no upload, and no intermediate file either.
 enum class FileUploadOrigin : uint8_t { Inference3rd, Upload, DeviceApi, Studio, OtherUpload };
+// Inserts a file that a user has uploaded. If it has a generation provider, it is stored neither as an upload nor as an
+// intermediate file.
 Result<InsertedMediaFile> insert_media_file_from_file_upload(const mysql::Pool& pool,
                                                              const bucket_paths::MediaFileBucketPath& path,
                                                              FileUploadOrigin upload_origin,

@@ -14,7 +14,7 @@ static void add_filters(Conditions& conditions, const MediaFileFilters& filters)
   if (filters.viewer_scope == ViewerScope::Anyone) conditions.add("m.creator_set_visibility = 'public'");
 }
 
-// ---- everybody's files ----
+// ---- all users' files ----
 
 static Result<std::vector<MediaFileListItem>, DatabaseError> list_everybodys_files(Transactor db,
                                                                                    std::string_view joins,
@@ -89,7 +89,7 @@ Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_media_
   return list_own_files(db, user, media_class, {}, page);
 }
 
-// ---- what was made together ----
+// ---- files of one batch or job ----
 
 Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transactor db,
                                                                           const BatchGenerationToken& batch,

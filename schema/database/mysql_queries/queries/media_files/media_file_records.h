@@ -1,6 +1,7 @@
 #pragma once
-// What queries tell of media files. Columns that belong together are groups of their own, so that whatever is made of
-// them (links, creators, counts) is made in one place. Fields are named after their columns (select_media_files.h).
+// The records that queries return for media files. Columns that belong together form a separate struct, so that links,
+// creators and counts are each created from them in one place. Fields are named after their columns
+// (select_media_files.h).
 #include "lib/reflect/type.h"
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 #include "schema/database/mysql_queries/payloads/media_file_extra_info.h"
@@ -14,7 +15,8 @@ namespace mysql_queries {
 using reflect::Flattened;
 using reflect::IfReadable;
 
-// Absent together when the creator was signed out or is gone.
+// All fields are absent if the creator was signed out or no longer exists. (Some lists keep the token of a user who no
+// longer exists: see list_media_files.h.)
 struct MediaFileCreator {
   std::optional<UserToken> maybe_creator_user_token;
   std::optional<std::string> maybe_creator_username;
@@ -40,14 +42,14 @@ struct MediaFileCoverImage {
   std::optional<std::string> maybe_file_cover_image_public_bucket_extension;
 };
 
-// Absent until somebody rates or bookmarks the file.
+// Absent until the file is first rated or bookmarked.
 struct MediaFileStats {
   std::optional<uint32_t> maybe_ratings_positive_count;
   std::optional<uint32_t> maybe_ratings_negative_count;
   std::optional<uint32_t> maybe_bookmark_count;
 };
 
-// The model weight that made the file.
+// The model weight with which the file was generated.
 struct MediaFileModelWeight {
   std::optional<ModelWeightToken> maybe_model_weights_token;
   std::optional<std::string> maybe_model_weights_title;
@@ -62,7 +64,7 @@ struct MediaFileModelWeight {
   std::optional<std::string> maybe_model_weight_creator_gravatar_hash;
 };
 
-// All there is to tell. Staff see it as JSON, too.
+// The most detailed record of a media file. Staff can also see it as JSON.
 struct MediaFile {
   MediaFileToken token;
   MediaFileClass media_class;
@@ -94,7 +96,7 @@ struct MediaFile {
   DateTime updated_at;
 };
 
-// An entry of the lists that show many people's files.
+// An entry of the lists that users see of each other's files.
 struct MediaFileListItem {
   uint64_t id;  // for cursors
   MediaFileToken token;
@@ -123,7 +125,7 @@ struct MediaFileListItem {
   DateTime updated_at;
 };
 
-// An entry of the lists in which people see their own files.
+// An entry of the lists in which users see their own files.
 struct SessionMediaFileListItem {
   uint64_t id;  // for cursors
   MediaFileToken token;
@@ -185,7 +187,7 @@ struct BatchMediaFile {
   DateTime updated_at;
 };
 
-// An entry of the list of what a job has made.
+// An entry of the list of a job's files.
 struct JobMediaFileRecord {
   MediaFileToken token;
   MediaFileClass media_class;

@@ -21,7 +21,7 @@ const UserToken ann("user_ann"), ben("user_ben");
 
 class MediaFilesTest : public testing::Test {
  protected:
-  // A public image that ann generated, unless the columns say otherwise.
+  // Inserts a public image that ann generated, unless the columns say otherwise.
   MediaFileToken insert_file(std::string_view name, Columns columns = {}) {
     return make_media_file(db, with_defaults(std::move(columns), {{"maybe_creator_user_token", ann}}),
                            MediaFileToken("m_" + std::string(name)));
@@ -34,7 +34,7 @@ class MediaFilesTest : public testing::Test {
   TestDatabase db;
 };
 
-// "a b c" for the files m_a, m_b and m_c.
+// Returns "a b c" for the files m_a, m_b and m_c.
 template <class File, class E>
 std::string names(const Result<std::vector<File>, E>& files) {
   std::string names;
@@ -49,7 +49,7 @@ InsertMediaFileGenericArgs generated_image() {
       .media_type = MediaFileType::Png, .origin_category = MediaFileOriginCategory::Inference, .checksum_sha2 = "aa"};
 }
 
-TEST_F(MediaFilesTest, InsertsWhatIsGivenAndNumbersTheCreatorsFiles) {
+TEST_F(MediaFilesTest, InsertStoresAllValuesAndNumbersTheCreatorsFiles) {
   auto path = MediaFileBucketPath::generate_new("image_", std::nullopt);
   auto unknown = must(insert_media_file_generic(db.pool(), path, generated_image()));
   EXPECT_EQ(row(unknown.token,
@@ -66,7 +66,7 @@ TEST_F(MediaFilesTest, InsertsWhatIsGivenAndNumbersTheCreatorsFiles) {
   anns.extra_file_modification_info = FaceFusionVideoExtraInfo{.a = MediaFileToken("m_1")};
   auto first = must(insert_media_file_generic(db.pool(), path, anns));
   auto studio = must(insert_media_file_generic(db.pool(), path, anns, IdCategory::StudioRender));
-  anns.generated_by_worker = std::string(300, 'x');  // too long: the numbers must not be used up
+  anns.generated_by_worker = std::string(300, 'x');  // too long, so the insert fails and must not use up numbers
   EXPECT_FALSE(insert_media_file_generic(db.pool(), path, anns));
   anns.generated_by_worker = "w";
   auto last = must(insert_media_file_generic(db.pool(), path, anns));
@@ -77,7 +77,7 @@ TEST_F(MediaFilesTest, InsertsWhatIsGivenAndNumbersTheCreatorsFiles) {
   EXPECT_EQ(row(last.token, "extra_file_modification_info"), R"(["{\"F\":{\"a\":\"m_1\"}}"])");
 }
 
-TEST_F(MediaFilesTest, InsertNamesWhatIsMissing) {
+TEST_F(MediaFilesTest, InsertReportsAMissingField) {
   auto missing = [&](auto change) {
     auto file = generated_image();
     change(file);
@@ -94,7 +94,7 @@ TEST_F(MediaFilesTest, InsertNamesWhatIsMissing) {
               }).starts_with("Probably database error: "));
 }
 
-TEST_F(MediaFilesTest, WhatAProviderGeneratedIsNoUpload) {
+TEST_F(MediaFilesTest, GeneratedFilesAreNotStoredAsUploads) {
   using Provider = std::optional<GenerationProvider>;
   auto insert = [&](Provider provider, std::optional<FileUploadOrigin> upload_origin) {
     auto file = generated_image();
@@ -120,7 +120,7 @@ TEST_F(MediaFilesTest, WhatAProviderGeneratedIsNoUpload) {
 
 // ---- single files and batches ----
 
-TEST_F(MediaFilesTest, OneFileWithAllThatBelongsToIt) {
+TEST_F(MediaFilesTest, ReadsAFileWithItsRelatedRecords) {
   db.insert("users", {{"token", ann}, {"username", "ann"}, {"display_name", "Ann"}, {"email_gravatar_hash", "ga"}});
   db.insert("users", {{"token", ben}, {"username", "ben"}, {"display_name", "Ben"}, {"email_gravatar_hash", "gb"}});
   db.insert("prompts", {{"token", "prompt_1"}, {"maybe_other_args", R"({"sn":"pixel_art","zz":1})"}});
@@ -196,7 +196,7 @@ TEST_F(MediaFilesTest, OneFileWithAllThatBelongsToIt) {
       R"("maybe_ratings_positive_count":1,"maybe_ratings_negative_count":2,"maybe_bookmark_count":3,"is_featured":true,)"
       R"("created_at":"2024-05-01T12:00:00Z","updated_at":"2024-05-02T12:00:00Z"})");
 
-  // The list entry names the same things by the same columns.
+  // A list entry reads the same columns.
   auto item = must(batch_get_media_files_by_tokens(db, {token}, false)).at(0);
   EXPECT_EQ(item.maybe_origin_model_title, "Weight");
   EXPECT_EQ(item.creator.maybe_creator_username, "ann");
@@ -204,21 +204,21 @@ TEST_F(MediaFilesTest, OneFileWithAllThatBelongsToIt) {
   EXPECT_EQ(item.origin_product_category, MediaFileOriginProductCategory::ImageGen);
 }
 
-TEST_F(MediaFilesTest, FileWithNothingAroundIt) {
+TEST_F(MediaFilesTest, ReadsAFileWithoutRelatedRecords) {
   db.insert("prompts", {{"token", "prompt_1"}, {"maybe_other_args", "not JSON"}});
   db.insert("featured_items",
             {{"entity_type", "media_file"}, {"entity_token", "m_file"}, {"deleted_at", "2024-01-01"}});
   auto token = insert_file("file", {{"maybe_prompt_token", "prompt_1"}, {"extra_file_modification_info", "{}"}});
   auto file = must(get_media_file(db, token, false));
   ASSERT_TRUE(file);
-  EXPECT_EQ(file->creator.maybe_creator_user_token, std::nullopt);  // the user is gone
+  EXPECT_EQ(file->creator.maybe_creator_user_token, std::nullopt);  // the user doesn't exist
   EXPECT_EQ(file->maybe_prompt_args, std::nullopt);
   EXPECT_EQ(file->extra_media_file_info, std::nullopt);
   EXPECT_EQ(file->stats.maybe_bookmark_count, std::nullopt);
   EXPECT_FALSE(file->is_featured);
 }
 
-TEST_F(MediaFilesTest, DeletedFilesAreSeenOnlyByThoseWhoMay) {
+TEST_F(MediaFilesTest, DeletedFilesAreReturnedOnlyOnRequest) {
   auto a = insert_file("a"), b = insert_file("b"), by_user = insert_file("by_user"), by_mod = insert_file("by_mod");
   must(delete_media_file_as_user(db.pool(), by_user));
   must(delete_media_file_as_mod(db.pool(), by_mod, ben));
@@ -244,7 +244,7 @@ TEST_F(MediaFilesTest, DeletedFilesAreSeenOnlyByThoseWhoMay) {
   EXPECT_EQ(sorted(names(batch_get_media_files(db, tokens, false))), sorted("a b by_user by_mod"));
 }
 
-TEST_F(MediaFilesTest, ThumbnailsNeedNoKnownType) {
+TEST_F(MediaFilesTest, ThumbnailsAreReturnedForUnknownTypes) {
   auto odd = insert_file("odd", {{"media_class", "hologram"}, {"media_type", "holo"}, {"maybe_thumbnail_version", 4}});
   auto row = must(batch_get_media_file_thumbnails_by_tokens(db, {odd})).at(0);
   EXPECT_EQ(row.media_class, MediaFileClass::Image);
@@ -255,7 +255,7 @@ TEST_F(MediaFilesTest, ThumbnailsNeedNoKnownType) {
   EXPECT_FALSE(lookup_media_file_for_cover_check(db, odd));
 }
 
-TEST_F(MediaFilesTest, CoverCheckTellsWhoseFileItIsAndWhatItShows) {
+TEST_F(MediaFilesTest, CoverCheckReturnsCreatorAndType) {
   auto file = insert_file(
       "file", {{"media_class", "video"}, {"media_type", "mp4"}, {"maybe_cover_image_media_file_token", "m_cover"}});
   auto found = must(lookup_media_file_for_cover_check(db, file));
@@ -323,7 +323,7 @@ TEST_F(MediaFilesTest, EditsChangeTheirColumnsOfOneFile) {
   must(rename_media_file(db, MediaFileToken("m_unknown"), "x"));
 }
 
-TEST_F(MediaFilesTest, TheSaveThatBeganLastStays) {
+TEST_F(MediaFilesTest, KeepsTheSaveThatBeganLast) {
   auto file = insert_file("file");
   auto save = [&](std::string_view checksum, std::chrono::seconds ago) {
     must(updated_media_file_stored_cloud_contents(
@@ -340,7 +340,7 @@ TEST_F(MediaFilesTest, TheSaveThatBeganLastStays) {
 
 // ---- lists ----
 
-TEST_F(MediaFilesTest, EverybodysFilesAreFilteredAndPaged) {
+TEST_F(MediaFilesTest, ListsAreFilteredByTypeOriginAndViewer) {
   db.insert("users", {{"token", ann}, {"username", "ann"}});
   insert_file("a", {{"media_class", "video"}, {"media_type", "mp4"}, {"maybe_engine_category", "scene"}});
   insert_file("b", {{"is_user_upload", true}, {"origin_product_category", "video_gen"}});
@@ -404,7 +404,7 @@ TEST_F(MediaFilesTest, PagesGoBothWaysFromACursor) {
     EXPECT_EQ(names(list_media_files(db, {}, page)), expected);
     EXPECT_EQ(names(list_session_media_files_by_class(db, ann, MediaFileClass::Image, page)), expected);
   }
-  // All are of one second, so that the id decides.
+  // All files were created in the same second, so they are sorted by id.
   EXPECT_EQ(names(list_media_files_for_user(db, "ann", {}, {.limit = 2, .offset = 2})), "c b");
   EXPECT_EQ(names(list_media_files_for_user(db, "ann", {}, {.limit = 2, .offset = 4, .sort_ascending = true})), "e");
   EXPECT_EQ(names(list_media_files_for_user(db, "ann", {}, {.limit = 2, .offset = 6})), "");
@@ -426,14 +426,14 @@ TEST_F(MediaFilesTest, PeopleSeeTheirOwnFilesOfAClassAndTheirProjects) {
   EXPECT_EQ(names(list_session_media_files_by_class(db, ann, MediaFileClass::Image, page)), "image");
 }
 
-TEST_F(MediaFilesTest, FilesMadeTogether) {
+TEST_F(MediaFilesTest, ListsTheFilesOfABatchOrJob) {
   const BatchGenerationToken batch("batch_g_1");
   const InferenceJobToken job("jinf_1");
   auto made = [&](std::string_view name, Columns columns = {}) {
     columns.insert(columns.end(), {{"maybe_batch_token", batch}, {"maybe_source_job_token", job}});
     insert_file(name, std::move(columns));
   };
-  db.insert("model_weights", {{"token", "weight_odd"}, {"weights_type", "odd"}});  // which none of these lists shows
+  db.insert("model_weights", {{"token", "weight_odd"}, {"weights_type", "odd"}});  // these lists don't read this type
   made("a", {{"created_at", "2024-01-02"}, {"maybe_origin_model_token", "weight_odd"}});
   made("b", {{"created_at", "2024-01-01"}, {"creator_set_visibility", "private"}});
   made("c", {{"created_at", "2024-01-03"}, {"maybe_creator_user_token", ben}});

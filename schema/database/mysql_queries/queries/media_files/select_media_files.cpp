@@ -2,7 +2,8 @@
 
 namespace mysql_queries {
 
-// Without the first, a file keeps its creator's token when that user's row is gone.
+// everybodys_media_files omits the first field, so that a file keeps its creator's token even if that user no longer
+// exists.
 static constexpr RecordSource::Field fields[] = {
     {"maybe_creator_user_token", "creator.token"},
     {"maybe_creator_username", "creator.username"},

@@ -5,7 +5,8 @@ namespace mysql_queries {
 Result<std::vector<VideoMediaFileWithoutThumbnail>, DatabaseError> list_video_media_files_without_thumbnails_for_job(
     Transactor db, int32_t lookback_hours, std::optional<int64_t> maybe_cursor_id, int64_t limit) {
   constexpr int32_t quiet_hours = 72;
-  // As a subquery this would not end the walk along the key, which would go through the videos of all time.
+  // This must be a separate query. With a subquery, the database would not stop at this id, but read on through all
+  // videos that were ever stored.
   std::optional<uint64_t> lowest_id;
   for (int32_t hours : {lookback_hours, std::max(lookback_hours, quiet_hours)})
     if (!lowest_id)

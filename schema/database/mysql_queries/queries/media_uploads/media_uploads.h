@@ -1,5 +1,5 @@
 #pragma once
-// The older table of raw uploads. Newer ones are media files.
+// The older table for uploads. Newer uploads are media files.
 #include "lib/mysql/mysql.h"
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 #include "schema/public/enums/accounts.h"
@@ -21,7 +21,7 @@ struct InsertMediaUploadArgs {
   std::optional<uint64_t> maybe_original_frame_width;
   std::optional<uint64_t> maybe_original_frame_height;
   std::string checksum_sha2;
-  std::optional<UserToken> maybe_creator_user_token;  // whose uploads are numbered
+  std::optional<UserToken> maybe_creator_user_token;  // if set, the upload gets the user's next number
   std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;
   std::string creator_ip_address;
   Visibility creator_set_visibility;
@@ -44,10 +44,10 @@ struct MediaUploadRecord {
   DateTime created_at;
   DateTime updated_at;
 };
-// Neither read shows deleted uploads.
+// These functions don't return deleted uploads.
 Result<std::optional<MediaUploadRecord>, DatabaseError> get_media_upload_by_uuid(
     Transactor db, std::string_view uuid_idempotency_token);
-// The newest 25.
+// Returns up to 25 uploads, newest first.
 Result<std::vector<MediaUploadRecord>, DatabaseError> reverse_list_user_media_uploads_of_type(Transactor db,
                                                                                               const UserToken& user,
                                                                                               MediaUploadType type);

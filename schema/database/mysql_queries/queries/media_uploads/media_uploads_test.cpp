@@ -26,7 +26,7 @@ TEST(MediaUploads, AreNumberedFoundAndListed) {
   };
   EXPECT_EQ(number(must(insert("1", ann))), 1);
   EXPECT_EQ(insert("1", ann).error().duplicate_key(), "uuid_idempotency_token");
-  EXPECT_EQ(number(must(insert("2", ann, MediaUploadType::Audio))), 2);  // the failed one has taken none
+  EXPECT_EQ(number(must(insert("2", ann, MediaUploadType::Audio))), 2);  // the failed insert used up no number
   EXPECT_EQ(number(must(insert("3", ben))), 1);
   EXPECT_EQ(number(must(insert("4", std::nullopt))), std::nullopt);
   auto last = must(insert("5", ann)), deleted = must(insert("6", ann));

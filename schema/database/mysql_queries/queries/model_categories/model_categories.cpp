@@ -39,7 +39,7 @@ Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db,
   return db.fetch_all<ModelCategory>(conditions.sql, std::move(conditions.values));
 }
 
-// UNION takes no category twice, so the way ends even where parents form a circle.
+// UNION adds each category only once, so the recursion ends even if the parents form a cycle.
 Result<bool, DatabaseError> is_category_below(Transactor db, std::string_view token, std::string_view other_token) {
   return db.fetch_one<bool>(R"(
       WITH RECURSIVE ancestors AS (

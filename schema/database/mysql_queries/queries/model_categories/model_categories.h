@@ -1,5 +1,5 @@
 #pragma once
-// Categories of the older voices. Staff approve them before everybody sees them.
+// Categories of the older voices. Staff must approve a category before everyone can see it.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/model_weights.h"
 #include "schema/public/tokens/tokens.h"
@@ -15,20 +15,20 @@ struct ModelCategory {
   bool can_only_mods_apply;
   std::string name;
   std::optional<std::string> maybe_dropdown_name;
-  std::optional<std::string> creator_user_token;  // absent, like the next three, when the creator is gone
+  std::optional<std::string> creator_user_token;  // absent, like the next three, if the creator no longer exists
   std::optional<std::string> creator_username;
   std::optional<std::string> creator_display_name;
   std::optional<std::string> creator_gravatar_hash;
   std::string creator_ip_address_creation;
   std::string creator_ip_address_last_update;
-  std::optional<bool> is_mod_approved;  // absent until somebody reviews it
+  std::optional<bool> is_mod_approved;  // absent until staff have reviewed it
   std::optional<std::string> maybe_mod_comments;
   std::optional<std::string> maybe_mod_user_token;
   DateTime created_at;
   DateTime updated_at;
   std::optional<DateTime> deleted_at;
 };
-// In whatever state it is, but none whose creator is gone.
+// Returns deleted and unapproved categories, too, but none whose creator no longer exists.
 Result<std::optional<ModelCategory>, DatabaseError> get_category_by_token(Transactor db, std::string_view token);
 
 enum class ViewState : uint8_t { Exclude, Include, Only };
@@ -39,10 +39,10 @@ struct ModelCategoryFilter {
   ViewState unapproved = ViewState::Exclude;
   std::optional<UserToken> maybe_scope_creator_user_token;
 };
-// In no particular order.
+// The order is unspecified.
 Result<std::vector<ModelCategory>, DatabaseError> list_categories(Transactor db, const ModelCategoryFilter& filter);
 
-// Whether the way up from the category leads to the other one.
+// Returns whether the category is a direct or indirect subcategory of the other one.
 Result<bool, DatabaseError> is_category_below(Transactor db, std::string_view token, std::string_view other_token);
 
 struct NewModelCategory {
@@ -72,7 +72,7 @@ struct ModelCategoryChange {
   std::optional<std::string> maybe_mod_user_token;
   std::optional<std::string> maybe_mod_comments;
 };
-// These do nothing when there is no such category.
+// These functions do nothing if the category doesn't exist.
 Result<void, DatabaseError> update_model_category(Transactor db, std::string_view token,
                                                   const ModelCategoryChange& change);
 Result<void, DatabaseError> toggle_model_category_soft_delete(Transactor db, std::string_view token, bool is_deleted);
@@ -84,7 +84,8 @@ struct TtsCategoryAssignment {
   UserToken editor_user_token;
   std::string ip_address;
 };
-// Taking a voice out of a category keeps the row, or even makes one.
+// Adds a voice to a category, or removes it. Removing it keeps the row, marked as deleted, or inserts such a row if
+// there is none.
 Result<void, DatabaseError> upsert_tts_category_assignment(Transactor db, const TtsCategoryAssignment& assignment);
 
 }  // namespace mysql_queries

@@ -59,7 +59,7 @@ TEST_F(ModelCategoriesTest, AreFoundInAnyStateUnlessTheirCreatorIsGone) {
   EXPECT_FALSE(must(list_categories(db, {}))[0].creator_username);
 }
 
-TEST_F(ModelCategoriesTest, StaffChangeOne) {
+TEST_F(ModelCategoriesTest, CanBeChangedDeletedAndRestored) {
   must(update_model_category(db, "new",
                              {.name = "Newer",
                               .can_have_subcategories = true,

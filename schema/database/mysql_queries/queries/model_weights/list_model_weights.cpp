@@ -4,7 +4,7 @@
 
 namespace mysql_queries {
 
-// The filter tells which deleted ones are left out.
+// Includes deleted weights, because the filter decides which of them are left out.
 static RecordSource all_weights() {
   RecordSource source = model_weights;
   source.is_live = "TRUE";

@@ -1,5 +1,6 @@
 #pragma once
-// Uploaded model weights, with their creator, cover image and counts. One whose creator is gone can't be found.
+// Uploaded model weights, with their creator, cover image and counts. Unless a comment says otherwise, weights whose
+// creator no longer exists are not returned.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/pages.h"
 #include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
@@ -45,7 +46,7 @@ struct ModelWeightTimes {
   std::optional<DateTime> mod_deleted_at;
 };
 
-// Staff see it as JSON, too.
+// Staff can also see this record as JSON.
 struct RetrievedModelWeight {
   Flattened<ModelWeightTitle> title;
   std::optional<std::string> maybe_ietf_language_tag;
@@ -61,13 +62,13 @@ Result<std::optional<RetrievedModelWeight>, DatabaseError> get_weight_by_token(T
                                                                                const ModelWeightToken& token,
                                                                                bool can_see_deleted);
 
-// A weight that stands for an older voice. It is cached as this record's JSON.
+// A weight that replaces an older voice. The cache stores it as the JSON of this record.
 struct ModelWeightForLegacyTtsInfo {
   Flattened<ModelWeightTitle> title;
   Flattened<ModelWeightSource> source;
   Flattened<ModelWeightCoverImage> cover_image;
   Flattened<MediaFileStats> stats;
-  std::optional<std::string> maybe_ietf_language_tag;  // this and the next three only voices have
+  std::optional<std::string> maybe_ietf_language_tag;  // only voices have this and the next three
   std::optional<std::string> maybe_ietf_primary_language_subtag;
   std::optional<pretrained::VocoderType> maybe_default_pretrained_vocoder;
   std::optional<std::string> maybe_text_pipeline_type;
@@ -76,33 +77,33 @@ struct ModelWeightForLegacyTtsInfo {
 Result<std::optional<ModelWeightForLegacyTtsInfo>, DatabaseError> get_weight_for_legacy_tts_info(Transactor db,
                                                                                                  std::string_view token,
                                                                                                  bool can_see_deleted);
-// By the token of the older voice that it replaces.
+// Finds the weight by the token of the older voice that it replaces.
 Result<std::optional<ModelWeightForLegacyTtsInfo>, DatabaseError> get_weight_for_legacy_tts_info_with_legacy_tts_token(
     Transactor db, std::string_view legacy_tts_token, bool can_see_deleted);
 
-// ---- changes; those of a weight that doesn't exist do nothing ----
+// ---- changes, which do nothing if the weight doesn't exist ----
 
-// What is absent stays as it is.
+// Absent values are not changed.
 struct ModelWeightChanges {
   std::optional<std::string> title;
   std::optional<std::string> description_markdown, description_rendered_html;
   std::optional<Visibility> visibility;
-  std::optional<std::optional<MediaFileToken>> cover_image;  // an empty one removes it
+  std::optional<std::optional<MediaFileToken>> cover_image;  // an empty inner value removes it
   std::optional<std::string> ietf_language_tag, ietf_primary_language_subtag;
 };
-// Raises the version. To change nothing is an error.
+// Also increments the version. Fails if there is nothing to change.
 Result<void> update_weights(Transactor db, const ModelWeightToken& token, const ModelWeightChanges& changes);
 Result<void, DatabaseError> set_model_weight_cover_image(Transactor db, const ModelWeightToken& token,
                                                          const std::optional<MediaFileToken>& maybe_cover_image);
 
 Result<void, DatabaseError> delete_weights_as_user(Transactor db, const ModelWeightToken& token);
 Result<void, DatabaseError> delete_weights_as_mod(Transactor db, const ModelWeightToken& token);
-// What a moderator deleted stays deleted.
+// A weight that a moderator deleted stays deleted.
 Result<void, DatabaseError> undelete_weights_as_user(Transactor db, const ModelWeightToken& token);
-// Whoever deleted it.
+// Restores the weight no matter who deleted it.
 Result<void, DatabaseError> undelete_weights_as_mod(Transactor db, const ModelWeightToken& token);
 
-// ---- lists; none shows deleted weights, unless it says so ----
+// ---- lists, which leave out deleted weights by default ----
 
 struct ModelWeightFilter {
   std::optional<std::string> maybe_creator_username;
@@ -115,20 +116,20 @@ struct ListedModelWeight {
   uint64_t weight_id;  // for cursors
   Flattened<RetrievedModelWeight> weight;
 };
-// In pages by id. The rows before a reversed cursor come in the order of the other pages.
+// Returns a page by id. The order of the rows is the same on all pages, even with a reversed cursor.
 Result<std::vector<ListedModelWeight>, DatabaseError> list_available_weights(Transactor db,
                                                                              const ModelWeightFilter& filter,
                                                                              const KeysetPage& page);
 
 struct WeightsByUserPage {
   std::vector<RetrievedModelWeight> records;
-  uint64_t total_page_count;  // how many are full
+  uint64_t total_page_count;  // the number of full pages
 };
-// In numbered pages by age.
+// Returns a numbered page, sorted by age.
 Result<WeightsByUserPage, DatabaseError> list_weights_by_creator_username(Transactor db,
                                                                           const ModelWeightFilter& filter,
                                                                           const OffsetPage& page);
-// Public ones, in the order of the tokens.
+// Returns only public weights, in the order of the tokens.
 Result<std::vector<RetrievedModelWeight>, DatabaseError> list_weights_by_tokens(
     Transactor db, const std::vector<ModelWeightToken>& tokens, bool can_see_deleted);
 
@@ -141,20 +142,20 @@ struct ModelWeightForTts {
   std::string creator_username;
   std::string creator_display_name;
   std::string creator_gravatar_hash;
-  std::string ietf_language_tag;  // "en" when nothing is known
+  std::string ietf_language_tag;  // "en" if unknown, like the next one
   std::string ietf_primary_language_subtag;
   Visibility creator_set_visibility;
   DateTime created_at;
   DateTime updated_at;
 };
-// All voices, in no particular order and of any visibility.
+// Returns all voices, whatever their visibility. The order is unspecified.
 Result<std::vector<ModelWeightForTts>, DatabaseError> list_model_weights_for_text_to_speech(Transactor db);
 
 struct ModelWeightInfoLite {
   ModelWeightToken token;
   WeightsType weights_type;
 };
-// Every weight there ever was.
+// Returns all weights, including deleted ones and those whose creator no longer exists.
 Result<std::vector<ModelWeightInfoLite>, DatabaseError> list_model_weight_info_lite(Transactor db);
 
 }  // namespace mysql_queries

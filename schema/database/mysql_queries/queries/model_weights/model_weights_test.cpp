@@ -15,7 +15,7 @@ using testing::UnorderedElementsAre;
 
 class ModelWeightsTest : public testing::Test {
  protected:
-  // A public image model of ann's, unless the columns say otherwise.
+  // Inserts a public image model of ann's, unless the columns say otherwise.
   ModelWeightToken weight(std::string_view name, Columns columns = {}) {
     ModelWeightToken token("weight_" + std::string(name));
     db.insert("model_weights", with_defaults(std::move(columns), {{"token", token},
@@ -79,7 +79,7 @@ constexpr std::string_view times =
     R"("version":3,"created_at":"2024-05-01T12:00:00Z","updated_at":"2024-05-02T12:00:00Z","user_deleted_at":null,)"
     R"("mod_deleted_at":null})";
 
-TEST_F(ModelWeightsTest, TellAllOfOne) {
+TEST_F(ModelWeightsTest, OneIsReadWithItsRelatedRecords) {
   auto columns = everything;
   auto cover = make_media_file(db, {{"public_bucket_directory_hash", "cover_hash"}});
   columns.emplace_back("maybe_cover_image_media_file_token", cover);
@@ -154,7 +154,7 @@ TEST_F(ModelWeightsTest, AvailableOnesComeInPagesThatGoBothWays) {
   EXPECT_EQ(names(list({3}, {.include_user_deleted = true})), "bens withdrawn e ");
 }
 
-TEST_F(ModelWeightsTest, OfOneCreatorAreListedByAge) {
+TEST_F(ModelWeightsTest, ThoseOfOneCreatorAreListedByAge) {
   weight("old", {{"created_at", "2020-01-01 00:00:00"}});
   weight("new", {{"created_at", "2024-01-01 00:00:00"}});
   weight("middle", {{"created_at", "2022-01-01 00:00:00"}, {"creator_set_visibility", "private"}});
@@ -193,7 +193,7 @@ TEST_F(ModelWeightsTest, VoicesHaveALanguage) {
   EXPECT_THAT(voices, UnorderedElementsAre("spanish es-MX en private ann", "plain en en public ann"));
 }
 
-TEST_F(ModelWeightsTest, ShortListsHoldEverything) {
+TEST_F(ModelWeightsTest, ShortListsIncludeDeletedOnes) {
   weight("1", {{"user_deleted_at", "2024-05-01 12:00:00"}, {"creator_user_token", "user_gone"}});
   db.insert("voice_conversion_models", {{"token", "vcm_1"}, {"model_type", "soft_vc"}});
   EXPECT_EQ(debug(must(list_model_weight_info_lite(db))),

@@ -2,7 +2,7 @@
 
 namespace mysql_queries {
 
-// The first six are for voices only.
+// The first six are only for voice_model_weights.
 static constexpr RecordSource::Field fields[] = {
     {"maybe_ietf_language_tag", "voice.ietf_language_tag"},
     {"maybe_ietf_primary_language_subtag", "voice.ietf_primary_language_subtag"},

@@ -4,7 +4,7 @@
 namespace mysql_queries {
 
 extern const RecordSource model_weights;
-// The same, but languages and vocoder come from what only voices have.
+// The same table, but languages, vocoder and text pipeline come from a second table that has rows only for voices.
 extern const RecordSource voice_model_weights;
 
 }  // namespace mysql_queries

@@ -29,7 +29,7 @@ std::vector<std::string> described(const std::vector<StoredPromptContextItem>& i
   return texts;
 }
 
-TEST_F(PromptContextItemsTest, ComeInTheirOrderWithTheFilesPlace) {
+TEST_F(PromptContextItemsTest, AreListedInOrderWithTheLocationsOfTheirFiles) {
   make_media_file(db,
                   {{"public_bucket_directory_hash", "hash"},
                    {"maybe_public_bucket_prefix", "image_"},
@@ -55,7 +55,7 @@ TEST_F(PromptContextItemsTest, ComeInTheirOrderWithTheFilesPlace) {
   EXPECT_THAT(must(list_prompt_context_items(db, PromptToken("prompt_none"))), IsEmpty());
 }
 
-TEST_F(PromptContextItemsTest, FirstImageThatIsStillThereStandsForThePrompt) {
+TEST_F(PromptContextItemsTest, FirstImageSkipsVideosAndDeletedFiles) {
   auto video = make_media_file(db, {{"media_class", "video"}});
   auto deleted = make_media_file(db, {{"user_deleted_at", "2024-05-01 12:00:00"}});
   auto banned = make_media_file(db, {{"mod_deleted_at", "2024-05-01 12:00:00"}});

@@ -42,7 +42,7 @@ Result<std::optional<Prompt>, DatabaseError> get_prompt(Transactor db, const Pro
                                    token);
 }
 
-// Of the few texts that have more than 64 KiB only the beginning.
+// Returns SQL for the column that truncates texts of more than 64 KiB, which are rare, to 16384 characters.
 static std::string shortened(std::string_view column) {
   return fmt::format("IF(LENGTH({0}) > 65536, LEFT({0}, 16384), {0})", column);
 }

@@ -1,5 +1,6 @@
 #pragma once
-// What was asked of a model, one row a request. Its job and its results carry the prompt's token.
+// The prompts and settings that users send to models, with one row per request. The request's job and results have the
+// prompt's token.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/payloads/prompt_inner_payload.h"
 #include "schema/public/enums/generation_options.h"
@@ -20,16 +21,16 @@ struct InsertPromptArgs {
   std::optional<CommonAspectRatio> maybe_aspect_ratio;
   std::optional<CommonResolution> maybe_resolution;
   std::optional<CommonBitrate> maybe_bitrate;
-  std::optional<uint8_t> maybe_batch_count;  // how many results were asked for
+  std::optional<uint8_t> maybe_batch_count;  // the number of requested results
   std::optional<bool> maybe_generate_audio;
   std::optional<uint32_t> maybe_duration_seconds;
   std::optional<PromptInnerPayload> maybe_other_args;
   std::string creator_ip_address;
 };
-// A failure within a transaction may have undone it (see Transaction::is_deadlocked).
+// If this fails in a transaction, the transaction may have been undone (see Transaction::is_deadlocked).
 Result<PromptToken, DatabaseError> insert_prompt(Transactor db, const InsertPromptArgs& prompt);
 
-// Staff see it as JSON.
+// Staff can see this record as JSON.
 struct Prompt {
   PromptToken token;
   PromptType prompt_type;
@@ -51,7 +52,7 @@ struct Prompt {
 };
 Result<std::optional<Prompt>, DatabaseError> get_prompt(Transactor db, const PromptToken& token);
 
-// Settings that are no longer known count as absent here.
+// Settings whose stored value is no longer known are absent here.
 struct BatchPromptResult {
   PromptToken token;
   PromptType prompt_type;
@@ -68,7 +69,7 @@ struct BatchPromptResult {
   std::optional<uint32_t> maybe_duration_seconds;
   DateTime created_at;
 };
-// In no particular order, each once, with the prompts shortened; what doesn't exist is left out.
+// Returns each prompt once, in no particular order, and skips those that don't exist. Long texts are truncated.
 Result<std::vector<BatchPromptResult>, DatabaseError> batch_get_prompts(Transactor db,
                                                                         const std::vector<PromptToken>& tokens);
 

@@ -16,7 +16,7 @@ class PromptsTest : public testing::Test {
   TestDatabase db;
 };
 
-TEST_F(PromptsTest, KeepAllThatWasAsked) {
+TEST_F(PromptsTest, AreStoredWithAllTheirSettings) {
   must(insert_prompt(db, {.creator_ip_address = "10.0.0.9"}));
   const PromptToken token("prompt_1");
   EXPECT_EQ(must(insert_prompt(db, {.token = token,
@@ -57,7 +57,7 @@ TEST_F(PromptsTest, KeepAllThatWasAsked) {
   EXPECT_THAT(must(batch_get_prompts(db, {})), IsEmpty());
 }
 
-TEST_F(PromptsTest, MostlyEmptyOnesKeepNull) {
+TEST_F(PromptsTest, AbsentSettingsAreStoredAsNull) {
   auto token = must(insert_prompt(db, {.creator_ip_address = "10.0.0.1"}));
   EXPECT_TRUE(token.text.starts_with("prompt_"));
   auto prompt = must(get_prompt(db, token));
@@ -69,7 +69,7 @@ TEST_F(PromptsTest, MostlyEmptyOnesKeepNull) {
             "{}");
 }
 
-TEST_F(PromptsTest, OnlyTheBatchToleratesSettingsThatNobodyKnows) {
+TEST_F(PromptsTest, OnlyBatchReadsTolerateUnknownSettings) {
   const PromptToken old("prompt_old"), broken("prompt_broken"), odd("prompt_odd");
   db.insert("prompts", {{"token", old}, {"prompt_type", "comfy_ui"}, {"maybe_model_type", "gone"}});
   db.insert("prompts", {{"token", broken}, {"prompt_type", "comfy_ui"}, {"maybe_other_args", "{"}});

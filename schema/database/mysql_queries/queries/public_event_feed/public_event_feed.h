@@ -1,5 +1,5 @@
 #pragma once
-// What happened lately, for everybody to see.
+// The feed of recent events, which anyone can see.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/logs.h"
 #include "schema/public/tokens/tokens.h"
@@ -12,7 +12,8 @@ struct FirehoseEvent {
   std::optional<std::string> maybe_target_entity_token;
   std::optional<std::string> maybe_created_entity_token;
 };
-// A failure is logged here. It must not fail whatever the event tells of: that has happened.
+// Logs a failure before returning it. Callers should then continue, because what the event reports has already
+// happened.
 Result<void, DatabaseError> publish_firehose_event(Transactor db, const FirehoseEvent& event);
 
 struct EventRecord {
@@ -26,8 +27,9 @@ struct EventRecord {
   DateTime created_at;
   DateTime updated_at;
 };
-// The 25 newest. What is private stays unnamed, since whoever knows its token may look at it; and so does a job until
-// it has succeeded, since whoever knows its token may bring its result.
+// Returns the 25 newest events. Leaves out the token of a private entity, because anyone who knows the token can view
+// the entity. Also leaves out the token of a job until the job has succeeded, because anyone who knows the token can
+// deliver the job's result.
 Result<std::vector<EventRecord>, DatabaseError> list_public_event_feed_items(Transactor db);
 
 }  // namespace mysql_queries

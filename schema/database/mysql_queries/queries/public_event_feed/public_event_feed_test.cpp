@@ -31,7 +31,7 @@ TEST(PublicEventFeed, ShowsTheNewestEventsWithTheirUsers) {
   EXPECT_EQ(must(list_public_event_feed_items(db)).back().event_type, "media_uploaded");
 }
 
-TEST(PublicEventFeed, DoesNotNameWhatIsPrivate) {
+TEST(PublicEventFeed, OmitsTokensOfPrivateEntities) {
   TestDatabase db;
   for (auto table : {"generic_inference_jobs", "tts_models"})
     for (std::string visibility : {"public", "private"}) {
@@ -48,7 +48,7 @@ TEST(PublicEventFeed, DoesNotNameWhatIsPrivate) {
   EXPECT_EQ(named, (std::vector<std::string>{"-", "publict", "-", "publicg"}));
 }
 
-TEST(PublicEventFeed, NamesAJobOnlyWhenItHasSucceeded) {
+TEST(PublicEventFeed, OmitsTheTokenOfAJobUntilItHasSucceeded) {
   TestDatabase db;
   for (auto word : words_of(JobStatusPlus())) {
     std::string status(word);

@@ -1,5 +1,5 @@
 #pragma once
-// What staff did.
+// A log of what staff did.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/logs.h"
 #include "schema/public/tokens/tokens.h"
@@ -20,7 +20,7 @@ struct StaffAuditLogResponse {
   std::string audit_action;
   std::optional<std::string> maybe_entity_type;
   std::optional<std::string> maybe_entity_token;
-  std::optional<std::string> maybe_target_username;  // when the entity is a user
+  std::optional<std::string> maybe_target_username;  // if the entity is a user
   std::optional<std::string> maybe_target_display_name;
   std::optional<UserToken> staff_user_token;
   std::optional<std::string> staff_username;
@@ -32,7 +32,7 @@ struct StaffAuditLogListItem {
   uint64_t id;
   StaffAuditLogResponse details;
 };
-// Newest first; the next page holds only smaller ids than the cursor.
+// Returns the newest entries first. For the next page, pass the id of the last entry as the cursor.
 Result<std::vector<StaffAuditLogListItem>, DatabaseError> list_staff_audit_logs(Transactor db,
                                                                                 std::optional<uint64_t> maybe_cursor,
                                                                                 int64_t page_size);

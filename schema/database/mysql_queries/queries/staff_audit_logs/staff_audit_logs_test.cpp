@@ -10,7 +10,7 @@ namespace {
 using testing::IsEmpty;
 using testing::SizeIs;
 
-TEST(StaffAuditLogs, AreListedNewestFirstWithTheNamesThereAre) {
+TEST(StaffAuditLogs, AreListedNewestFirstWithTheNamesOfTheirUsers) {
   TestDatabase db;
   make_user(db, {.username = "mod"});
   make_user(db, {.username = "ann"});

@@ -12,7 +12,7 @@ Result<ClaimedStripeEvent, DatabaseError> claim_stripe_webhook_event(mysql::Tran
       SET stripe_event_id = ?, stripe_event_type = ?, stripe_event_created_at = ?, should_ignore_retry = FALSE
       ON DUPLICATE KEY UPDATE stripe_event_id = stripe_event_id)",
                    stripe_event_id, stripe_event_type, stripe_event_created_at));
-  // What the event is about is written when it has been handled.
+  // maybe_stripe_event_entity_id is set only once the event has been handled.
   return Transactor(transaction)
       .fetch_one<ClaimedStripeEvent>(R"(
       SELECT should_ignore_retry AS is_settled, maybe_stripe_event_entity_id IS NOT NULL AS was_handled_before

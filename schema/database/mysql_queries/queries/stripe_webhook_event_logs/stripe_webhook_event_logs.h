@@ -1,5 +1,5 @@
 #pragma once
-// Stripe events that were handled, so that a second delivery can be told.
+// A log of the Stripe events that were handled, so that a repeated delivery can be detected.
 #include "schema/database/mysql_queries/errors.h"
 
 namespace mysql_queries {
@@ -13,10 +13,10 @@ Result<std::optional<StripeWebhookEventLog>> get_stripe_webhook_event_log_by_id_
 
 struct ClaimedStripeEvent {
   bool is_settled;          // nothing is left to do
-  bool was_handled_before;  // known only of events about one thing, such as a subscription
+  bool was_handled_before;  // known only for events about a single entity, such as a subscription
 };
-// As the first statement of the transaction that handles the event: of two deliveries at the same moment the second
-// waits here for the first.
+// Call this first in the transaction that handles the event. If the event is delivered twice at the same time, the
+// second delivery waits here until the first one's transaction has ended.
 Result<ClaimedStripeEvent, DatabaseError> claim_stripe_webhook_event(mysql::Transaction& transaction,
                                                                      std::string_view stripe_event_id,
                                                                      std::string_view stripe_event_type,
@@ -31,7 +31,7 @@ struct InsertStripeWebhookEventLog {
   bool stripe_is_production;
   std::optional<std::string> maybe_user_token;
   bool action_was_taken;
-  bool should_ignore_retry;  // else the event is handled again when it is delivered again
+  bool should_ignore_retry;  // if false, the event is handled again when it is delivered again
 };
 // Replaces the row of an earlier delivery.
 Result<void> insert_stripe_webhook_event_log(Transactor db, const InsertStripeWebhookEventLog& event);

@@ -36,7 +36,7 @@ TEST(StripeWebhookEventLogs, LaterDeliveryReplacesTheRow) {
   EXPECT_EQ(row, "evt_1 invoice.paid in_1 - 2026-03-01 00:00:00 1 user_ann 1");
 }
 
-// Two deliveries of one event at the same moment: how often is it handled?
+// Delivers one event twice at the same time, and returns how often it was handled.
 int deliver_twice(const TestDatabase& db, bool first_one_fails) {
   std::atomic<int> handled = 0;
   auto deliver = [&](bool fails) {
@@ -56,7 +56,7 @@ int deliver_twice(const TestDatabase& db, bool first_one_fails) {
   return handled;
 }
 
-TEST(StripeWebhookEventLogs, EventIsHandledOnceItSucceeds) {
+TEST(StripeWebhookEventLogs, EventIsHandledAgainOnlyIfThatFailed) {
   EXPECT_EQ(deliver_twice(TestDatabase(), false), 1);
   EXPECT_EQ(deliver_twice(TestDatabase(), true), 2);
 }

@@ -4,17 +4,18 @@
 
 namespace mysql_queries {
 
-// ---- how many files have a tag ----
+// ---- use counts ----
 
-// In one order for everybody, so that two who need the same tags don't wait for each other.
+// Locks the tags in the order of their tokens, so that two transactions that need the same tags don't deadlock.
 static Result<void, DatabaseError> lock_tags(Transactor db, const std::vector<TagToken>& tags) {
   TRY(execute_in(db, "SELECT id FROM tags FORCE INDEX (token) WHERE token IN ({}) ORDER BY token FOR UPDATE", {},
                  tags));
   return {};
 }
 
-// `uses` is what the files add to the count of a tag that they have: one for each that is there. The server is told how
-// to find the rows, since it locks what it reads, and might look through those that others have locked.
+// Sets the use counts of the files' tags to `new_count`. In that expression, `of_files.uses` is how many of the files,
+// not counting deleted ones, have the tag. The indexes are forced because the database locks every row that it reads,
+// and might otherwise read rows that other transactions have locked.
 static Result<void, DatabaseError> change_use_counts(Transactor db, const std::vector<MediaFileToken>& files,
                                                      std::string_view new_count) {
   auto update = fmt::format(R"(
@@ -34,8 +35,8 @@ static Result<void, DatabaseError> change_use_counts(Transactor db, const std::v
   return {};
 }
 
-// What the files add to the counts is taken off before the change, and put back as it is after it. Both are read when
-// files and tags are locked, since a statement that waits for a lock sees what there was before it waited.
+// Subtracts the files' uses from the counts before the change, and adds their new uses after it. Files and tags are
+// locked first, because a statement that waits for a lock sees the data from before it waited.
 Result<void, DatabaseError> change_and_count_tags(mysql::Transaction& transaction,
                                                   const std::vector<MediaFileToken>& files,
                                                   const std::function<Result<void, DatabaseError>()>& change,
@@ -64,7 +65,7 @@ struct TagLinkRow {
   UserToken user_token;
 };
 
-// Makes the tags that don't exist yet and revives deleted ones. Locks them all, so that nobody deletes one meanwhile.
+// Creates the tags that don't exist yet and restores deleted ones. Locks them all, so that none is deleted meanwhile.
 static Result<void, DatabaseError> upsert_tags(Transactor db, const UserToken& owner,
                                                const std::vector<NewTagValue>& values) {
   std::vector<TagValueRow> rows;
@@ -141,7 +142,7 @@ Result<bool, DatabaseInsertError> rename_tag(mysql::Transaction& transaction, co
       "SELECT id FROM tags WHERE token = ? AND creator_user_token = ? AND maybe_deleted_at IS NULL FOR UPDATE", tag,
       owner));
   if (!live) return false;
-  // A deleted tag gives its name up, and with it what still has the tag.
+  // If a deleted tag has the name, remove its row, together with links that still refer to it.
   TRY(db.execute(R"(
       DELETE tags, media_file_tags
       FROM tags

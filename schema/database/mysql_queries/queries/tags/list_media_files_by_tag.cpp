@@ -13,8 +13,8 @@ static Result<std::vector<MediaFileListRow>, DatabaseError> list_own(Transactor 
   return fetch_page<MediaFileListRow>(db, media_files, source, std::move(conditions), KeysetPage{limit, maybe_cursor});
 }
 
-// Where that many files have the tag, a page is found sooner among the user's own files, from the newest on, than by
-// sorting all that have it.
+// If at least this many files have the tag, it is faster to search the user's own files, from the newest on, than to
+// sort all files with the tag.
 static constexpr uint64_t many_links = 20'000;
 
 static Result<std::vector<MediaFileListRow>, DatabaseError> list_linked(Transactor db, std::string_view is_wanted,
@@ -25,7 +25,7 @@ static Result<std::vector<MediaFileListRow>, DatabaseError> list_linked(Transact
   auto links = fmt::format("FROM media_file_tags AS link WHERE {}", is_wanted);
   auto last_of_many = fmt::format("SELECT 1 {} LIMIT 1 OFFSET ?", links);
   bool are_many = TRY(db.fetch_optional<uint64_t>(last_of_many, value, many_links - 1)).has_value();
-  // The server can't collect in advance what depends on the file.
+  // This condition refers to the file, so that the database can't collect all links before it searches the files.
   if (are_many) links += " AND link.user_token = m.maybe_creator_user_token";
   Conditions conditions;
   conditions.add(fmt::format("m.token IN (SELECT link.media_file_token {})", links), value);
@@ -46,7 +46,7 @@ Result<std::vector<MediaFileListRow>, DatabaseError> list_tagged_media_files_for
 Result<std::vector<MediaFileListRow>, DatabaseError> list_untagged_media_files_for_user(
     Transactor db, const UserToken& user, std::optional<uint64_t> maybe_cursor, uint32_t limit) {
   Conditions conditions;
-  // With NOT EXISTS the server would first collect everybody's tagged files.
+  // Don't replace this with NOT EXISTS: the database server would first collect all users' tagged files.
   conditions.add("link.tag_token IS NULL");
   auto joins =
       fmt::format("{} LEFT OUTER JOIN media_file_tags AS link ON link.media_file_token = m.token", own_files_by_id);

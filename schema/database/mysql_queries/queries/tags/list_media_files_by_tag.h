@@ -1,6 +1,6 @@
 #pragma once
-// A user's own files by tag, in pages from the newest to older ones: the next page holds only smaller ids than the
-// cursor. Deleted and intermediate files are left out.
+// Lists a user's own files by tag, newest first. For the next page, pass the id of the last file as the cursor. Deleted
+// and intermediate files are left out.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
 

@@ -1,7 +1,7 @@
 #pragma once
-// A user's own labels for media files. Texts that differ only in letter case are one tag, which keeps its first
-// spelling. A deleted tag keeps its row and token for the day on which somebody applies it again. How many files have a
-// tag, deleted files left out, is kept in step by each change.
+// Tags for media files. Each user has their own. Texts that differ only in letter case are the same tag, which keeps
+// its first spelling. A deleted tag keeps its row, and gets its old token back if the user applies it again. Each
+// change also updates the tags' use counts: the numbers of files with the tag, not counting deleted files.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"
@@ -15,20 +15,20 @@ struct TagRow {
   std::string tag_value_lowercase;
   uint32_t use_count;
 };
-// A text is trimmed, not empty and at most 255 characters long, in both forms.
+// Both texts must be trimmed, not empty, and at most 255 characters long.
 struct NewTagValue {
   std::string tag_value;
   std::string tag_value_lowercase;
 };
 
-// ---- reading; deleted tags are hidden ----
+// ---- reading, without deleted tags ----
 
 Result<std::optional<TagRow>, DatabaseError> get_tag_for_owner(Transactor db, const TagToken& tag,
                                                                const UserToken& owner);
-// Newest first; the next page holds only smaller ids than the cursor.
+// Returns the newest tags first. For the next page, pass the id of the last tag as the cursor.
 Result<std::vector<TagRow>, DatabaseError> list_tags_for_user(Transactor db, const UserToken& owner,
                                                               std::optional<uint64_t> maybe_cursor, uint32_t limit);
-// In alphabetical order.
+// Returns the tags in alphabetical order.
 Result<std::vector<TagRow>, DatabaseError> list_tags_for_media_file(Transactor db, const MediaFileToken& file);
 
 struct MediaFileTagPairRow {
@@ -38,11 +38,11 @@ struct MediaFileTagPairRow {
   std::string tag_value_lowercase;
   uint32_t use_count;
 };
-// A row for each tag of each file, in no particular order.
+// Returns one row per file and tag, in no particular order.
 Result<std::vector<MediaFileTagPairRow>, DatabaseError> bulk_list_tags_for_media_files(
     Transactor db, const std::vector<MediaFileToken>& files);
 
-// ---- which files somebody may tag, or see the tags of; deleted ones never ----
+// ---- which files a user may tag, or see the tags of; never deleted ones ----
 
 struct MediaFileAccessFields {
   std::optional<UserToken> maybe_creator_user_token;
@@ -50,10 +50,10 @@ struct MediaFileAccessFields {
 };
 Result<std::optional<MediaFileAccessFields>, DatabaseError> get_media_file_access_fields(Transactor db,
                                                                                          const MediaFileToken& file);
-// Those of the files that the user made.
+// Returns those of the files that the user created.
 Result<std::vector<MediaFileToken>, DatabaseError> filter_owned_media_file_tokens(
     Transactor db, const UserToken& creator, const std::vector<MediaFileToken>& files);
-// Those that are not private, or the viewer's own.
+// Returns those of the files that are not private, or that the viewer created.
 Result<std::vector<MediaFileToken>, DatabaseError> filter_visible_media_file_tokens(
     Transactor db, const UserToken& viewer, const std::vector<MediaFileToken>& files);
 
@@ -63,19 +63,20 @@ struct ApplyTagsOutcome {
   std::vector<TagRow> tags;  // the applied ones, in the order of the values
   uint64_t removed_link_count;
 };
-// Gives files of the user these tags, each value once. When they replace, the files lose all others.
+// Adds tags to files of the user, and creates those that don't exist yet. If `replace` is true, removes all other tags
+// from the files.
 Result<ApplyTagsOutcome, DatabaseError> apply_tags_to_media_files(mysql::Transaction& transaction,
                                                                   const UserToken& user,
                                                                   const std::vector<MediaFileToken>& files,
                                                                   const std::vector<NewTagValue>& values, bool replace);
-// False when the user has no such tag. A name that another of the user's tags has is a duplicate.
+// Returns false if the user has no such tag. Fails with DuplicateKeyError if another of the user's tags has that name.
 Result<bool, DatabaseInsertError> rename_tag(mysql::Transaction& transaction, const TagToken& tag,
                                              const UserToken& owner, const NewTagValue& value);
-// Gives the number of files, deleted ones too, that had the tag; none when the user has no such tag.
+// Returns how many files, including deleted ones, had the tag, or nullopt if the user has no such tag.
 Result<std::optional<uint64_t>, DatabaseError> delete_tag(mysql::Transaction& transaction, const TagToken& tag,
                                                           const UserToken& owner);
-// Runs a change that deletes or restores files, or takes tags from them or gives them new ones, and keeps the counts of
-// the tags in step with it. The files stay locked until the transaction's end.
+// Runs a change that deletes or restores the files, or changes their tags, and updates the tags' use counts. Pass
+// existing tags that the change may add to the files as `new_tags`. The files stay locked until the transaction ends.
 Result<void, DatabaseError> change_and_count_tags(mysql::Transaction& transaction,
                                                   const std::vector<MediaFileToken>& files,
                                                   const std::function<Result<void, DatabaseError>()>& change,

@@ -45,7 +45,7 @@ class TagsTest : public testing::Test {
   std::optional<uint64_t> remove(const TagToken& tag) {
     return must(in_transaction([&](auto& transaction) { return delete_tag(transaction, tag, ann); }));
   }
-  // Sets the file's tags, and commits when the other change has to wait for that.
+  // Sets the file's tags, but commits only once the other change is waiting for this transaction.
   void set_during(const MediaFileToken& file, const std::vector<NewTagValue>& values,
                   const std::function<void()>& other_change) {
     auto transaction = must(db.pool().begin());
@@ -84,7 +84,7 @@ TEST_F(TagsTest, AreAddedOrReplaceAllOthers) {
   EXPECT_THAT(described(apply({}, {"alone"}).tags), ElementsAre("alone 0"));
 }
 
-TEST_F(TagsTest, ManyFilesTakeManyTagsAtOnce) {
+TEST_F(TagsTest, ManyTagsCanBeAppliedToManyFilesAtOnce) {
   std::vector<MediaFileToken> files;
   for (int i = 0; i < 250; ++i) files.push_back(MediaFileToken("m_" + std::to_string(i)));
   std::vector<std::string> texts;
@@ -120,15 +120,15 @@ TEST_F(TagsTest, ApplyingAndDeletingAtOnceLeavesNoFileWithADeletedTag) {
     {
       std::jthread one([&] { apply({a}, {"cat", "dog"}, true); }), two([&] { remove(cat); });
     }
-    auto left = must(Transactor(db).fetch_one<int>(R"(
+    auto remaining = must(Transactor(db).fetch_one<int>(R"(
         SELECT COUNT(*)
         FROM media_file_tags JOIN tags ON tags.token = media_file_tags.tag_token
         WHERE tags.maybe_deleted_at IS NOT NULL)"));
-    EXPECT_EQ(left, 0);
+    EXPECT_EQ(remaining, 0);
   }
 }
 
-TEST_F(TagsTest, CountOnlyFilesThatAreThere) {
+TEST_F(TagsTest, CountOnlyFilesThatAreNotDeleted) {
   auto a = file("a"), b = file("b");
   apply({a, b}, {"Cat", "Dog"});
   const struct {
@@ -149,7 +149,7 @@ TEST_F(TagsTest, CountOnlyFilesThatAreThere) {
   }
 }
 
-TEST_F(TagsTest, CountChangesThatAreMadeAtTheSameTime) {
+TEST_F(TagsTest, CountsAreRightAfterAConcurrentChange) {
   auto one = file("one"), two = file("two");
   auto delete_file = [&](const MediaFileToken& file) { must(delete_media_file_as_user(db.pool(), file)); };
   struct {
@@ -173,7 +173,7 @@ TEST_F(TagsTest, CountChangesThatAreMadeAtTheSameTime) {
   }
 }
 
-TEST_F(TagsTest, CountWhatManyChangesAtOnceHaveLeft) {
+TEST_F(TagsTest, CountsAreRightAfterManyConcurrentChanges) {
   std::vector<MediaFileToken> files;
   for (auto name : {"a", "b", "c", "d"}) files.push_back(file(name));
   const std::vector<std::string> values{"w", "x", "y", "z"};
@@ -215,7 +215,7 @@ TEST_F(TagsTest, AreListedForUsersAndFiles) {
   EXPECT_THAT(pairs, UnorderedElementsAre("m_a x 1", "m_a y 2", "m_b y 2"));
 }
 
-TEST_F(TagsTest, OnlyFilesThatOneMayTagOrSeeAreLeft) {
+TEST_F(TagsTest, FiltersReturnFilesThatTheUserMayTagOrSee) {
   auto mine = file("mine", {{"creator_set_visibility", "private"}});
   auto hidden = file("hidden", {{"creator_set_visibility", "hidden"}}, ben);
   auto secret = file("secret", {{"creator_set_visibility", "private"}}, ben);
@@ -230,7 +230,7 @@ TEST_F(TagsTest, OnlyFilesThatOneMayTagOrSeeAreLeft) {
   EXPECT_FALSE(must(get_media_file_access_fields(db, deleted)));
 }
 
-TEST_F(TagsTest, LeadToTheFiles) {
+TEST_F(TagsTest, FilesAreListedByTag) {
   auto a = file("a"), b = file("b"), c = file("c"), d = file("d");
   auto intermediate = file("intermediate", {{"is_intermediate_system_file", true}});
   auto deleted = file("deleted", {{"user_deleted_at", "2024-05-01 12:00:00"}});
