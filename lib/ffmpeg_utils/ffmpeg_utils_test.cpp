@@ -323,23 +323,12 @@ TEST_F(VideoFiles, LastAsLongAsTheyAreShown) {
 }
 
 TEST_F(VideoFiles, AreNotReadFromTheBeginningForTheirEnd) {
-  auto piece = put("piece.mp4", make_media({"-f", "lavfi", "-i", "testsrc2=size=640x360:rate=25:duration=4"}, "mp4"));
-  auto film = put("film.mp4", make_media({"-stream_loop", "39", "-i", piece, "-c", "copy"}, "mp4"));
-  auto cpu_time = [](auto&& work) {
-    auto now = [] {
-      rusage usage{};
-      getrusage(RUSAGE_CHILDREN, &usage);
-      return usage.ru_utime.tv_sec + usage.ru_utime.tv_usec * 1e-6;
-    };
-    auto before = now();
-    EXPECT_TRUE(work());
-    return now() - before;
-  };
-  auto to_decode_all = cpu_time([&] {
-    return process::run({.arguments = {"ffmpeg", "-i", film, "-f", "null", "-"}}).has_value();
-  });
-  auto to_trim = cpu_time([&] { return encode({.start = 159s, .input_path = film}).has_value(); });
-  EXPECT_LT(to_trim, to_decode_all / 2);
+  auto bytes = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=25:duration=60", "-g", "25"}, "mp4");
+  size_t frames = bytes.find("mdat"), size = bytes.find("moov") - frames;
+  bytes.replace(frames + size / 10, size * 8 / 10, size * 8 / 10, 'x');
+  auto film = put("film.mp4", bytes);
+  EXPECT_FALSE(encode({.input_path = film})) << "ffmpeg should fail if it decodes mostly damaged frames";
+  EXPECT_TRUE(encode({.start = 59s, .input_path = film}));
 }
 
 TEST(Ffmpeg, MayTakeWhatAnHonestFilmNeeds) {

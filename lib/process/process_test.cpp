@@ -27,8 +27,10 @@ TEST(Process, GivesTheProgramItsArgumentsAndCollectsWhatItWrites) {
 
 TEST(Process, KillsAProgramThatMayNotGoOn) {
   auto holds_little = [](const process::Usage& usage) { return usage.memory < 16 << 20; };
-  auto greedy = process::run({.arguments = {"sh", "-c", "x=$(seq 3000000); sleep 60"}, .may_go_on = holds_little});
+  auto greedy =
+      process::run({.arguments = {"sh", "-c", "echo begun; x=$(seq 3000000); sleep 60"}, .may_go_on = holds_little});
   EXPECT_EQ(greedy->status(), "signal: 9 (SIGKILL)");
+  EXPECT_EQ(greedy->output, "begun\n");
   EXPECT_FALSE(greedy->timed_out);
   auto works_little = [](const process::Usage& usage) { return usage.cpu_time < 200ms; };
   auto busy = process::run({.arguments = {"sh", "-c", "while :; do :; done"}, .may_go_on = works_little});
@@ -62,10 +64,9 @@ TEST(Process, EndsWithTheProgramOrAtItsTimeLimit) {
   runtime::Loop loop;
   loop.spawn([] {
     auto start = runtime::Clock::now();
-    auto late = process::run({.arguments = {"sh", "-c", "echo begun; sleep 5"}, .timeout = 100ms});
+    auto late = process::run({.arguments = {"sleep", "5"}, .timeout = 100ms});
     ASSERT_TRUE(late);
     EXPECT_TRUE(late->timed_out);
-    EXPECT_EQ(late->output, "begun\n");
     EXPECT_EQ(late->status(), "signal: 9 (SIGKILL)");
     auto daemon = process::run({.arguments = {"sh", "-c", "sleep 5 & exit 0"}});
     EXPECT_TRUE(daemon && daemon->is_success());
