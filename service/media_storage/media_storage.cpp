@@ -31,30 +31,30 @@ static Result<void, ImageInfoError> measure_image(const std::filesystem::path& f
   return {};
 }
 
-// Returns whether the file is a video, whatever type it is stored as, because an order can use any stored file as a
-// video.
-static bool is_film(const std::filesystem::path& file) {
+// Returns whether the file itself is a video. The type as which it is stored doesn't matter, because an order can use
+// any stored file as a video.
+static bool is_video(const std::filesystem::path& file) {
   auto start = filesys::file_read_start(file, bytes_to_sniff);
   return start && get_mimetype_for_bytes(*start).value_or("").starts_with("video/");
 }
 
 static void measure_video(const MediaFileToStore& file, InsertMediaFileGenericArgs& row) {
   row.maybe_measured_millis.reset();
-  if (file.measures != Measures::Video && !is_film(file.file)) return;
-  auto film = ffmpeg_utils::measure_film(file.file);
-  if (!film) {
-    log_warn("Could not probe uploaded video: {}", film.error().debug());
+  if (file.measures != Measures::Video && !is_video(file.file)) return;
+  auto video = ffmpeg_utils::measure_film(file.file);
+  if (!video) {
+    log_warn("Could not probe uploaded video: {}", video.error().debug());
     return;
   }
-  row.maybe_measured_millis = film->millis;
+  row.maybe_measured_millis = video->millis;
   if (file.measures != Measures::Video) return;
   auto fill = [](auto& value, auto measured) {
     if (!value && std::in_range<uint32_t>(measured)) value = static_cast<uint32_t>(measured);
   };
-  if (film->info.duration) fill(row.maybe_duration_millis, film->info.duration->duration_millis);
-  if (film->info.dimensions) {
-    fill(row.maybe_frame_width, film->info.dimensions->width);
-    fill(row.maybe_frame_height, film->info.dimensions->height);
+  if (video->info.duration) fill(row.maybe_duration_millis, video->info.duration->duration_millis);
+  if (video->info.dimensions) {
+    fill(row.maybe_frame_width, video->info.dimensions->width);
+    fill(row.maybe_frame_height, video->info.dimensions->height);
   }
 }
 

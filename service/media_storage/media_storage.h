@@ -31,6 +31,7 @@ struct MediaFileToStore {
   bool with_thumbnails = false;                           // for videos
   // Everything that can't be determined from the file itself. The object's content type is the MIME type of this row.
   mysql_queries::InsertMediaFileGenericArgs row;
+  // The category in which the creator's files are numbered. Without one, this file gets no numbers.
   std::optional<IdCategory> numbered_as = IdCategory::FileUpload;
   std::optional<mysql_queries::FileUploadOrigin> uploaded_from = {};  // if set, the file is inserted as an upload
   std::optional<CompanionFile> companion = {};

@@ -1,4 +1,4 @@
-// Replaces the API server while that is down.
+// Replaces the API server while it is down.
 #include "lib/bootstrap/bootstrap.h"
 #include "lib/easyenv/init.h"
 #include "lib/log/log.h"

@@ -8,7 +8,7 @@ using enum StripeSubscriptionStatus;
 
 // Allows for renewals whose payment takes a while.
 static constexpr std::chrono::days subscription_grace_days(2);
-// Longer than any billing period.
+// A canceled subscription gets an end this long before its cancellation. That is longer than any billing period.
 static constexpr std::chrono::days backdate_termination_days(370);
 
 Result<SubscriptionSummary> summarize_subscription(const stripe::Subscription& subscription,

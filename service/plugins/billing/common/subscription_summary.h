@@ -38,7 +38,7 @@ Result<std::optional<mysql_queries::UserSubscription>, DatabaseError> lock_subsc
 // in the same second, the one whose first delivery came last counts as the later one.
 bool follows_later_event(const mysql_queries::UserSubscription& stored,
                          const mysql_queries::UpsertUserSubscription& row, bool was_handled_before = false);
-// Returns whether `row` is newer than the stored row, because events may arrive in any order. Locks the user, too.
+// Returns whether `row` should replace the stored row, which may come from a later event. Locks the user, too.
 Result<bool, DatabaseError> is_newer_than_stored(mysql::Transaction& transaction,
                                                  const mysql_queries::UpsertUserSubscription& row,
                                                  SubscriptionEvent event, bool was_handled_before = false);

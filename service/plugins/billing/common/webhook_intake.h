@@ -17,7 +17,7 @@ struct StripeWebhookError : NamedError {
   StripeWebhookError(int status, std::string name, std::string text)
       : NamedError{status, std::move(name), std::move(text)} {}
 };
-// These also log the text.
+// These functions log the text. fail_delivery() returns a 500, and the others return a 400.
 std::unexpected<StripeWebhookError> refuse_delivery(std::string text);
 std::unexpected<StripeWebhookError> fail_delivery(std::string text);
 std::unexpected<StripeWebhookError> refuse_event(const Error& why);

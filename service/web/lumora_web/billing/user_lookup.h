@@ -10,8 +10,8 @@
 Result<std::optional<UserMetadata>> lookup_user_from_http_request(const Call& call);
 Result<UserMetadata, CommonWebError> require_billing_user(const Call& call);
 
-// Use this for handlers that send requests to Stripe. Too many requests from one user would make Stripe reject all
-// buyers, so that user gets 429 instead.
+// Use this for handlers that send requests to Stripe. Fails with 429 if the user has caused too many of them, because
+// Stripe would otherwise reject the requests for all buyers.
 Result<void, CommonWebError> limit_stripe_calls(const Call& call);
 template <class Handler>
 http::Response answer_with_stripe_limit(Call& call, Handler handler) {

@@ -24,7 +24,7 @@ class ServerState;
 struct Call {
   http::Request& request;
   ServerState& server;
-  size_t json_limit = 2'097'152;  // in bytes
+  size_t json_limit = 2'097'152;  // the largest JSON body, in bytes
 };
 
 // The value of a placeholder in the path. Converts implicitly to its token, text or enumeration.
@@ -88,6 +88,7 @@ class Arguments {
   size_t next_path_value_ = 0;
 };
 
+// Writes a handler's result as JSON. May shorten the texts in `reply` (web_utils/shorten_texts.h).
 http::Response write_reply(const reflect::Type& type, const void* reply);
 
 #pragma GCC diagnostic push

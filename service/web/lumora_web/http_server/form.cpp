@@ -47,7 +47,7 @@ std::optional<http::Response> read_form(Call& call, const reflect::Type& record,
   bool has_file = arrived.contains(std::string(file_field));
   for (const auto& field : record.fields) {
     if (!arrived.contains(std::string(field.key)) && !field.type().may_be_missing) return refuse_missing(field.key);
-    if (!has_file) break;  // missing fields are reported as if the file was the second one
+    if (!has_file) break;  // a missing file is reported after the first field, but before the others
   }
   if (!has_file) return refuse_missing(file_field);
   auto fits = check_limits(call.request.route, record, into);

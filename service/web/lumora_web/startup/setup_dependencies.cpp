@@ -130,8 +130,8 @@ static std::string read_build_sha() {
   return text ? std::string(trim(*text)) : "unknown";
 }
 
-// Limits how often each address may make the server call third parties while its user is not signed in. A provider with
-// a valid signature counts as signed in.
+// Limits how often the anonymous callers at each address may make the server call third parties. Providers whose
+// signature is valid are not anonymous.
 static void limit_third_party_calls(const RedisRateLimiter& limiter) {
   runtime::limit_anonymous_callers(
       [=] { return limiter.rate_limit_client(runtime::task_values().caller.address).has_value(); });
@@ -141,7 +141,7 @@ Result<std::unique_ptr<ServerState>> setup_dependencies(const ContainerEnvironme
   auto mysql = TRY(setup_mysql());
   auto redis_url = TRY(get_env_string_required("REDIS_0_URL"));
   redis::Pool redis({.url = redis_url});
-  // Reads and writes of the cache give up early, because the database has everything that it keeps.
+  // Reads and writes of the cache give up early, because the database has everything that the cache contains.
   redis::Pool cache_server({.url = redis_url,
                             .acquire_timeout = std::chrono::seconds(1),
                             .command_timeout = std::chrono::milliseconds(500)});

@@ -13,7 +13,7 @@ struct Plan {
   std::optional<std::string> stripe_product_id = {}, stripe_price_id = {};
   uint8_t priority_level = 0;  // jobs with a higher priority run first
   PlanClass plan_class = FreePlan;
-  // Whether these jobs stop when no client asks for them any more.
+  // If true, these jobs stop when no client asks for their status any more.
   bool requires_keepalive_for_lipsync = true, requires_keepalive_for_video_filters = true,
        requires_keepalive_for_workflows = true;
   bool can_remove_lipsync_watermark = false;

@@ -47,12 +47,12 @@ struct PagingFlags {
   bool is_paging_enabled = false, is_paging_for_500s_enabled = false;
 };
 
-// Responses by the query that they answer.
+// The bodies of responses, by the query of the request.
 using ReplyCache = ArcTtlSieve<std::string, std::string>;
 
-// Pages of a third party on which staff see business figures.
+// The dashboards with business figures that staff can open at Databox.
 struct Dashboards {
-  std::optional<std::string> databox_daus, databox_daily_generations;  // their ids at the third party
+  std::optional<std::string> databox_daus, databox_daily_generations;  // their ids at Databox
 };
 
 struct GoogleSignIn {

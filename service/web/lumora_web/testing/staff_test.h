@@ -11,7 +11,7 @@ using testing::ElementsAre, testing::EndsWith, testing::HasSubstr, testing::IsEm
 class StaffTest : public TwoUsersTest {
  protected:
   // Sends a request, as the moderator unless `who` is given. The path is relative to /v1/ unless it begins with a
-  // slash. In the returned response, each time is replaced by T.
+  // slash. In the returned response, each timestamp is replaced by T.
   std::string get(const std::string& path) { return get(path, as_mod); }
   std::string get(const std::string& path, const http::Headers& who) {
     return timeless(ask_at("GET", whole(path), who));

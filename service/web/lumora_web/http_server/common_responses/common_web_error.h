@@ -36,11 +36,11 @@ class CommonWebError {
   template <Displayable E>
   requires(!std::same_as<E, Error> && !std::same_as<E, CommonWebError>) CommonWebError(const E& cause)
       : CommonWebError(from_error(cause)) {}
-  CommonWebError(const HttpUserSessionPayloadError& error);  // 400 for a forged session, otherwise 500
+  CommonWebError(const HttpUserSessionPayloadError& error);  // 400 if forged or unreadable, otherwise 500
   CommonWebError(const SessionCheckerError& error);          // 401 for an invalid session, otherwise 500
 
   static CommonWebError bad_input(std::string message);
-  // Returns a 400 whose body is a record of the handler.
+  // Returns a 400 with this record as its body.
   template <class Record>
   static CommonWebError bad_input_tailored(const Record& body) {
     return {BadInputTailoredResponse, json::write(body)};
@@ -67,7 +67,7 @@ class CommonWebError {
   Kind kind() const { return kind_; }
   const std::string& message() const { return message_; }
   const Error* cause() const { return cause_.get(); }
-  // Returns the cause as a text that begins with the name of its type.
+  // Like cause(), but the message of a typed error also names its type.
   const Error* cause_as_debug_text() const { return cause_as_debug_text_.get(); }
   int status_code() const;
   http::Response error_response() const;  // contains this error, for the alerts

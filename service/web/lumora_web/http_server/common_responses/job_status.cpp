@@ -40,7 +40,7 @@ static std::optional<seconds> usual_duration(InferenceCategory category) {
   std::unreachable();
 }
 
-// Depends on the length of the clip, which counts as at least three seconds.
+// Returns a duration that depends on the length of the clip, which counts as at least three seconds.
 static seconds usual_duration(const WorkflowArgs& workflow) {
   auto milliseconds = [](const auto& exact, const auto& in_seconds, uint64_t otherwise) {
     return exact ? *exact : in_seconds ? *in_seconds * uint64_t(1000) : otherwise;

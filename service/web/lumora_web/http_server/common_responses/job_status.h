@@ -62,5 +62,5 @@ JobStatusPayload session_job_status_payload(const mysql_queries::GenericInferenc
 // Returns the progress in percent, estimated from the time that such jobs usually take.
 uint8_t estimate_job_progress(const mysql_queries::GenericInferenceJobStatus& job);
 
-// Returns the tokens of the jobs that stop if clients no longer ask for them.
+// Returns the tokens of the jobs that stop when no client asks for their status any more.
 std::vector<std::string> jobs_requiring_keepalive(const std::vector<mysql_queries::GenericInferenceJobStatus>& jobs);

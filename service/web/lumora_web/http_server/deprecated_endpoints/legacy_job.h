@@ -12,10 +12,10 @@
 
 // The callers who may order a job. Banned users never may. Operators can restrict the last two to users who were given
 // access.
-enum class LegacyJobAccess : uint8_t { Anybody, SignedIn, Studio, VideoStyleTransfer };
+enum class LegacyJobAccess : uint8_t { Anyone, SignedIn, Studio, VideoStyleTransfer };
 
 struct LegacyJobKind {
-  LegacyJobAccess access = LegacyJobAccess::Anybody;
+  LegacyJobAccess access = LegacyJobAccess::Anyone;
   RedisRateLimiter RedisRateLimiters::*limiter_of_users = &RedisRateLimiters::logged_in;
   // If true, the idempotency token must have the usual format and is spent before the endpoint's own checks. Otherwise,
   // it may be any text and is spent when the job's row is inserted.

@@ -134,7 +134,7 @@ TEST_F(LegacyJobs, EachKindStoresItsRowOnce) {
 // If these jobs had separate tokens, videos could be generated at our expense: a video's job can't be stored if one of
 // these jobs has the same token.
 TEST_F(LegacyJobs, ShareIdempotencyTokensWithPaidGenerations) {
-  auto order_film = [&](std::string_view token) {
+  auto order_video = [&](std::string_view token) {
     return ask("POST", "omni_gen/generate/video", as_ann,
                fmt::format(R"({{"idempotency_token":"{}","model":"veo_2","prompt":"a fox"}})", token));
   };
@@ -142,9 +142,9 @@ TEST_F(LegacyJobs, ShareIdempotencyTokensWithPaidGenerations) {
     SCOPED_TRACE(endpoint.path);
     auto token = generate_random_uuid();
     EXPECT_THAT(send(endpoint, as_ann, endpoint.least_fields, token), testing::StartsWith("{"));
-    EXPECT_EQ(order_film(token), "400 repeated idempotency token");
+    EXPECT_EQ(order_video(token), "400 repeated idempotency token");
     token = generate_random_uuid();
-    EXPECT_EQ(order_film(token), "402");
+    EXPECT_EQ(order_video(token), "402");
     EXPECT_EQ(send(endpoint, as_ann, endpoint.least_fields, token), endpoint.when_repeated);
   }
 }

@@ -29,7 +29,7 @@ namespace {
 // A failed request and its alert.
 struct Failure {
   std::string kind;
-  std::string place;  // the route; the path would be chosen by the client
+  std::string place;  // the route, because clients could invent any number of paths
   NotificationDetails alert;
 };
 

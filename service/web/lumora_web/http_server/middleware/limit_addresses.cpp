@@ -3,8 +3,8 @@
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
 
 // Returns whether providers deliver results to this path. They may send many at once, and none may be lost, so these
-// requests are exempt from `most_under_way`. Anyone can call these paths, however, so an address still can't use up all
-// connections with them.
+// requests are exempt from `most_in_progress`. Anyone can call these paths, however, so an address still can't use up
+// all connections with them.
 static bool is_delivery(std::string_view path) {
   return path.starts_with("/v1/webhooks/") || path == "/v1/stripe/webhook" || path == "/v1/stripe_zentile/webhook";
 }
@@ -13,9 +13,9 @@ http::Middleware limit_addresses(size_t most_connections) {
   return [of_all = std::make_shared<runtime::UsageByAddress>(most_connections)](http::Request& request,
                                                                                 const http::Handler& next) {
     // More than enough for a school with 60 users whose pages send ten requests at once.
-    constexpr uint64_t most_under_way = 1000;
+    constexpr uint64_t most_in_progress = 1000;
     runtime::UsageByAddress::Entry entry(*of_all);
-    if (entry.set(1) && (entry.address_total() <= most_under_way || is_delivery(request.path))) {
+    if (entry.set(1) && (entry.address_total() <= most_in_progress || is_delivery(request.path))) {
       auto response = next(request);
       if (!http::is_over_limit(request)) return response;
     }

@@ -57,7 +57,7 @@ TEST(LimitAddresses, RejectsAnAddressWithAThousandRequestsInProgress) {
   std::vector<Asked> last = {
       {"office"}, {"home"}, {"office", "/v1/webhooks/fal"}, {"office", "/v1/stripe/webhook"}, {"office"}};
   std::vector<int> statuses;
-  int under_way = 0;
+  int in_progress = 0;
   auto limit = limit_addresses();
   std::function<int(const Asked&)> ask = [&](const Asked& asked) {
     runtime::task_values().caller = {asked.address};
@@ -65,8 +65,8 @@ TEST(LimitAddresses, RejectsAnAddressWithAThousandRequestsInProgress) {
     request.path = asked.path;
     return limit(request,
                  [&](http::Request&) {
-                   if (under_way == 1000) return http::Response{};
-                   if (++under_way < 1000) return http::Response{.status = ask({"office"})};
+                   if (in_progress == 1000) return http::Response{};
+                   if (++in_progress < 1000) return http::Response{.status = ask({"office"})};
                    for (const auto& one : last) statuses.push_back(ask(one));
                    return http::Response{};
                  })
@@ -81,21 +81,21 @@ TEST(LimitAddresses, RejectsAnAddressWithAThousandRequestsInProgress) {
 TEST(LimitAddresses, LeavesConnectionsToOtherAddresses) {
   for (std::string path : {"/v1/login", "/v1/webhooks/fal"}) {
     auto limit = limit_addresses(1000);
-    std::vector<int> under_way(5);  // for each address, which takes all connections that it can get and keeps them
+    std::vector<int> in_progress(5);  // for each address, which takes all connections that it can get and keeps them
     std::function<void(size_t)> take_all = [&](size_t address) {
-      if (address == under_way.size()) return;
+      if (address == in_progress.size()) return;
       runtime::task_values().caller = {std::to_string(address)};
       http::Request request;
       request.path = path;
       auto status = limit(request, [&](http::Request&) {
-                      ++under_way[address];
+                      ++in_progress[address];
                       take_all(address);
                       return http::Response{};
                     }).status;
       if (status == 429) take_all(address + 1);
     };
     take_all(0);
-    EXPECT_THAT(under_way, testing::Each(testing::AllOf(testing::Ge(80), testing::Le(200)))) << path;
+    EXPECT_THAT(in_progress, testing::Each(testing::AllOf(testing::Ge(80), testing::Le(200)))) << path;
   }
   runtime::task_values() = {};
 }

@@ -22,7 +22,7 @@ std::optional<UserSignupSource> get_request_signup_source_enum(const http::Reque
 std::optional<std::string> get_routing_tag_header(const http::Request& request);
 bool has_debug_header(const http::Request& request);
 
-// Returns whether the caller created the thing that they want to change. Compares users if either side has one, and
+// Returns whether the caller created the item that they want to change. Compares users if either side has one, and
 // otherwise visitors.
 enum class CreatorTokenCheck : uint8_t { UserMatch, UserMismatch, VisitorMatch, VisitorMismatch, NoTokens };
 CreatorTokenCheck check_creator_tokens(const std::optional<UserToken>& creator_user,

@@ -14,7 +14,7 @@ static std::unexpected<CommonWebError> refuse(std::string_view why, std::string_
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
 
-// --- Signed in on the web site
+// --- Users who are logged in on the web site
 
 template <class User>
 static Result<std::optional<User>, CommonWebError> looked_up(Result<std::optional<User>, SessionCheckerError> session) {
@@ -76,7 +76,7 @@ Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_ext
 
 namespace {
 
-// --- Programs, or the web site
+// --- Programs, or users of the web site
 
 struct CallerLookup {
   decltype(&mysql_queries::get_api_or_web_session_user_by_api_key) find_user;

@@ -8,7 +8,7 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
 
-// --- Signed in on the web site
+// --- Users who are logged in on the web site
 
 Result<SessionUserRecord, CommonWebError> require_user_session(const Call& call);
 // Accepts banned users, too, who may still manage what they created.
@@ -28,7 +28,7 @@ Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, b
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call);
 Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_extended(const Call& call);
 
-// --- Programs, or the web site. If the request has an Authorization header, its session cookie is ignored.
+// --- Programs, or users of the web site. If the request has an Authorization header, its session cookie is ignored.
 
 enum class CallerCredentialKind : uint8_t { ApiKey, WebSession, McpSession };
 

@@ -3,7 +3,7 @@
 
 #include "schema/public/enums/media_files.h"
 
-// The product by which a client filters a list of media files. Some of them cover several of the stored categories.
+// The products by which clients can filter a list of media files. Some of them cover several of the stored categories.
 enum class AutoProductCategory : uint8_t {
   Voice,
   Lipsync,

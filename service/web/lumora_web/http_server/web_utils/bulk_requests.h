@@ -1,5 +1,5 @@
 #pragma once
-// Helpers for requests that name many things at once.
+// Helpers for requests that name many items at once.
 #include <set>
 
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"

@@ -7,7 +7,7 @@
 
 using Texts = std::vector<std::string>;
 
-// Returns all texts of 13 pieces, each of which is one of these two.
+// Returns all 8192 texts that consist of 13 pieces, each of which is either `piece` or `other`.
 static Texts texts_of(std::string_view piece, std::string_view other) {
   Texts texts(8192);
   for (size_t n = 0; n < texts.size(); ++n)
@@ -27,7 +27,7 @@ static double cpu_seconds(const std::function<void()>& work) {
 }
 
 TEST(TextsWithTheSameHash, CostNoMoreThanOthers) {
-  // In any text, std::hash returns the same value if the first piece is replaced by the second.
+  // Replacing `piece` by `twin` doesn't change the std::hash of a text.
   constexpr std::string_view piece = "hsreltpsqmxavyct", twin = "hs/\x7f\x07Z\x18\x02qm5{\x11_\x0b\x03",
                              other = "hs/\x7f\x07Z\x18\x02qm5{\x11_\x0b\x04";
   const Texts alike = texts_of(piece, twin), usual = texts_of(piece, other);

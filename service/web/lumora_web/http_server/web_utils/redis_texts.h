@@ -5,7 +5,8 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
 // Returns a worker's description of its progress, or nullopt if there is none. Fails only if Redis can't be reached;
-// other errors are logged, because responses don't depend on this text.
+// other errors are only logged, because responses can do without this text. `out_of_reach` begins the log line for
+// that failure.
 Result<std::optional<std::string>, CommonWebError> read_extra_status(const redis::Pool& redis, const std::string& key,
                                                                      std::string_view out_of_reach = "redis error");
 

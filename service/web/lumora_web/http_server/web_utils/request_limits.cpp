@@ -23,8 +23,8 @@ uint64_t longest_text(std::string_view route, std::string_view key) {
       {"/v1/image_studio/update_job_status", "images", any},
       // Our workers send all details of a failure.
       {"/v1/internal/", "_reason", any},
-      // Enough for 10,000 characters of any script. It is no more because 50 comments are returned at once, also as
-      // HTML, which may be four times as long.
+      // Enough for 10,000 characters of any script. The limit isn't higher, because a response contains 50 comments,
+      // each also as HTML, which may be four times as long.
       {"", "comment_markdown", 32 << 10},
       // Pages send the stored text back, which may have 64 KiB plus the escapes for its quotes and line ends.
       {"", "description_markdown", 128 << 10},

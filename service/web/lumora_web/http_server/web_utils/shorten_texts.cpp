@@ -3,8 +3,8 @@
 #include "lib/json/escaped_size.h"
 #include "lib/reflect/each_part.h"
 
-// Returns the beginning of the text, without cutting through an HTML tag: a browser would take the rest of the page for
-// the end of that tag.
+// Returns the beginning of the text, without cutting through an HTML tag. Otherwise, a browser would treat what follows
+// on the page as part of that tag.
 static std::string_view beginning(std::string_view text, size_t bytes) {
   text = json::truncate_to_escaped_size(text, bytes);
   size_t last_tag = std::min(text.rfind('<'), text.size());

@@ -9,7 +9,7 @@
 // left.
 std::optional<std::string> title_to_url_slug(std::string_view title);
 
-// Returns whether the text contains Chinese, Japanese or Korean script. A prompt may contain fewer of these characters.
+// Returns whether the text contains Chinese, Japanese or Korean script.
 bool text_contains_cjk(std::string_view text);
 
 // Replaces the internal names of models by their public names.

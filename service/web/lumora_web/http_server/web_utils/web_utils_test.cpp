@@ -54,7 +54,7 @@ TEST(AutoProductCategory, ExpandsToStoredCategories) {
   EXPECT_EQ(from_str<AutoProductCategory>("Voice").error().message, "Invalid AutoProductCategory: Voice");
 }
 
-TEST(EmptyMediaFileToken, IsNone) {
+TEST(EmptyMediaFileToken, BecomesNullopt) {
   EXPECT_EQ(empty_media_file_token_to_null(MediaFileToken("   ")), std::nullopt);
   EXPECT_EQ(empty_media_file_token_to_null(MediaFileToken(" m_1 ")), MediaFileToken(" m_1 "));
   EXPECT_EQ(empty_media_file_token_to_null(std::nullopt), std::nullopt);

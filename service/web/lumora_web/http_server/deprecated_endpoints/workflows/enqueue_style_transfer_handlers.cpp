@@ -72,8 +72,7 @@ WorkflowArgs wanted_args(const Call& call, const LegacyJob& job, const VstReques
   return arguments;
 }
 
-// Splits "a cat --- a dog" into a prompt and a travel prompt. If the request has a travel prompt of its own, that one
-// is used.
+// Splits "a cat --- a dog" into a prompt and a travel prompt. A separate travel prompt in the request takes precedence.
 void split_prompt(WorkflowArgs& arguments) {
   constexpr std::string_view separator = "---";
   auto prompt = arguments.pp.value_or("");
