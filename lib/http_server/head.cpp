@@ -21,7 +21,7 @@ std::string_view trim(std::string_view text) {
   return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t") - first + 1);
 }
 
-// "GET /path?query HTTP/1.1"; the status to answer, or 0.
+// Parses a line such as "GET /path?query HTTP/1.1". Returns 0, or the HTTP status to reject the request with.
 int parse_request_line(std::string_view line, Request& request, Framing& framing) {
   auto first = line.find(' '), last = line.rfind(' ');
   if (first == line.npos || first == last) return 400;
