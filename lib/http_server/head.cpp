@@ -35,7 +35,7 @@ int parse_request_line(std::string_view line, Request& request, Framing& framing
 
   request.method = method;
   request.target = target;
-  if (target.front() != '/' && target != "*") {  // "http://host/path", which proxies send
+  if (target.front() != '/' && target != "*") {  // "http://host/path", as in requests to proxies
     auto host = target.find("://");
     if (host == target.npos) return 400;
     auto path = target.find_first_of("/?", host + 3);

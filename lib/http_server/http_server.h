@@ -41,7 +41,7 @@ class FormPart {
 struct FormLimits {
   uint64_t all_parts = 10'737'418'240;  // bytes of content in the whole request
   uint64_t text_parts = 10'485'760;     // bytes of parts without a file name, kept in memory
-  size_t in_memory = 1 << 20;           // bytes of files kept in memory; others go to temporary files
+  size_t in_memory = 1 << 20;           // bytes of files kept in memory; the rest goes to temporary files
   size_t parts = 10'000;
 };
 
@@ -74,7 +74,7 @@ struct Response {
   int status = 200;
   Headers headers;
   std::string body;
-  std::shared_ptr<const std::filesystem::path> file;  // sent in place of the body
+  std::shared_ptr<const std::filesystem::path> file;  // sent instead of the body
   std::any error;                                     // the handler's error, for the middleware around it
 };
 

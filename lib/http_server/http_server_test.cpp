@@ -152,7 +152,7 @@ TEST(HttpServer, ARequestBeginsWithItsFirstByte) {
   }
 }
 
-// A proxy that interprets one of these requests differently could overlook the second request behind it.
+// A proxy that interprets one of these requests differently could overlook the second request after it.
 TEST(HttpServer, RejectsAmbiguousRequests) {
   std::atomic<int> smuggled = 0;
   RunningServer server([&](http::Request& request) {

@@ -55,8 +55,8 @@ Result<int> listen_at(std::string_view address) {
   auto colon = address.rfind(':');
   if (colon == address.npos) return fail("the address has no port");
   std::string host(address.substr(0, colon)), port(address.substr(colon + 1));
-  if (TRY(try_str_to_num(port)) > UINT16_MAX)
-    return fail("the address's port is too large");  // or it would be truncated
+  // getaddrinfo() would truncate a larger port.
+  if (TRY(try_str_to_num(port)) > UINT16_MAX) return fail("the address's port is too large");
   if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
   addrinfo wanted{.ai_flags = AI_PASSIVE, .ai_socktype = SOCK_STREAM}, *found = nullptr;
   if (int error = getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &wanted, &found))

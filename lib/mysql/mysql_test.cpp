@@ -253,8 +253,7 @@ TEST(Mysql, ATransactionRunsAgainAfterADeadlock) {
       return accounts.db.transaction([&, from, to](mysql::Transaction& transaction) -> Result<void, DatabaseError> {
         ++runs;
         TRY(add(transaction, from, -1));
-        for (++inside; inside < 2;)
-          runtime::sleep_for(1ms);  // now each transaction holds the row that the other one needs
+        for (++inside; inside < 2;) runtime::sleep_for(1ms);  // then each holds the row that the other one needs
         auto second = add(transaction, to, 1);
         if (!second) {
           EXPECT_TRUE(transaction.is_deadlocked());
@@ -421,7 +420,7 @@ std::string make_certificate(const std::filesystem::path& folder, std::string_vi
 }
 
 // Returns "encrypted", "plain" or the error message.
-std::string encryption_of(const std::string& url) {
+std::string mode_of(const std::string& url) {
   mysql::Pool db({.url = url});
   auto cipher = Transactor(db).fetch_one<std::string>(
       "SELECT variable_value FROM information_schema.session_status WHERE variable_name = 'Ssl_cipher'");
@@ -458,14 +457,13 @@ TEST_F(MysqlTlsServer, MustMeetTheRequirementsOfTheUrl) {
       {server_url(), "plain"},
   };
   on_loop_and_thread([&] {
-    for (const auto& [url, expected] : cases) EXPECT_THAT(encryption_of(url), HasSubstr(expected)) << url;
+    for (const auto& [url, expected] : cases) EXPECT_THAT(mode_of(url), HasSubstr(expected)) << url;
   });
 
   mysql::Pool db({.url = by_address});
   ASSERT_TRUE(Transactor(db).execute("SET GLOBAL require_secure_transport = ON"));
-  EXPECT_EQ(encryption_of(by_address), "encrypted");
-  EXPECT_THAT(encryption_of(by_address + "?ssl-mode=DISABLED"),
-              testing::AnyOf(HasSubstr("denied"), HasSubstr("insecure")));
+  EXPECT_EQ(mode_of(by_address), "encrypted");
+  EXPECT_THAT(mode_of(by_address + "?ssl-mode=DISABLED"), testing::AnyOf(HasSubstr("denied"), HasSubstr("insecure")));
 }
 
 TEST_F(MysqlTlsServer, AWaitingStatementBlocksNoOtherTask) {

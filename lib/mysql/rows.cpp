@@ -168,9 +168,7 @@ class RowReader {
           binding.buffer = &column.time;
           break;
         case Form::Decimal:
-        case Form::Text:
-          binding.buffer_type = MYSQL_TYPE_STRING;
-          break;  // fetches the length, text() fetches the value
+        case Form::Text: binding.buffer_type = MYSQL_TYPE_STRING; break;  // only the length; text() fetches the value
       }
     }
     mysql_stmt_bind_result(statement_, bindings.data());

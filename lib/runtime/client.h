@@ -38,9 +38,9 @@ Result<void> check_client_connected();
 // for a result, which would then be incomplete.
 Result<void> check_no_work_was_skipped();
 
+Result<std::optional<FairSemaphore::Permit>> acquire_offload_permit(Effort effort);
 // Like offload(), for work that returns a Result. If the client disconnects before the work has started, this fails
 // without starting it.
-Result<std::optional<FairSemaphore::Permit>> acquire_offload_permit(Effort effort);
 template <class Work>
 auto offload_unless_disconnected(Effort effort, Work&& work) -> decltype(work()) {
   auto permit = TRY(acquire_offload_permit(effort));

@@ -2,10 +2,10 @@
 // A semaphore that shares its permits fairly. It limits how many tasks or threads do something expensive, or hold one
 // of a few resources, at the same time.
 //
-// The next permit goes to the waiting address that holds the fewest, and there to the user who holds the fewest. If
-// there are several permits, a single user can't hold all of them, and one more is reserved for addresses that hold
-// none. So one user never blocks the other users of the same address, and one address never blocks the others. Work
-// without an address is our own and may hold all permits.
+// The next permit goes to the waiting client address that holds the fewest, and within that address to the user who
+// holds the fewest. If there are several permits, a single user can't hold all of them, and one more is reserved for
+// addresses that hold none. So one user never blocks the other users of the same address, and one address never blocks
+// the others. Work without an address is our own and may hold all permits.
 #include <list>
 #include <map>
 #include <mutex>

@@ -1,5 +1,6 @@
 #pragma once
-// Tasks, and everything that waits. Code that uses this is plain and synchronous: it reads from top to bottom.
+// Tasks, and the functions with which they wait. Code that uses them is plain and synchronous: it reads from top to
+// bottom.
 //
 // On an event-loop thread, each task has its own small stack, and other tasks run while it waits. On any other thread,
 // the same calls block. A task always stays on its thread. Never hold a mutex while waiting.
