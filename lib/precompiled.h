@@ -1,4 +1,5 @@
 #pragma once
+// Every source includes this header automatically.
 #include <algorithm>
 #include <array>
 #include <atomic>

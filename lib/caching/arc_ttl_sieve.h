@@ -8,8 +8,9 @@
 
 #include "lib/result/result.h"
 
-// A map in memory that keeps at most `capacity` values, each for a limited time. When it is full, the oldest value that
-// nobody has asked for since the last look at it makes room (the SIEVE rule). A copy of the cache shares its values.
+// An in-memory cache that keeps at most `capacity` values, each for a limited time. When it is full, it evicts values
+// with the SIEVE algorithm: it searches from old to new values, starting where the previous search ended, for one that
+// was not read since the last search passed it. Copies of the cache share the values.
 template <class Key, class Value, class Clock = std::chrono::steady_clock>
 class ArcTtlSieve {
  public:

@@ -20,19 +20,19 @@ static std::string kept(const Cache& cache, std::string_view keys) {
   return kept;
 }
 
-TEST(ArcTtlSieve, EvictsTheOldestThatNobodyAskedForSinceTheLastLook) {
+TEST(ArcTtlSieve, EvictsTheOldestValueThatWasNotReadSinceTheLastSearch) {
   auto cache = *Cache::with_capacity_and_ttl_duration(3, 1h);
   for (char key : std::string("abc")) cache.store_copy(key, key);
   EXPECT_TRUE(cache.get_copy('a'));
-  cache.store_copy('d', 1);  // passes over a, which was asked for, and takes b
+  cache.store_copy('d', 1);  // skips a, which was read, and evicts b
   EXPECT_FALSE(cache.get_copy('b'));
-  cache.store_copy('e', 1);  // goes on behind b and takes c
+  cache.store_copy('e', 1);  // continues after b and evicts c
   EXPECT_FALSE(cache.get_copy('c'));
-  cache.store_copy('f', 1);  // d, not a: the search has not come round yet
+  cache.store_copy('f', 1);  // evicts d, not a, because the search has not started over yet
   EXPECT_EQ(kept(cache, "abcdef"), "aef");
 }
 
-TEST(ArcTtlSieve, FindsRoomWhenEverythingWasAskedFor) {
+TEST(ArcTtlSieve, EvictsAValueEvenIfAllWereRead) {
   auto cache = *Cache::with_capacity_and_ttl_duration(3, 1h);
   for (char key : std::string("abc")) cache.store_copy(key, key);
   EXPECT_EQ(kept(cache, "abc"), "abc");
@@ -48,7 +48,7 @@ TEST(ArcTtlSieve, ReplacesValuesAndSharesThemWithItsCopies) {
   EXPECT_EQ(cache.get_copy('a'), 2);
 }
 
-TEST(ArcTtlSieve, ForgetsAfterItsTime) {
+TEST(ArcTtlSieve, RemovesExpiredValues) {
   auto cache = *Cache::with_capacity_and_ttl_duration(2, 10s);
   cache.store_copy('a', 1);
   TestClock::time += 9s;
@@ -65,7 +65,7 @@ TEST(ArcTtlSieve, NeedsACapacity) {
   EXPECT_EQ(cache.error().message(), "capacity must be greater than 0");
 }
 
-TEST(SingleItemTtlCache, GivesAnExpiredValueOnlyWhenAskedToAndThenAgainFresh) {
+TEST(SingleItemTtlCache, ReturnsAnExpiredValueOnlyOnRequestAndThenTreatsItAsFresh) {
   auto cache = SingleItemTtlCache<int, TestClock>::create_with_duration(10s);
   EXPECT_FALSE(cache.grab_copy_without_bump_if_unexpired());
   EXPECT_FALSE(cache.grab_even_expired_and_bump());
@@ -78,7 +78,7 @@ TEST(SingleItemTtlCache, GivesAnExpiredValueOnlyWhenAskedToAndThenAgainFresh) {
   EXPECT_EQ(cache.grab_copy_without_bump_if_unexpired(), 1);
 }
 
-TEST(MultiItemTtlCache, KeepsAValueForItsLifetimeHoweverOftenItIsRead) {
+TEST(MultiItemTtlCache, ReadingAValueDoesNotExtendItsLifetime) {
   auto cache = MultiItemTtlCache<char, int, TestClock>::create_with_duration(10s);
   cache.store_copy('a', 1);
   cache.store_copy('b', 2);

@@ -5,7 +5,8 @@
 #include <mutex>
 #include <optional>
 
-// Any number of values, each fresh for a limited time after it was stored. A copy of the cache shares its values.
+// An in-memory cache for any number of values. Each value expires a fixed time after it was stored. Copies of the cache
+// share the values.
 template <class Key, class Value, class Clock = std::chrono::steady_clock>
 class MultiItemTtlCache {
  public:

@@ -9,8 +9,9 @@
 #include "lib/result/result.h"
 #include "lib/runtime/runtime.h"
 
-// Keys that somebody publishes and changes now and then, fetched when they are needed. Anybody can bring that about, so
-// it is done once for all who ask at the same time, and after a failure not again for a second. A copy shares the keys.
+// Public keys that a third party publishes and sometimes changes. They are fetched when they are needed. Anyone can
+// cause that, so simultaneous callers share one fetch, and after a failure, there is no new one for a second. Copies
+// share the keys.
 template <class Keys, class E = Error>
 class PublishedKeys {
  public:
@@ -25,8 +26,8 @@ class PublishedKeys {
     return fetch(lock);
   }
 
-  // For whoever finds no key that fits. Anybody can have such a one, so those of the last look, within a minute, must
-  // do.
+  // Returns newly fetched keys. Use this if none of the known keys matches. Fetches at most once per minute, because
+  // anyone can send something that matches no key.
   Result<Keys, E> get_newer() const {
     std::unique_lock lock(shared_->mutex);
     if (shared_->keys && Clock::now() < shared_->next_look) return *shared_->keys;
@@ -56,7 +57,8 @@ class PublishedKeys {
     std::shared_ptr<Fetching> last = {};
   };
 
-  // Without the lock while it waits. What a fetch throws reaches all who wait for it, and the next one begins anew.
+  // Unlocks the mutex while waiting. If a fetch throws an exception, all callers that wait for it get that exception,
+  // and the next caller starts a new fetch.
   Result<Keys, E> fetch(std::unique_lock<std::mutex>& lock) const {
     auto last = shared_->last;
     if (last && !last->outcome) return wait(lock, *last);

@@ -7,7 +7,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(PublishedKeys, AreFetchedOnceForAllWhoAskMeanwhile) {
+TEST(PublishedKeys, AreFetchedOnceForSimultaneousCallers) {
   on_loop_and_thread([] {
     constexpr int all = 10;
     std::atomic<int> fetched = 0, asking = 0, answered = 0;
@@ -37,7 +37,7 @@ TEST(PublishedKeys, AreFetchedOnceForAllWhoAskMeanwhile) {
   });
 }
 
-TEST(PublishedKeys, AFetchThatThrowsEndsForAllWhoWait) {
+TEST(PublishedKeys, AnExceptionReachesAllWaitingCallers) {
   on_loop_and_thread([] {
     constexpr int all = 10;
     std::atomic<int> fetched = 0, asking = 0, thrown = 0, ended = 0;

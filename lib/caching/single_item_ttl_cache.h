@@ -4,7 +4,8 @@
 #include <mutex>
 #include <optional>
 
-// At most one value, fresh for a limited time after it was stored. A copy of the cache shares the value.
+// An in-memory cache for a single value, which expires a fixed time after it was stored. Copies of the cache share the
+// value.
 template <class Value, class Clock = std::chrono::steady_clock>
 class SingleItemTtlCache {
  public:
@@ -17,7 +18,7 @@ class SingleItemTtlCache {
     if (Clock::now() - shared_->stored_at >= shared_->lifetime) return std::nullopt;
     return shared_->value;
   }
-  // False where somebody's value is still fresh.
+  // Returns false and stores nothing if the current value has not expired.
   bool store_if_expired(Value value) const {
     std::lock_guard lock(shared_->mutex);
     if (shared_->value && Clock::now() - shared_->stored_at < shared_->lifetime) return false;
@@ -25,7 +26,7 @@ class SingleItemTtlCache {
     shared_->stored_at = Clock::now();
     return true;
   }
-  // For when a newer value can't be had: the old one counts as fresh again.
+  // Returns the value even if it has expired, and treats it as fresh again. Use this if no newer value is available.
   std::optional<Value> grab_even_expired_and_bump() const {
     std::lock_guard lock(shared_->mutex);
     shared_->stored_at = Clock::now();

@@ -14,8 +14,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// A running `decoder`. It takes one question at a time: texts that end with a NUL, then an empty one. An answer ends
-// with a NUL, too.
+// A running `decoder`. It accepts one question at a time, which consists of null-terminated texts, the last of them
+// empty. Its answer is a null-terminated text.
 class Decoder {
  public:
   static std::unique_ptr<Decoder> start() {
@@ -23,7 +23,8 @@ class Decoder {
     auto path = std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("decoder");
     auto program = process::ChildProcess::start({path.string()});
     auto decoder = program ? std::make_unique<Decoder>(*std::move(program)) : nullptr;
-    if (decoder && decoder->read_answer([](const process::Usage&) { return true; })) return decoder;  // it is ready
+    // The decoder sends an empty answer as soon as it is ready.
+    if (decoder && decoder->read_answer([](const process::Usage&) { return true; })) return decoder;
     log_error("Can't start {}, so images and archives can't be read", path.string());
     return nullptr;
   }
@@ -85,8 +86,8 @@ class Decoder {
 }  // namespace
 
 Result<std::string> ask(const std::vector<std::string>& question, const Bounds& bounds) {
-  constexpr size_t most = 16, always_kept = 2;  // more than have a place
-  // They end with this process.
+  constexpr size_t most = 16, always_kept = 2;  // there are fewer permits for decoding than `most`
+  // Never destroyed. The decoders exit when this process ends.
   static auto& decoders = *new ResourcePool<Decoder>(most, always_kept);
   std::optional<Result<std::string>> answer;
   TRY(run_within_bounds(Kind::Decoding, bounds, [&](const MayGoOn& may_go_on) {

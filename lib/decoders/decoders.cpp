@@ -11,7 +11,7 @@ using runtime::FairSemaphore;
 
 namespace {
 
-// Places for those who need no more than this.
+// The permits for programs that need no more than `most`.
 struct Rank {
   Bounds most;
   FairSemaphore semaphore;
@@ -22,12 +22,13 @@ constexpr auto any_time = std::chrono::milliseconds::max();
 
 std::atomic<bool> limits_concurrency = true;
 
-// All places together, each filled to its bounds, must leave the machine room for the rest.
+// Even if all permits are taken and each program uses as much as it may, there must be enough memory left for
+// everything else.
 std::span<Rank> ranks_of(Kind kind) {
   static auto& decodings = *new std::array{Rank{{64 << 20, 500ms}, FairSemaphore({.shared = 3})},
                                            Rank{{64 << 20, any_time}, FairSemaphore({.shared = 2})},
                                            Rank{{any_memory, any_time}, FairSemaphore({.shared = 1})}};
-  // Films in 4K fit into the second rank, also those with ten bits a colour. One of 8K takes more than all others
+  // 4K videos fit into the second rank, even with ten bits per colour. A single 8K video needs more than all the others
   // together.
   static auto& encodings = *new std::array{Rank{{400 << 20, 30s}, FairSemaphore({.shared = 2})},
                                            Rank{{850 << 20, any_time}, FairSemaphore({.shared = 2})},
@@ -42,7 +43,7 @@ bool exceeds(const process::Usage& usage, const Bounds& bounds) {
   return usage.memory > bounds.memory || usage.cpu_time > bounds.cpu_time;
 }
 
-// The last takes whoever exceeds the others, whatever it says itself.
+// Returns the first rank that is sufficient. If none is, returns the last one.
 Rank* rank_for(std::span<Rank> ranks, const process::Usage& usage) {
   Rank *first = ranks.data(), *last = first + ranks.size() - 1;
   return std::find_if(first, last, [&](const Rank& rank) { return !exceeds(usage, rank.most); });

@@ -1,12 +1,14 @@
 #pragma once
-// What strangers send is taken apart by programs of their own, for a small file can ask for gigabytes and hours. They
-// all start here: few at once, and each within bounds that its caller derives from the size of the input.
+// Runs the programs that parse untrusted files. They are separate programs because even a small file can require
+// gigabytes of memory and hours of CPU time. Only a few run at once, each within bounds that its caller derives from
+// the size of the input.
 //
 //   auto ended = TRY(decoders::run(decoders::Kind::Decoding, {.arguments = {"ffprobe", path}}, bounds));
 //   auto answer = TRY(decoders::ask({"look", path}, bounds));
 //
-// Hardly anybody knows beforehand who will need much. So everybody begins among those who need little, unless more is
-// expected, and who turns out to need more must find a place among his like, or begin again when it is his turn there.
+// Usually, it is not known beforehand how much a program needs. So there are separate permits for programs that need
+// little and for those that need more. A program starts with a permit for little, unless more is expected. If it turns
+// out to need more, it must get a permit for that. If none is free, it is killed, and starts again when there is one.
 #include "lib/process/process.h"
 
 namespace decoders {
@@ -19,19 +21,21 @@ struct Bounds {
 
 enum class Kind : uint8_t {
   Decoding,  // reads a file, or decodes a picture
-  Encoding,  // makes a film or a preview
+  Encoding,  // creates a video or a preview
 };
 
-// The program may be started several times, so it must not mind what an earlier attempt has left.
+// Runs a program. It may be started several times, so it must cope with the files that an earlier attempt has written.
 Result<process::ExitResult> run(Kind kind, process::Command command, const Bounds& bounds,
                                 const process::Usage& expected = {});
 
-// For a worker that itself settles how much it does at once: what it starts keeps its bounds, but waits for no place.
+// Lets programs start without a permit. Their bounds still apply. Use this in a worker that limits by itself how much
+// it does at once.
 void disable_concurrency_limit();
 
-// Asks our own program `decoder`, which alone has the libraries for pictures and archives; its main.cpp lists the
-// questions. It stands beside the running program and is kept for further questions, since it takes long to start. Its
-// memory and time count from the question on, which may be asked several times.
+// Asks our program `decoder`, the only one that is linked with the libraries for images and archives. Its main.cpp
+// lists the questions. It must be in the same folder as the running program. It keeps running for further questions,
+// because it takes long to start, so the bounds apply to each question separately. The same question may be asked
+// several times, as in run().
 Result<std::string> ask(const std::vector<std::string>& question, const Bounds& bounds);
 
 }  // namespace decoders

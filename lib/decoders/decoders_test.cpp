@@ -20,14 +20,14 @@ static const process::Command busy{.arguments = {"sh", "-c", "while :; do :; don
 
 static std::string decoder() { return std::filesystem::read_symlink("/proc/self/exe").replace_filename("decoder"); }
 
-TEST(Decoders, EndWhatExceedsItsBounds) {
+TEST(Decoders, KillAProgramThatExceedsItsBounds) {
   EXPECT_EQ(decoders::run(Kind::Decoding, busy, {1 << 30, 100ms})->status(), "signal: 9 (SIGKILL)");
   process::Command greedy{.arguments = {"sh", "-c", "x=$(seq 3000000); sleep 60"}};
   EXPECT_EQ(decoders::run(Kind::Decoding, greedy, {16 << 20, 60s})->status(), "signal: 9 (SIGKILL)");
   EXPECT_EQ(decoders::run(Kind::Decoding, {.arguments = {"printf", "x"}}, {16 << 20, 60s})->output, "x");
 }
 
-TEST(Decoders, WriteNoMoreThanTheyMay) {
+TEST(Decoders, LimitTheSizeOfWrittenFiles) {
   auto made = TemporaryFile::create().value();
   process::Command writes{.arguments = {"sh", "-c", "exec head -c 20M /dev/zero >" + made.path().string()}};
   EXPECT_EQ(decoders::run(Kind::Encoding, writes, {1 << 30, 60s})->status(), "signal: 25 (SIGXFSZ)");
@@ -39,16 +39,16 @@ TEST(Decoders, WriteNoMoreThanTheyMay) {
     EXPECT_EQ(decoders::ask(question, {1 << 30, 60s, file_size}).has_value(), file_size == 100'000);
 }
 
-TEST(Decoders, HaveAPlaceForWhateverIsExpected) {
+TEST(Decoders, AcceptAnyExpectedUsage) {
   constexpr auto most = std::chrono::milliseconds::max();
   for (auto kind : {Kind::Decoding, Kind::Encoding})
     for (process::Usage expected : {process::Usage{0, 25h}, {0, most}, {SIZE_MAX, 0ms}, {SIZE_MAX, most}})
       EXPECT_TRUE(decoders::run(kind, {.arguments = {"true"}}, {1 << 30, 60s}, expected)->is_success());
 }
 
-TEST(Decoders, EndWithAProcessThatIsKilled) {
+TEST(Decoders, ExitWhenTheirParentIsKilled) {
   auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("killed").value();
-  auto pipe = folder.path() / "pipe";  // whoever reads it waits for ever
+  auto pipe = folder.path() / "pipe";  // reading it blocks forever
   mkfifo(pipe.c_str(), 0600);
   void (*const readers[])(const std::string& file) = {[](auto& file) {
                                                         (void)process::run({.arguments = {"cat", file}});
@@ -70,13 +70,13 @@ TEST(Decoders, EndWithAProcessThatIsKilled) {
     EXPECT_TRUE(eventually([&] { return (end = open(pipe.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC)) >= 0; }));
     kill(server, SIGKILL);
     waitpid(server, nullptr, 0);
-    EXPECT_TRUE(runtime::wait_for(end, runtime::Event::Readable, runtime::after(20s))) << "somebody still reads";
+    EXPECT_TRUE(runtime::wait_for(end, runtime::Event::Readable, runtime::after(20s))) << "a program is still reading";
     close(end);
   }
 }
 
-// A file of its own would stay behind when it is killed.
-TEST(Decoders, HoldALargePictureInMemory) {
+// A temporary file would remain if the decoder is killed.
+TEST(Decoders, KeepALargePictureInMemory) {
   auto picture = TemporaryFile::create(
       make_media({"-f", "lavfi", "-i", "color=size=6000x6000:rate=1:duration=1", "-frames:v", "1"}, "webp"));
   auto ended = process::run({.arguments = {"sh", "-c", R"(printf 'decode\0%s\0\0' "$1" | TMPDIR=/nowhere "$2")", "sh",

@@ -34,7 +34,7 @@ constexpr Network not_public_v6[] = {
     {{0x3f, 0xff}, 20},
 };
 
-// Where an IPv4 address stands inside.
+// An IPv6 network whose addresses contain an IPv4 address at this offset.
 struct Wrapping {
   Network network;
   int offset;

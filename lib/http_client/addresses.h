@@ -3,7 +3,8 @@
 
 namespace http {
 
-// False for loopback, private, link-local, shared and reserved addresses, also where IPv6 wraps an IPv4 address.
+// Returns false for loopback, private, link-local, shared and reserved addresses, including IPv4 addresses that are
+// embedded in an IPv6 address.
 bool is_public_address(const sockaddr* address);
 
 }  // namespace http

@@ -9,7 +9,7 @@ static constexpr std::chrono::minutes download_timeout(10);
 static constexpr uint64_t largest_in_memory = 1ull << 30;
 static constexpr size_t largest_error_body = 2 << 10;
 
-// Whatever the bytes are, as printable characters.
+// Returns the bytes as printable characters, with escape sequences for all others.
 static std::string quoted_bytes(std::string_view bytes) {
   std::string text = "b\"";
   for (char c : bytes) {

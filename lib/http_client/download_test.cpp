@@ -5,7 +5,7 @@
 #include "lib/files/filesys/filesys.h"
 #include "tests/testing/stand_in.h"
 
-TEST(Download, GivesTheBodyOfASuccessOnly) {
+TEST(Download, ReturnsTheBodyOnlyOnSuccess) {
   StandIn server;
   server.answer("GET", "/moved", {.status = 301, .headers = {{"Location", "/video"}}});
   server.answer("GET", "/video", {.body = "media"});
@@ -35,7 +35,7 @@ TEST(Download, GivesTheBodyOfASuccessOnly) {
   EXPECT_EQ(server.requests().size(), before);
 }
 
-TEST(Download, CountsForItsAddressAsAnUploadDoes) {
+TEST(Download, CountsTowardsTheCallersAddressLikeAnUpload) {
   StandIn server;
   server.answer("GET", "/video", {.body = "media"});
   auto fetch = [&] { return http_download_url_to_file(server.url() + "/video", UrlFrom::OurselvesOrProvider); };

@@ -16,7 +16,7 @@ namespace {
 using Kind = ClientError::Kind;
 
 constexpr curl_off_t largest_redirect_body = 1 << 20;
-constexpr size_t largest_headers = 256 << 10;  // of all answers to one request, with what follows their bodies
+constexpr size_t largest_headers = 256 << 10;  // of all responses to one request together, with trailers
 
 template <auto Free>
 struct FreeWith {
@@ -25,7 +25,7 @@ struct FreeWith {
 template <class T, auto Free>
 using Owned = std::unique_ptr<T, FreeWith<Free>>;
 
-// One request under way: libcurl's handle, what it refers to, and what its callbacks have found.
+// A request in progress: libcurl's handle, the data that it refers to, and the state of its callbacks.
 class Fetch {
  public:
   explicit Fetch(const ClientRequest& request) : request_(request), easy_(curl_easy_init()) {}
@@ -73,17 +73,17 @@ class Fetch {
   uint64_t body_size_ = 0;
   size_t headers_size_ = 0;
   ClientResponse response_;
-  std::optional<ClientError> refusal_;  // why we ended the transfer ourselves
+  std::optional<ClientError> refusal_;  // the reason if we ended the transfer ourselves
   bool is_within_headers_ = false;
   bool met_forbidden_address_ = false;
-  bool has_cut_error_body_ = false;  // that ends the transfer too, but the answer stands
+  bool has_cut_error_body_ = false;  // this also ends the transfer, but the response is valid
 };
 
 ClientError file_error(const std::filesystem::path& path) {
   return {Kind::File, fmt::format("{}: {}", path.string(), strerror(errno))};
 }
 
-// The URL as it is sent: complete, with spaces and letters outside ASCII escaped.
+// Returns the URL as it is sent, with spaces and non-ASCII characters escaped. Fails if it is incomplete.
 Result<std::string, ClientError> checked_url(const std::string& url) {
   Owned<CURLU, curl_url_cleanup> parsed(curl_url());
   char* text = nullptr;
@@ -110,7 +110,8 @@ Result<ClientResponse, ClientError> Fetch::run() {
   transfer_.easy = easy_.get();
   transfer_.idle_timeout = request_.idle_timeout;
   Transfers::of_this_thread().perform(transfer_);
-  if (is_within_headers_ && transfer_.result == CURLE_OK) transfer_.result = CURLE_PARTIAL_FILE;  // libcurl is content
+  // libcurl doesn't report it if the connection was lost within the headers.
+  if (is_within_headers_ && transfer_.result == CURLE_OK) transfer_.result = CURLE_PARTIAL_FILE;
   finish_output();
   if (refusal_ || (transfer_.result != CURLE_OK && !has_cut_error_body_)) return fail(error());
 
@@ -122,11 +123,11 @@ Result<ClientResponse, ClientError> Fetch::run() {
 
 void Fetch::set_rules() {
   set(CURLOPT_NOSIGNAL, 1L);
-  set(CURLOPT_QUICK_EXIT, 1L);  // else a name that resolves slowly holds up the thread after its timeout
+  set(CURLOPT_QUICK_EXIT, 1L);  // otherwise, a slow name lookup would block the thread after the timeout
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
   set(CURLOPT_ERRORBUFFER, error_text_);
-  set(CURLOPT_ACCEPT_ENCODING, "");  // all that this libcurl can undo
+  set(CURLOPT_ACCEPT_ENCODING, "");  // all encodings that this libcurl supports
   set(CURLOPT_TCP_KEEPALIVE, 1L);
   set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   set(CURLOPT_FOLLOWLOCATION, request_.redirects > 0 ? 1L : 0L);
@@ -150,7 +151,7 @@ void Fetch::set_callbacks() {
   set(CURLOPT_XFERINFODATA, this);
   set(CURLOPT_XFERINFOFUNCTION, on_progress);
   if (!request_.public_addresses_only || private_addresses_allowed()) return;
-  set(CURLOPT_PROXY, "");  // a proxy would resolve names where we can't see the address
+  set(CURLOPT_PROXY, "");  // a proxy would resolve the name itself, so we couldn't check the address
   set(CURLOPT_OPENSOCKETDATA, this);
   set(CURLOPT_OPENSOCKETFUNCTION, open_socket);
   set(CURLOPT_PREREQDATA, this);
@@ -164,7 +165,7 @@ Result<void, ClientError> Fetch::set_headers() {
       return fail(ClientError{Kind::BadUrl, "line break in header " + quoted_text(header.name)});
     append(header.value.empty() ? header.name + ";" : header.name + ": " + header.value);
   }
-  // Headers without a value keep libcurl from adding its own; those above win.
+  // Without a value, these stop libcurl from adding its own. The request's headers above take precedence.
   append("Expect:");
   if (request_.form.empty()) append("Content-Type:");
   set(CURLOPT_HTTPHEADER, headers_.get());
@@ -202,7 +203,7 @@ Result<void, ClientError> Fetch::set_body_file() {
         size_t got = fread(into, 1, size, static_cast<FILE*>(file));
         return got == 0 && ferror(static_cast<FILE*>(file)) ? CURL_READFUNC_ABORT : got;
       });
-  set(CURLOPT_SEEKDATA, body_file_.get());  // for redirects and connections that broke off
+  set(CURLOPT_SEEKDATA, body_file_.get());  // to send the body again after a redirect or a lost connection
   set(
       CURLOPT_SEEKFUNCTION, +[](void* file, curl_off_t offset, int origin) {
         return fseeko(static_cast<FILE*>(file), offset, origin) == 0 ? CURL_SEEKFUNC_OK : CURL_SEEKFUNC_FAIL;
@@ -236,7 +237,7 @@ size_t Fetch::take_header(std::string_view line) {
   }
   while (line.ends_with('\n') || line.ends_with('\r')) line.remove_suffix(1);
   if (line.empty()) is_within_headers_ = false;
-  if (line.starts_with("HTTP/")) {  // the first line of an answer; redirects give several
+  if (line.starts_with("HTTP/")) {  // the first line of a response; there are several after redirects
     is_within_headers_ = true;
     long status = 0;
     curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &status);
@@ -254,7 +255,8 @@ size_t Fetch::take_header(std::string_view line) {
   return size;
 }
 
-// What lies between two layers never reaches take_body, and unpacking it can hold the thread for any time.
+// Returns whether the body is compressed more than once. The data between two layers never reaches take_body(), which
+// checks the size, and decompressing it could block the thread for any length of time.
 bool Fetch::is_packed_twice() const {
   size_t layers = 0;
   for (const Header& header : response_.headers) {
@@ -276,7 +278,7 @@ size_t Fetch::take_error_body(std::string_view bytes) {
   size_t room = request_.largest_error_body - body.size();
   body += bytes.substr(0, room);
   if (bytes.size() <= room) return bytes.size();
-  // Not within a word: an error may repeat a secret, which callers blank out only where it is whole.
+  // Doesn't cut within a word, because an error may repeat a secret, which callers can only remove if it is complete.
   if (auto last_break = body.find_last_of("\" \n"); last_break != body.npos) body.resize(last_break + 1);
   has_cut_error_body_ = true;
   return 0;
@@ -314,9 +316,9 @@ bool Fetch::open_output() {
   return output_ != nullptr;
 }
 
-// Leaves a whole file or none.
+// Closes the output file, and removes it if it is incomplete.
 void Fetch::finish_output() {
-  if (transfer_.result == CURLE_OK && goes_into_file()) open_output();  // an empty body is an empty file
+  if (transfer_.result == CURLE_OK && goes_into_file()) open_output();  // an empty body becomes an empty file
   if (!output_) return;
   if (fclose(output_.release()) != 0) refusal_ = file_error(*request_.into_file);
   std::error_code ignored;
@@ -327,7 +329,7 @@ int Fetch::on_progress(void* data, curl_off_t, curl_off_t received, curl_off_t, 
   Fetch& fetch = self(data);
   if (std::exchange(fetch.bytes_moved_, received + sent) != received + sent)
     fetch.transfer_.last_activity = runtime::Clock::now();
-  // libcurl reads the body of a redirect to its end, and shows it to nobody.
+  // libcurl reads the whole body of a redirect without calling take_body(), so its size is checked here.
   if (fetch.response_.status / 100 != 3 || received <= largest_redirect_body) return 0;
   fetch.refuse(Kind::TooLarge, fmt::format("the body of a redirect is larger than {} bytes", largest_redirect_body));
   return 1;
@@ -340,7 +342,8 @@ curl_socket_t Fetch::open_socket(void* data, curlsocktype, curl_sockaddr* addres
   return CURL_SOCKET_BAD;
 }
 
-// Connections of other requests are used again without a new socket, so the address is checked before each request too.
+// A request may reuse an earlier request's connection without calling open_socket(), so this checks the address again
+// before each request.
 int Fetch::check_connection(void* data, char* address, char*, int, int) {
   sockaddr_in v4{.sin_family = AF_INET};
   sockaddr_in6 v6{.sin6_family = AF_INET6};

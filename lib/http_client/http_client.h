@@ -1,5 +1,5 @@
 #pragma once
-// Outgoing HTTP:  auto answer = TRY(http::fetch({.url = url, .headers = {{"Accept", "*/*"}}}));
+// Sends HTTP requests:  auto response = TRY(http::fetch({.url = url, .headers = {{"Accept", "*/*"}}}));
 #include <chrono>
 #include <filesystem>
 #include <functional>
@@ -13,7 +13,7 @@
 namespace http {
 
 struct ClientError {
-  // BadUrl: also headers that can't be sent. File: one to be sent or written.
+  // BadUrl can also mean that a header contains a line break. File means that a file couldn't be read or written.
   enum class Kind : uint8_t {
     BadUrl,
     Connect,
@@ -35,7 +35,7 @@ struct UploadPart {  // of a multipart form
   std::string name;
   std::optional<std::string> file_name, content_type;
   std::string bytes;
-  std::optional<std::filesystem::path> file;  // in place of the bytes
+  std::optional<std::filesystem::path> file;  // sent instead of the bytes
 };
 
 struct ClientRequest {
@@ -43,26 +43,27 @@ struct ClientRequest {
   std::string url;
   Headers headers = {};  // sent in this order
   std::string body = {};
-  std::optional<std::filesystem::path> body_file = {};  // in place of the body
-  std::vector<UploadPart> form = {};                    // in place of the body
+  std::optional<std::filesystem::path> body_file = {};  // sent instead of the body
+  std::vector<UploadPart> form = {};                    // sent instead of the body
 
   std::chrono::milliseconds connect_timeout = std::chrono::seconds(10);
-  std::chrono::milliseconds timeout = std::chrono::seconds(60);       // for everything; 0: no limit
-  std::chrono::milliseconds idle_timeout = std::chrono::seconds(30);  // without a new byte
+  std::chrono::milliseconds timeout = std::chrono::seconds(60);       // for the whole request; 0 means no limit
+  std::chrono::milliseconds idle_timeout = std::chrono::seconds(30);  // the longest time without a new byte
   int redirects = 10;
   uint64_t largest_body = 1ull << 30;
-  // Of an answer that is no success. The rest isn't read: such bodies end up in logs, alerts and rows.
+  // The body of an unsuccessful response is cut off at this size, because such bodies end up in logs, alerts and
+  // database rows.
   size_t largest_error_body = 64 << 10;
-  // Where the body of a successful answer goes; that of any other comes in the response, as without a file.
+  // The body of a successful response is written to this file. Any other body is still in ClientResponse::body.
   std::optional<std::filesystem::path> into_file = {};
-  // Told each size that the body grows to. Where it says that there is no room for that, the answer is TooLarge.
+  // Called with the size of the body whenever it has grown. If it returns false, the request fails with TooLarge.
   std::function<bool(uint64_t)> has_room_for = {};
-  // For addresses that callers send: refuses loopback, private and link-local ones after name resolution, redirects
-  // included. The setting ALLOW_PRIVATE_DOWNLOADS turns that off for development and tests. What a few compressed
-  // bytes blow up to is TooLarge then, whatever the setting says.
+  // Set this if the URL comes from a caller. It rejects loopback, private and link-local addresses after name
+  // resolution, also after redirects. The setting ALLOW_PRIVATE_DOWNLOADS turns that off for development and tests.
+  // Regardless of the setting, a compressed body that becomes far larger than what was sent fails with TooLarge.
   bool public_addresses_only = false;
-  // Set for our own services, and for what serves everybody. All else is sent for strangers only so often: see
-  // lib/runtime/anonymous_callers.h.
+  // Set this for requests to our own services, and for those that serve all users. Other requests are rate-limited if
+  // the caller is anonymous: see lib/runtime/anonymous_callers.h.
   bool exempt_from_rate_limit = false;
 };
 
@@ -74,7 +75,7 @@ struct ClientResponse {
   bool is_success() const { return status >= 200 && status < 300; }
 };
 
-// Any answer is a success here, whatever its status.
+// Sends a request and returns the response. A status such as 404 or 500 is not a failure.
 Result<ClientResponse, ClientError> fetch(const ClientRequest& request);
 
 }  // namespace http

@@ -18,8 +18,8 @@ using Kind = http::ClientError::Kind;
 
 namespace {
 
-// Answers each request with what the given function makes of it: the head and body as they came, to the raw answer.
-// One without all of its headers closes the connection.
+// A server that passes each raw request to the given function and sends the raw response that it returns. If the
+// headers of the response are incomplete, the server then closes the connection.
 class Server {
  public:
   using Answer = std::function<std::string(const std::string& request)>;
@@ -39,7 +39,7 @@ class Server {
     is_closing_ = true;
     loop_.stop();
     thread_.join();
-    while (serving_ > 0) std::this_thread::sleep_for(1ms);  // sanitized builds have threads for tasks
+    while (serving_ > 0) std::this_thread::sleep_for(1ms);  // with sanitizers, tasks are threads
     close(listener_);
   }
   std::string url(std::string_view path) const { return fmt::format("http://127.0.0.1:{}{}", port_, path); }
@@ -191,7 +191,7 @@ TEST(HttpClient, FollowsRedirectsUpToALimit) {
   EXPECT_EQ(http::fetch({.url = server.url("/start"), .redirects = 0})->status, 302);
 }
 
-TEST(HttpClient, LimitsTheUnpackedSizeAndLeavesWholeFilesOnly) {
+TEST(HttpClient, LimitsTheUnpackedSizeAndKeepsOnlyCompleteFiles) {
   const std::string large(1'000'000, 'x');
   Server server([&](const std::string& request) {
     if (request.starts_with("GET /missing")) return answer("no such thing", "", "404 Not Found");
@@ -223,7 +223,7 @@ TEST(HttpClient, LimitsTheUnpackedSizeAndLeavesWholeFilesOnly) {
   }
 }
 
-// None of the long answers ends: a client that read on would run out of time.
+// The long responses never end, so a client that continued reading would time out.
 TEST(HttpClient, StopsReadingALongErrorOrRedirect) {
   const std::string large(3'000'000, 'x');
   Server server([&](const std::string& request) {
@@ -243,7 +243,7 @@ TEST(HttpClient, StopsReadingALongErrorOrRedirect) {
   EXPECT_EQ(http::fetch({.url = server.url("/secret"), .largest_error_body = 15}).value().body, R"({"key":")");
 }
 
-// Likewise without an end.
+// These responses never end, either.
 TEST(HttpClient, StopsReadingEndlessHeaders) {
   auto endless = [](std::string_view line) {
     std::string text;
@@ -270,14 +270,14 @@ TEST(HttpClient, StopsReadingEndlessHeaders) {
   EXPECT_EQ(http::fetch({.url = server.url("/moved")}).error().kind, Kind::TooLarge);
 }
 
-TEST(HttpClient, UnpacksWhatStrangersSendOnlyInProportion) {
+TEST(HttpClient, LimitsHowLargeAnUntrustedResponseMayBecome) {
   SetEnvironment own_network("ALLOW_PRIVATE_DOWNLOADS", "true");
   const std::string blank(8'000'000, 'x'), twice = gzipped(gzipped("text"));
   std::string numbers;
   for (int i = 0; numbers.size() < blank.size(); ++i) numbers += fmt::format("{:100}", i);
   const struct {
     std::string answer;
-    size_t size;  // 0: refused
+    size_t size;  // 0 if the response is rejected
   } cases[] = {
       {answer(blank), blank.size()},
       {answer(gzipped(numbers), "Content-Encoding: gzip\r\n"), numbers.size()},
@@ -298,7 +298,7 @@ TEST(HttpClient, UnpacksWhatStrangersSendOnlyInProportion) {
   }
 }
 
-TEST(HttpClient, GivesUpAfterItsTimeLimitsOnly) {
+TEST(HttpClient, TimesOutOnlyAfterItsTimeLimits) {
   Server server([](const std::string& request) -> std::string {
     if (request.starts_with("GET /close")) return "";
     runtime::sleep_for(request.starts_with("GET /slow") ? 400ms : 0ms);
@@ -318,8 +318,8 @@ TEST(HttpClient, GivesUpAfterItsTimeLimitsOnly) {
   }
 }
 
-TEST(HttpClient, EndsAnUploadThatNobodyReads) {
-  int listener = socket(AF_INET, SOCK_STREAM, 0);  // the system takes what fits into its buffers
+TEST(HttpClient, TimesOutIfTheServerDoesNotReadAnUpload) {
+  int listener = socket(AF_INET, SOCK_STREAM, 0);  // the system accepts what fits into its buffers
   sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
   socklen_t size = sizeof address;
   ASSERT_EQ(listen(listener, 1), 0);
@@ -330,8 +330,9 @@ TEST(HttpClient, EndsAnUploadThatNobodyReads) {
   close(listener);
 }
 
-// Whoever drives the transfers of a thread ends at any time; the others must go on, and so must those that come later.
-TEST(HttpClient, ManyTransfersOfOneThreadWaitTogether) {
+// The task that drives the transfers of a thread may finish at any time. The others must continue, and so must later
+// ones.
+TEST(HttpClient, ManyTransfersOfOneThreadRunConcurrently) {
   Server server([](const std::string& request) {
     runtime::sleep_for(std::chrono::milliseconds(std::stoi(request.substr(5))));
     return answer(request.substr(5, 3));
@@ -352,12 +353,12 @@ TEST(HttpClient, ManyTransfersOfOneThreadWaitTogether) {
     done.park();
   });
   EXPECT_EQ(right, 200);
-  EXPECT_LT(runtime::Clock::now() - start, 10s);  // one after another they would take 40
+  EXPECT_LT(runtime::Clock::now() - start, 10s);  // one after another, they would take 40 s
 }
 
-TEST(HttpClient, RefusesAddressesThatAreNotPublic) {
+TEST(HttpClient, RejectsAddressesThatAreNotPublic) {
   Server server([](const std::string&) { return answer("secret"); });
-  ASSERT_TRUE(http::fetch({.url = server.url("/")}));  // leaves a connection that must not be used below
+  ASSERT_TRUE(http::fetch({.url = server.url("/")}));  // its connection stays open, and must not be reused below
   auto refused = http::fetch({.url = server.url("/"), .public_addresses_only = true});
   ASSERT_FALSE(refused);
   EXPECT_EQ(refused.error().kind, Kind::ForbiddenAddress);
@@ -387,7 +388,7 @@ TEST(HttpClient, KnowsPublicAddresses) {
     EXPECT_FALSE(is_public(text)) << text;
 }
 
-TEST(HttpClient, RecoversWhenThereAreDescriptorsAgain) {
+TEST(HttpClient, RecoversWhenDescriptorsAreAvailableAgain) {
   Server server([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n"; });
   std::thread without_requests_yet([&] {
     rlimit before;

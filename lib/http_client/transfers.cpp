@@ -50,12 +50,12 @@ int Transfers::watch_socket(CURL*, curl_socket_t socket, int what, void* self, v
   if (what & CURL_POLL_OUT) event.events |= EPOLLOUT;
   event.data.fd = socket;
   epoll_ctl(transfers.epoll_, is_known ? EPOLL_CTL_MOD : EPOLL_CTL_ADD, socket, &event);
-  curl_multi_assign(transfers.multi_, socket, &transfers);  // comes back as is_known
+  curl_multi_assign(transfers.multi_, socket, &transfers);  // passed as `is_known` from now on
   return 0;
 }
 
 int Transfers::set_timer(CURLM*, long milliseconds, void* self) {
-  itimerspec time{};  // all zero: no timer
+  itimerspec time{};  // all zero stops the timer
   if (milliseconds >= 0) {
     time.it_value.tv_sec = milliseconds / 1000;
     time.it_value.tv_nsec = milliseconds % 1000 * 1'000'000 + 1;

@@ -1,7 +1,9 @@
 #pragma once
-// All transfers of one thread share one libcurl multi handle, and with it connections and resolved names. Its sockets
-// are gathered in one epoll descriptor. There is no thread behind it: whoever waits first for an answer drives the
-// transfers of all, the others park, and one of them takes over when the driver has its answer.
+// All transfers of one thread share a libcurl multi handle, and with it open connections and resolved names. One epoll
+// descriptor contains all of its sockets.
+//
+// There is no additional thread. One of the waiting tasks drives the transfers of all tasks, while the others are
+// parked. When its own response is complete, another task takes over.
 #include <curl/curl.h>
 
 #include "lib/runtime/runtime.h"
@@ -10,7 +12,7 @@ namespace http {
 
 struct Transfer {
   CURL* easy = nullptr;
-  runtime::Clock::duration idle_timeout{};  // 0: no limit
+  runtime::Clock::duration idle_timeout{};  // 0 means no limit
   runtime::Deadline last_activity = runtime::Clock::now();
 
   bool is_done = false;
@@ -25,8 +27,8 @@ struct Transfer {
 class Transfers {
  public:
   static Transfers& of_this_thread();
-  // Returns when the transfer has ended, with its result, or has been idle for too long. Without descriptors for the
-  // multi handle it fails at once, and the next one tries to get them again.
+  // Waits until the transfer has ended or was idle for too long, and sets its result. If there are no descriptors left
+  // for the multi handle, the transfer fails at once, and the next one tries again to create the handle.
   void perform(Transfer& transfer);
 
   ~Transfers() { tear_down(); }

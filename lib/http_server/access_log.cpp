@@ -40,7 +40,7 @@ Piece named_code(std::string name, std::string_view kind) {
   return [text = or_dash(value ? std::optional<std::string_view>(value) : std::nullopt)](auto&) { return text; };
 }
 
-// Takes one code, or the text up to the next one, from the front.
+// Removes one code, or the text up to the next code, from the start of the format.
 Piece take_piece(std::string_view& format) {
   if (format[0] != '%' || format.size() == 1) {
     auto length = std::min(format.find('%', 1), format.size());

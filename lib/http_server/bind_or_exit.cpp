@@ -11,7 +11,7 @@ Server bind_or_exit(ServerSettings settings, Handler handler) {
   fmt::print(stderr, "FATAL: Failed to bind to address '{}': {}\n", address, server.error().display());
   fmt::print(stderr, "The address is likely already in use by another process.\n");
   std::fflush(stderr);
-  _exit(1);  // other threads may run already, so nothing is taken apart under them
+  _exit(1);  // exit() would destroy objects that other threads may be using
 }
 
 }  // namespace http

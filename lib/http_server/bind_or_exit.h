@@ -3,7 +3,7 @@
 
 namespace http {
 
-// For programs that are nothing without their server: an address that can't be had ends the process with status 1.
+// Creates a server at the address in the settings. If the address can't be bound, ends the process with status 1.
 Server bind_or_exit(ServerSettings settings, Handler handler);
 
 }  // namespace http

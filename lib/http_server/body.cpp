@@ -27,7 +27,7 @@ class ZlibDecoder : public Decoder {  // gzip and deflate
   std::optional<size_t> decode(std::string_view& input, char* into, size_t room) override {
     if (is_complete_) {
       if (input.empty()) return 0;
-      inflateReset(&stream_);  // gzip files may follow one another
+      inflateReset(&stream_);  // the input may consist of several gzip files
     }
     stream_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input.data()));
     stream_.avail_in = static_cast<uInt>(input.size());
@@ -69,7 +69,7 @@ class BrotliDecoder : public Decoder {
 class ZstdDecoder : public Decoder {
  public:
   ZstdDecoder() {
-    constexpr int largest_window = 23;  // 8 MiB, what the content encoding asks a reader to support
+    constexpr int largest_window = 23;  // 8 MiB, which every reader of this content encoding must support
     ZSTD_DCtx_setParameter(context_, ZSTD_d_windowLogMax, largest_window);
   }
   ~ZstdDecoder() override { ZSTD_freeDCtx(context_); }
@@ -101,7 +101,7 @@ constexpr std::pair<std::string_view, MakeDecoder> decoders[] = {{"gzip", make<Z
                                                                  {"br", make<BrotliDecoder>},
                                                                  {"zstd", make<ZstdDecoder>}};
 
-// Null when the body is not encoded.
+// Returns null if the body is not encoded.
 Result<MakeDecoder, BodyError> find_decoder(const Headers& headers) {
   MakeDecoder found = nullptr;
   for (auto value : headers.all("Content-Encoding")) {
@@ -142,7 +142,7 @@ Result<void, BodyError> spool(std::string_view bytes, std::shared_ptr<TemporaryF
   return fail(BodyError{BodyError::Kind::Storage, written.error().message()});
 }
 
-// An encoded body as it was sent: its beginning is in a file when it is large.
+// An encoded body as it was sent. If it is large, its beginning is in a file.
 class BodyReader::Received : public Request::Source {
  public:
   Result<void, BodyError> receive(BodyReader& from) {
@@ -171,8 +171,9 @@ class BodyReader::Received : public Request::Source {
   }
   uint64_t length() const override { return size_; }
 
-  // A few are decoded at once, for each may then hold megabytes. Small ones don't wait for large ones. Nobody knows
-  // yet who has sent it: a worker doesn't wait for the answer to its report.
+  // Limits how many bodies are decoded at once, because each decoder may use megabytes. Small bodies don't wait for
+  // large ones. A disconnected client gets a permit, too: it may be a worker, which doesn't wait for the response to
+  // its report, and the sender isn't known yet.
   runtime::FairSemaphore::Permit acquire_permit() const {
     static runtime::FairSemaphore for_small({.shared = 8}), for_large({.shared = 8});
     return (file_ ? for_large : for_small).acquire_even_if_disconnected();
@@ -235,7 +236,7 @@ Result<size_t, BodyError> BodyReader::decode(char* into, size_t room) {
     if (*made == 0) continue;
     if ((made_since_pause_ += *made) > most_without_pause) {
       made_since_pause_ = 0;
-      runtime::sleep_for({});  // a small body can make much work: let others have their turn
+      runtime::sleep_for({});  // yields, because even a small body can take long to decode
     }
     return *made;
   }

@@ -1,5 +1,5 @@
 #pragma once
-// Bytes received and not yet used. Taking some from the front is cheap.
+// A buffer of bytes that were received but not used yet. Taking some from the front is cheap.
 #include <string>
 #include <string_view>
 
@@ -14,9 +14,9 @@ class Buffer {
   bool empty() const { return taken_ == bytes_.size(); }
   void take(size_t count) { taken_ += count; }
   void clear() { taken_ = bytes_.size(); }
-  void release() { *this = {}; }  // its memory too
+  void release() { *this = {}; }  // frees the memory, too
 
-  // Room for more at the end; added() tells how much of it was used.
+  // Returns space for more bytes at the end. Afterwards, call added() with the number of bytes written there.
   char* make_room(size_t room) {
     bytes_.erase(0, std::exchange(taken_, 0));
     size_ = bytes_.size();
@@ -27,7 +27,7 @@ class Buffer {
 
  private:
   std::string bytes_;
-  size_t taken_ = 0, size_ = 0;  // size_: before the room
+  size_t taken_ = 0, size_ = 0;  // size_ doesn't include the space from make_room()
 };
 
 }  // namespace http

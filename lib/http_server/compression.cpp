@@ -1,4 +1,4 @@
-// Which encoding the client likes best, and whether an answer gains by it.
+// Compresses responses with the encoding that the client prefers.
 #include <brotli/encode.h>
 #include <zlib.h>
 #include <zstd.h>
@@ -56,7 +56,7 @@ std::optional<std::string> encode_gzip(std::string_view body) {
 
 constexpr Encoding encodings[] = {{"zstd", encode_zstd}, {"br", encode_brotli}, {"gzip", encode_gzip}};  // best first
 
-// "gzip;q=0.5": a thousand is full liking, 0 a refusal.
+// Returns the quality of an accepted encoding such as "gzip;q=0.5", from 0 (not accepted) to 1000 (preferred).
 int quality_of(std::string_view word) {
   auto parameter = word.find("q=");
   if (parameter == word.npos) return 1000;
@@ -96,7 +96,7 @@ bool is_compressible(std::string_view type) {
 
 Middleware compression() {
   return [](Request& request, const Handler& next) {
-    constexpr size_t smallest = 860;  // it fits one packet anyway
+    constexpr size_t smallest = 860;  // smaller responses fit into one packet anyway
     constexpr size_t quickly_done = 16 * 1024, done_in_milliseconds = 1 << 20;
     auto response = next(request);
     if (response.file || response.body.size() < smallest || response.headers.get("Content-Encoding")) return response;

@@ -4,7 +4,7 @@
 
 #include "lib/http_server/http_server.h"
 
-// What a handler's text becomes for a client, decoded again by the reader of request bodies.
+// Decodes the body of a response, with the reader of request bodies.
 static std::string decoded(const http::Response& response) {
   http::Request request;
   request.headers = {{"Content-Encoding", std::string(response.headers.get("Content-Encoding").value_or("identity"))}};
@@ -12,7 +12,7 @@ static std::string decoded(const http::Response& response) {
   return request.read_body(10'000'000).value_or("undecodable");
 }
 
-TEST(HttpCompression, ChoosesTheClientsFavouriteAmongThoseThatGain) {
+TEST(HttpCompression, UsesThePreferredEncodingIfItSavesSpace) {
   std::string text;
   for (int i = 0; i < 5000; ++i) text += fmt::format("{{\"number\":{}}},", i);
   std::string noise(5000, '\0');
@@ -50,7 +50,7 @@ TEST(HttpCompression, ChoosesTheClientsFavouriteAmongThoseThatGain) {
   }
 }
 
-TEST(HttpCompression, BodiesThatAreCutBrokenOrGrowTooMuchAreRefused) {
+TEST(HttpCompression, RejectsTruncatedBrokenAndTooLargeBodies) {
   const std::string zeros(250'000, '\0'), too_many(300'000, '\0');
   for (std::string encoding : {"zstd", "br", "gzip"}) {
     auto pack = [&](const std::string& text) {

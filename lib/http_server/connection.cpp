@@ -33,16 +33,17 @@ static bool would_block() { return errno == EAGAIN || errno == EINTR; }
 void Connection::serve() {
   constexpr unsigned fair_share = 64;
   for (unsigned served = 1; wait_for_request() && serve_request(); ++served)
-    if (served % fair_share == 0) runtime::sleep_for({});  // who sends without pause must not keep others waiting
+    if (served % fair_share == 0) runtime::sleep_for({});  // yields, so that a busy client doesn't block the others
 }
 
-// What has arrived: so many bytes, 0 when the client is gone, nothing when none are there yet.
+// Reads what has arrived. Returns the number of bytes, 0 if the client has disconnected, or nullopt if nothing has
+// arrived yet.
 std::optional<size_t> Connection::receive_into(char* into, size_t room) {
-  if (!std::exchange(may_have_more_, true)) return std::nullopt;  // next time we have waited
+  if (!std::exchange(may_have_more_, true)) return std::nullopt;  // the caller waits before the next call
   constexpr size_t most_without_pause = 256 * 1024;
   if (received_since_pause_ > most_without_pause) {
     received_since_pause_ = 0;
-    runtime::sleep_for({});  // who sends faster than we read must not keep others waiting
+    runtime::sleep_for({});  // yields, so that a client that sends faster than we read doesn't block the others
   }
   ssize_t count = recv(socket_, into, room, 0);
   if (count < 0 && would_block()) return std::nullopt;
@@ -58,9 +59,10 @@ std::optional<size_t> Connection::receive() {
   return count;
 }
 
-// False: no request comes any more. Most connections are idle most of the time, so it keeps little memory.
+// Returns false if no more requests will come. Uses little memory while waiting, because most connections are idle most
+// of the time.
 bool Connection::wait_for_request() {
-  // A client that has been busy until now may have sent its next request already when the server stops.
+  // When the server stops, a busy client may already have sent its next request.
   constexpr auto likely_pause = std::chrono::milliseconds(100), busy = std::chrono::milliseconds(1000);
   auto start = Clock::now(), deadline = start + service_.settings.keep_alive, soon = start + busy;
   while (buffer_.empty()) {
@@ -75,12 +77,13 @@ bool Connection::wait_for_request() {
   return true;
 }
 
-// The length of the head that begins the buffer, or the status to refuse it with; 0: the client is gone.
+// Returns the length of the request head at the start of the buffer. On failure, returns the HTTP status to reject the
+// request with, or 0 if the client has disconnected.
 std::expected<size_t, int> Connection::receive_head() {
   auto deadline = runtime::after(service_.settings.head_timeout);
   bool is_late = false;
   for (size_t searched = 0;;) {
-    while (buffer_.view().starts_with("\r\n")) buffer_.take(2);  // some clients end a body with one too many
+    while (buffer_.view().starts_with("\r\n")) buffer_.take(2);  // some clients send an extra line break after a body
     auto bytes = buffer_.view();
     auto end = bytes.find("\r\n\r\n", searched);
     if (std::min(end, bytes.size()) > service_.settings.largest_head) return std::unexpected(431);
@@ -91,14 +94,14 @@ std::expected<size_t, int> Connection::receive_head() {
     if (is_late) return std::unexpected(408);
     auto count = receive();
     if (count == 0) return std::unexpected(0);
-    is_late = Clock::now() >= deadline;  // what has come until then still counts
+    is_late = Clock::now() >= deadline;  // what has arrived by then still counts
     if (!count && !is_late) watch_.wait_for(Event::Readable, deadline);
   }
 }
 
-// True: the connection can serve another one.
+// Returns true if the connection can serve another request.
 bool Connection::serve_request() {
-  Request request;  // notes the time, for its first byte is there
+  Request request;  // records the current time, because its first byte has arrived
   auto head_size = receive_head();
   if (!head_size) return refuse(head_size.error());
   request.peer_address = peer_address_;
@@ -119,8 +122,9 @@ bool Connection::serve_request() {
   return false;
 }
 
-// Whoever sends no more may still read, but looks just like one who has closed the connection until he is sent
-// something. So he gets the first byte of his answer, whatever that will be, and if he is gone his system tells.
+// A client that has only stopped sending may still read the response, but looks like one that has closed the
+// connection, until something is sent to it. So this sends the first byte of the response, which is always the same. If
+// the client is gone, its system then resets the connection.
 bool Connection::has_disconnected() {
   pollfd state{socket_, POLLRDHUP, 0};
   poll(&state, 1, 0);
@@ -201,7 +205,7 @@ bool Connection::answer(const Request& request, const Response& response, const 
   std::optional<uint64_t> length;
   if (!has_no_body) length = file ? file->size : response.body.size();
   if (has_no_body || request.method == "HEAD") {
-    // A handler may know the length of a body that it didn't make.
+    // A handler may know the length of the body without creating it.
     auto known = response.headers.get("Content-Length");
     uint64_t announced;
     if (known && !has_no_body && length == 0 &&
@@ -214,14 +218,16 @@ bool Connection::answer(const Request& request, const Response& response, const 
   return write(head, response.body);
 }
 
-// Closes after a request that was not understood: what follows it can't be told apart from a new request.
+// Rejects a request that could not be parsed, and closes the connection, because the start of the next request is
+// unknown.
 bool Connection::refuse(int status) {
   if (status == 0) return false;
   if (write(head_of(Response{.status = status}, 0, Framing{}, false))) linger();
   return false;
 }
 
-// A close with unread bytes would reset the connection and could cost the client the answer; let it finish first.
+// Waits until the client has finished sending. Otherwise, closing the connection with unread bytes would reset it, and
+// the client could lose the response.
 void Connection::linger() {
   constexpr auto longest = std::chrono::seconds(5);
   shutdown(socket_, SHUT_WR);
@@ -275,7 +281,7 @@ bool Connection::write(std::string_view first, std::string_view second) {
 bool Connection::send_file(int file, uint64_t size) {
   Pace pace(service_.settings.idle_timeout);
   for (off_t sent = 0; static_cast<uint64_t>(sent) < size;) {
-    // The disk may be slow, the other connections needn't be.
+    // Reading the file may block, and must not delay the other connections.
     int error = 0;
     ssize_t count = runtime::offload([&] {
       ssize_t count = sendfile(socket_, file, &sent, std::min<uint64_t>(size - sent, 1 << 20));
@@ -284,7 +290,7 @@ bool Connection::send_file(int file, uint64_t size) {
     });
     if (count > 0) pace.moved(count);
     else if (count == 0 || (error != EAGAIN && error != EINTR))
-      return false;  // shorter than it was, or the client is gone
+      return false;  // the file was truncated, or the client has disconnected
     else if (!pace.wait_for(watch_, Event::Writable)) return false;
   }
   return true;

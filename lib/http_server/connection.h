@@ -1,5 +1,5 @@
 #pragma once
-// One client's connection, served from its first request to its last by a task of its own.
+// A client's connection. One task serves all of its requests.
 #include "lib/http_server/body.h"
 #include "lib/http_server/buffer.h"
 #include "lib/http_server/head.h"
@@ -7,7 +7,7 @@
 
 namespace http {
 
-// What the connections of a server share.
+// The state that all connections of a server share.
 struct Service {
   ServerSettings settings;
   Handler handler;
@@ -16,8 +16,8 @@ struct Service {
 
 enum class ReadFailure : uint8_t { Closed, TimedOut };
 
-// How long a client may keep us waiting within one body or answer: no single pause is longer than `longest_pause`, and
-// beyond that much waiting in all it must have moved a kibibyte a second.
+// Limits how long a client may pause while it sends a body or receives a response. A single pause may last
+// `longest_pause`. All pauses together may last that long plus one second per KiB transferred.
 class Pace {
  public:
   explicit Pace(runtime::Clock::duration longest_pause) : longest_pause_(longest_pause) {}
@@ -25,7 +25,7 @@ class Pace {
     bytes_ += bytes;
     pause_ends_.reset();
   }
-  bool wait_for(runtime::Watch& socket, runtime::Event event);  // false: too slow
+  bool wait_for(runtime::Watch& socket, runtime::Event event);  // returns false if the client is too slow
 
  private:
   runtime::Clock::duration longest_pause_, waited_{};
@@ -42,7 +42,7 @@ class Connection : public runtime::Client {
   void serve();
   bool has_disconnected() override;
 
-  // At least one byte of a body.
+  // Reads at least one byte of a body.
   std::expected<size_t, ReadFailure> read(char* into, size_t room, Pace& pace);
   bool write(std::string_view first, std::string_view second = {});
   const ServerSettings& settings() const { return service_.settings; }
@@ -64,18 +64,19 @@ class Connection : public runtime::Client {
   runtime::Watch watch_;
   std::string peer_address_;
   Buffer buffer_;
-  bool may_have_more_ = true;      // the last read got all that it asked for
-  bool has_begun_answer_ = false;  // with its first byte
+  bool may_have_more_ = true;      // the last read filled the whole buffer
+  bool has_begun_answer_ = false;  // the first byte of the response was already sent
   size_t received_since_pause_ = 0;
 };
 
-// The body of the request under way, freed of its framing.
+// The body of the current request, without the framing (its length or its chunks).
 class FramedBody : public Request::Source {
  public:
   FramedBody(Connection& connection, const Framing& framing);
   Result<size_t, BodyError> read(char* into, size_t room) override;
   uint64_t length() const override { return left_; }
-  // Whether what is left is small enough to be read and dropped, so that the connection can serve another request.
+  // Returns whether the rest is small enough to be read and discarded, so that the connection can serve another
+  // request.
   bool is_worth_finishing() const;
   bool has_ended() const { return ended_; }
   bool finish();
@@ -90,7 +91,7 @@ class FramedBody : public Request::Source {
   Connection& connection_;
   Pace pace_;
   bool chunked_, expects_continue_, ended_ = false;
-  uint64_t left_;  // of the body or of the chunk
+  uint64_t left_;  // bytes that remain of the body, or of the current chunk
   bool is_in_chunk_ = false;
 };
 

@@ -1,4 +1,4 @@
-// multipart/form-data, read strictly while it arrives, so that a form of any size takes little memory.
+// Parses multipart/form-data strictly, and while it arrives, so that a form of any size uses little memory.
 #include <fstream>
 #include <set>
 
@@ -15,11 +15,12 @@ namespace {
 using Kind = BodyError::Kind;
 
 constexpr size_t longest_part_head = 16 * 1024;
-// The standard allows 70. It is searched for with every piece that arrives, be that a single byte.
+// The standard allows 70. A limit is needed because each piece that arrives, even a single byte, is searched for the
+// boundary together with the bytes before it.
 constexpr size_t longest_boundary = 256;
 constexpr auto no_disposition = "Content-Disposition header was not found when parsing a \"form-data\" field";
 
-// The parameter of a header value such as: form-data; name="image"; filename="a \"b\".png"
+// Returns a parameter of a header value such as: form-data; name="image"; filename="a \"b\".png"
 std::optional<std::string> parameter(std::string_view value, std::string_view wanted) {
   value.remove_prefix(std::min(value.find(';'), value.size()));
   while (!value.empty()) {
@@ -32,7 +33,7 @@ std::optional<std::string> parameter(std::string_view value, std::string_view wa
     if (value.starts_with('"')) {
       size_t i = 1;
       for (; i < value.size() && value[i] != '"'; ++i) {
-        // Windows paths come with plain backslashes.
+        // Windows paths contain backslashes that are not escaped.
         if (value[i] == '\\' && i + 1 < value.size() && (value[i + 1] == '"' || value[i + 1] == '\\')) ++i;
         text += value[i];
       }
@@ -88,14 +89,14 @@ class FormReader {
       TRY(take(*std::move(part)));
     }
     do buffer_.clear();
-    while (TRY(receive()));  // what follows the last part has no meaning
+    while (TRY(receive()));  // ignores what follows the last part
     return {};
   }
 
  private:
   static constexpr size_t piece = 64 * 1024;
 
-  // Adds more of the body to the buffer; false at its end.
+  // Adds more of the body to the buffer. Returns false at the end of the body.
   Result<bool, BodyError> receive() {
     auto count = body_.read(buffer_.make_room(piece), piece);
     buffer_.added(count.value_or(0));
@@ -116,16 +117,16 @@ class FormReader {
     }
   }
 
-  // The bytes that come before the next delimiter for sure, and whether it follows them.
+  // Returns how many bytes certainly belong before the next delimiter, and whether the delimiter follows them.
   std::pair<size_t, bool> find_delimiter() const {
     auto bytes = buffer_.view();
-    // Unlike find() it stays quick when the content is full of beginnings of the delimiter.
+    // Unlike find(), memmem() stays fast if the content is full of incomplete delimiters.
     if (auto* found = memmem(bytes.data(), bytes.size(), delimiter_.data(), delimiter_.size()))
       return {static_cast<const char*>(found) - bytes.data(), true};
-    return {bytes.size() - std::min(bytes.size(), delimiter_.size() - 1), false};  // the last ones may begin it
+    return {bytes.size() - std::min(bytes.size(), delimiter_.size() - 1), false};  // the last bytes may begin one
   }
 
-  // At a delimiter, which it takes.
+  // Removes the delimiter at the start of the buffer. Returns whether another part follows.
   Result<bool, BodyError> has_another_part() {
     buffer_.take(delimiter_.size());
     while (buffer_.view().size() < 2) TRY(receive_more());
@@ -134,14 +135,14 @@ class FormReader {
     return true;
   }
 
-  // None for a part that nobody asked for.
+  // Returns nullopt if the part is not wanted.
   std::optional<FormField> field_of(const FormPart& part) const {
     if (wanted_.fields.empty()) return FormField{part.name, part.file_name.has_value()};
     auto field = std::ranges::find(wanted_.fields, part.name, &FormField::name);
     return field == wanted_.fields.end() ? std::nullopt : std::optional(*field);
   }
 
-  // Its length, without the line break and the empty line that end it.
+  // Returns the length of the part's head, without the line break and the empty line that end it.
   Result<size_t, BodyError> receive_head() {
     for (size_t searched = 0;;) {
       auto bytes = buffer_.view();
@@ -153,7 +154,8 @@ class FormReader {
     }
   }
 
-  // None for a part without a name. Leaves the empty line: in a part without content it begins the next delimiter.
+  // Returns nullopt for a part without a name. Doesn't remove the empty line from the buffer, because it is the
+  // beginning of the next delimiter if the part has no content.
   Result<std::optional<FormPart>, BodyError> read_head() {
     size_t end = TRY(receive_head());
     FormPart part;
@@ -195,12 +197,12 @@ class FormReader {
     }
     if (!file) {
       in_memory_ += part.size;
-      // Files of a known field don't add up: each takes the place of the one before.
+      // The files of known fields don't add up, because a repeated field replaces the previous file.
       if (field.is_file && wanted_.fields.empty()) memory_left_ -= part.size;
       return {};
     }
     TRY(spool(part.bytes, file));
-    std::string().swap(part.bytes);  // assigning would keep the memory
+    std::string().swap(part.bytes);  // an assignment would not free the memory
     part.spooled = {file, &file->path()};
     return record_body_usage(source_, in_memory_, file.get());
   }
@@ -231,9 +233,9 @@ class FormReader {
   const FormLimits& limits_;
   std::string delimiter_;
   Buffer buffer_{"\r\n"};        // so that the first delimiter looks like the others
-  std::set<std::string> names_;  // that may not come again
+  std::set<std::string> names_;  // of the previous parts, if fields may not be repeated
   uint64_t parts_ = 0, content_ = 0, text_ = 0;
-  uint64_t in_memory_ = 0;  // of the parts before
+  uint64_t in_memory_ = 0;  // bytes of the previous parts
   size_t memory_left_;      // for files
 };
 

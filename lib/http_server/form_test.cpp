@@ -24,7 +24,7 @@ http::Request form_of(std::string body) {
   return request;
 }
 
-// A body that is made while it is read, in pieces of odd sizes.
+// A body that is generated while it is read, in pieces of odd sizes.
 struct Generated : http::Request::Source {
   std::string head;
   uint64_t left;
@@ -55,7 +55,7 @@ double resident_megabytes() {
   return static_cast<double>(resident) * 4096 / 1e6;
 }
 
-// Temporary files have no names, but whoever holds one has it open.
+// Counts the open descriptors of temporary files, which have no names.
 size_t open_temporary_files() {
   size_t count = 0;
   std::error_code gone;
@@ -74,7 +74,7 @@ std::string packed_with_zstd(std::string_view bytes) {
   return packed;
 }
 
-// The names of the parts that were handed over, or the error.
+// Returns the names of the parts that were read, with "*" after those in files, or the error message.
 std::string names_in(http::Request request, const http::FormFields& wanted) {
   std::vector<std::string> names;
   auto read = http::read_form(request, wanted, [&](const http::FormPart& part) -> Result<void, http::BodyError> {
@@ -115,7 +115,7 @@ TEST(HttpForm, ReadsTextAndFilesAndSpoolsLargeOnes) {
   EXPECT_EQ(open_temporary_files(), 0);
 }
 
-TEST(HttpForm, RefusesWhatIsMalformedOrTooMuch) {
+TEST(HttpForm, RejectsMalformedAndTooLargeForms) {
   const std::string part = "--bo undary\r\nContent-Disposition: form-data; name=a\r\n\r\n12345\r\n";
   const std::string file = "--bo undary\r\n" + std::string(image) + "12345\r\n";
   constexpr std::string_view incomplete = "Multipart stream is incomplete", malformed = "Error during field parsing",
@@ -150,7 +150,7 @@ TEST(HttpForm, RefusesWhatIsMalformedOrTooMuch) {
   EXPECT_EQ(request.read_form().error().message, "Multipart boundary is not found");
 }
 
-TEST(HttpForm, TakesOnlyTheFieldsThatAreAskedFor) {
+TEST(HttpForm, ReadsOnlyTheWantedFields) {
   http::FormFields wanted{.fields = {{"file", true, 5}, {"text"}},
                           .rejects_repeated_fields = true,
                           .limits = {.all_parts = 9, .text_parts = 4, .in_memory = 3}};
@@ -164,7 +164,7 @@ TEST(HttpForm, TakesOnlyTheFieldsThatAreAskedFor) {
   for (auto& [body, outcome] : cases) EXPECT_EQ(names_in(form_of(body + "--bo undary--"), wanted), outcome);
 }
 
-TEST(HttpForm, MayPassOverPartsWithoutAName) {
+TEST(HttpForm, CanSkipPartsWithoutAName) {
   for (std::string nameless : {"\r\nabc\r\n", "\r\n", "Content-Type: text/plain\r\n\r\n",
                                "Content-Disposition: form-data; filename=a\r\n\r\nabc\r\n",
                                "Content-Disposition: attachment\r\n\r\nabc\r\n"}) {
@@ -173,7 +173,7 @@ TEST(HttpForm, MayPassOverPartsWithoutAName) {
   }
 }
 
-TEST(HttpForm, AnEncodedFormMayNotUnpackToFarMoreThanWasSent) {
+TEST(HttpForm, RejectsAnEncodedFormThatUnpacksToFarMoreThanWasSent) {
   constexpr std::string_view too_much = "The body is too large after decompression";
   const std::string zeros(5 << 20, '\0'), end = "--bo undary--";
   const std::pair<std::string, std::string_view> cases[] = {
@@ -191,7 +191,7 @@ TEST(HttpForm, AnEncodedFormMayNotUnpackToFarMoreThanWasSent) {
   }
 }
 
-// A decoder takes megabytes, so it waits for what a client might never send.
+// A decoder uses megabytes, which must not be occupied while waiting for a client that may never send the rest.
 TEST(HttpForm, AnEncodedFormIsReceivedWholeBeforeItIsDecoded) {
   struct Sent : http::Request::Source {
     std::string_view rest;
@@ -211,7 +211,7 @@ TEST(HttpForm, AnEncodedFormIsReceivedWholeBeforeItIsDecoded) {
     request.headers.add("Content-Encoding", "zstd");
     request.source = sent;
     std::string contents;
-    DisconnectedClient worker;  // which doesn't wait for the answer to its report
+    DisconnectedClient worker;  // it doesn't wait for the response to its report
     auto read = http::read_form(request, {.fields = {{"text"}, {"file", true}}},
                                 [&](const http::FormPart& part) -> Result<void, http::BodyError> {
                                   EXPECT_EQ(sent->rest, "");
@@ -222,7 +222,7 @@ TEST(HttpForm, AnEncodedFormIsReceivedWholeBeforeItIsDecoded) {
   }
 }
 
-TEST(HttpForm, SpooledFilesLieInTheTemporaryFolderAndKeepNoMemory) {
+TEST(HttpForm, SpooledFilesAreInTheTemporaryFolderAndUseNoMemory) {
   auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("uploads").value();
   SetEnvironment setting("TEMP_DIR", folder.path());
   auto file = "--bo undary\r\n" + std::string(image) + std::string(100'000, 'x') + "\r\n";
@@ -234,7 +234,7 @@ TEST(HttpForm, SpooledFilesLieInTheTemporaryFolderAndKeepNoMemory) {
   }
 }
 
-TEST(HttpForm, TakesLittleMemoryHoweverLargeTheFormIs) {
+TEST(HttpForm, UsesLittleMemoryForLargeForms) {
   constexpr uint64_t content = 150'000'000;
   auto request = form_of("");
   request.source =
@@ -250,7 +250,7 @@ TEST(HttpForm, TakesLittleMemoryHoweverLargeTheFormIs) {
   EXPECT_EQ(open_temporary_files(), 1);
 }
 
-TEST(HttpForm, APartThatNobodyWantsEndsSomewhere) {
+TEST(HttpForm, RejectsAnEndlessPartThatIsNotWanted) {
   auto request = form_of("");
   request.source = std::make_shared<Generated>(part_of("skipped", ""), UINT64_MAX, "");
   auto read = http::read_form(request, {.fields = {{"file", true}}, .limits = {.all_parts = 5'000'000, .parts = 1}},
@@ -258,8 +258,8 @@ TEST(HttpForm, APartThatNobodyWantsEndsSomewhere) {
   EXPECT_EQ(read.error().status(), 413);
 }
 
-// What its other requests hold counts, wherever they are.
-TEST(HttpForm, AnAddressWithTooMuchUnderWayIsToldSoWhileOthersAreRead) {
+// The memory and the temporary files of the address's other requests count, too.
+TEST(HttpForm, AnAddressThatUsesTooMuchGets429WhileOthersAreServed) {
   auto status_for = [](std::string address, size_t size) {
     runtime::task_values().caller = {std::move(address)};
     auto request = form_of("");

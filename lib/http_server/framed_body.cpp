@@ -39,7 +39,7 @@ static std::unexpected<BodyError> bad_chunk() {
   return fail(BodyError{BodyError::Kind::Incomplete, "The chunked encoding of the body is malformed"});
 }
 
-// Chunk heads are short, so reading them byte by byte out of the connection's buffer is quick enough.
+// Reads byte by byte from the connection's buffer, which is fast enough because the heads of chunks are short.
 Result<std::string, BodyError> FramedBody::read_line() {
   constexpr size_t longest = 4096;
   std::string line;

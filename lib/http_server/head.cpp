@@ -21,7 +21,7 @@ std::string_view trim(std::string_view text) {
   return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t") - first + 1);
 }
 
-// "GET /path?query HTTP/1.1"; the status to answer, or 0.
+// Parses a line such as "GET /path?query HTTP/1.1". Returns 0, or the HTTP status to reject the request with.
 int parse_request_line(std::string_view line, Request& request, Framing& framing) {
   auto first = line.find(' '), last = line.rfind(' ');
   if (first == line.npos || first == last) return 400;
@@ -35,7 +35,7 @@ int parse_request_line(std::string_view line, Request& request, Framing& framing
 
   request.method = method;
   request.target = target;
-  if (target.front() != '/' && target != "*") {  // "http://host/path", which proxies send
+  if (target.front() != '/' && target != "*") {  // "http://host/path", as in requests to proxies
     auto host = target.find("://");
     if (host == target.npos) return 400;
     auto path = target.find_first_of("/?", host + 3);

@@ -1,6 +1,6 @@
 #pragma once
-// The head of a request: request line and header fields, read strictly. What two readers could understand differently,
-// such as doubled lengths, bare line feeds or folded lines, is refused.
+// Parses the head of a request: the request line and the header fields. It is strict, and rejects everything that
+// another server or proxy could interpret differently, such as repeated lengths, bare line feeds or folded lines.
 #include "lib/http_server/http_server.h"
 
 namespace http {
@@ -15,10 +15,11 @@ struct Framing {
   bool has_body() const { return chunked || length.value_or(0) > 0; }
 };
 
-// Takes everything up to and including the empty line. A failure is the status to answer.
+// Parses a head, which must include the empty line at its end, into `request`. On failure, returns the HTTP status to
+// reject the request with.
 std::expected<Framing, int> parse_head(std::string_view head, Request& request);
 
-bool is_token(std::string_view text);  // a header's name or a method
+bool is_token(std::string_view text);  // returns whether the text is valid as a method or a header's name
 // Calls visit(word) for each word of a comma-separated header value.
 template <class Visit>
 void each_word(std::string_view value, Visit&& visit) {

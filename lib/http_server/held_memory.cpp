@@ -3,7 +3,7 @@
 namespace http {
 
 bool HeldMemory::set(uint64_t bytes) {
-  static auto& of_all = *new runtime::UsageByAddress(2560ull << 20);  // outlives whatever may still hold some
+  static auto& of_all = *new runtime::UsageByAddress(2560ull << 20);  // never destroyed, because entries refer to it
   if (!entry_) entry_.emplace(of_all);
   return entry_->set(bytes);
 }

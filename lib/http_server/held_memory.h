@@ -1,6 +1,6 @@
 #pragma once
-// The bodies and answers that are in memory until a client has sent or taken the rest, or until it is his turn, counted
-// by his address.
+// Counts the request bodies and responses that are kept in memory, per client address: while the client sends or
+// receives the rest, or while the request waits for a permit.
 #include <optional>
 
 #include "lib/runtime/usage_by_address.h"
@@ -9,7 +9,8 @@ namespace http {
 
 class HeldMemory {
  public:
-  bool set(uint64_t bytes);  // in place of what it was; false: its address has too much, and mustn't keep this
+  // Replaces the previous number of bytes. Returns false if the address uses too much, and the bytes must not be kept.
+  bool set(uint64_t bytes);
 
  private:
   std::optional<runtime::UsageByAddress::Entry> entry_;  // the address is known when the first bytes are kept

@@ -1,5 +1,5 @@
 #pragma once
-// An HTTP/1.1 server whose handlers are plain functions: Response(Request&). Each connection is a task of its own.
+// An HTTP/1.1 server whose handlers are plain functions: Response(Request&). Each connection is a separate task.
 #include <any>
 #include <chrono>
 #include <filesystem>
@@ -14,7 +14,7 @@
 
 namespace http {
 
-// Why a body could not be read, with the answer that the client gets.
+// Why a request body could not be read. status() is the HTTP status for the client.
 struct BodyError {
   enum class Kind : uint8_t { TooLarge, Incomplete, BadEncoding, BadForm, TimedOut, Storage } kind;
   std::string message;
@@ -24,24 +24,24 @@ struct BodyError {
   std::string display() const { return message; }
 };
 
-// One part of a multipart form. Small ones are in memory, large ones in a temporary file that goes with the part.
+// One part of a multipart form. Small parts are in memory, large ones in a temporary file.
 class FormPart {
  public:
   std::string name;
   std::optional<std::string> file_name, content_type;
   uint64_t size = 0;
 
-  Result<std::string> read() const;      // all of it
-  Result<std::filesystem::path> file();  // written to a file first when it was in memory
+  Result<std::string> read() const;      // returns the whole content
+  Result<std::filesystem::path> file();  // writes the content to a temporary file first if it is in memory
 
-  std::string bytes;                                     // while it is small
-  std::shared_ptr<const std::filesystem::path> spooled;  // removed with the last copy
+  std::string bytes;                                     // the content, if it is small
+  std::shared_ptr<const std::filesystem::path> spooled;  // the file, which is removed with the last copy of the pointer
 };
 
 struct FormLimits {
   uint64_t all_parts = 10'737'418'240;  // bytes of content in the whole request
   uint64_t text_parts = 10'485'760;     // bytes of parts without a file name, kept in memory
-  size_t in_memory = 1 << 20;           // bytes of files kept in memory; others go to temporary files
+  size_t in_memory = 1 << 20;           // bytes of files kept in memory; the rest goes to temporary files
   size_t parts = 10'000;
 };
 
@@ -54,17 +54,17 @@ class Request {
   std::string peer_address;                                           // "10.0.0.7:51200"
   std::vector<std::pair<std::string_view, std::string>> path_values;  // by placeholder, decoded
   std::string_view route;                                             // the pattern that matched, or empty
-  // When its first byte arrived.
+  // The time at which its first byte arrived.
   std::chrono::steady_clock::time_point began = std::chrono::steady_clock::now();
 
   std::optional<std::string_view> header(std::string_view name) const { return headers.get(name); }
   std::string_view path_value(std::string_view placeholder) const;
 
-  // The whole body, its content encoding undone, or an error as soon as it grows past the limit.
+  // Reads the whole body and undoes its content encoding. Fails as soon as the body is larger than the limit.
   Result<std::string, BodyError> read_body(size_t limit);
   Result<std::vector<FormPart>, BodyError> read_form(const FormLimits& limits = {});
 
-  // The server's own side of the request; tests leave it empty and give the body here.
+  // Where the body comes from. Tests leave `source` empty and set `given_body`.
   struct Source;
   std::shared_ptr<Source> source;
   std::string given_body;
@@ -74,19 +74,20 @@ struct Response {
   int status = 200;
   Headers headers;
   std::string body;
-  std::shared_ptr<const std::filesystem::path> file;  // sent in place of the body
-  std::any error;                                     // whatever the handler failed with, for those around it
+  std::shared_ptr<const std::filesystem::path> file;  // sent instead of the body
+  std::any error;                                     // the handler's error, for the middleware around it
 };
 
 using Handler = std::function<Response(Request&)>;
-// Something around a handler: looks at the request, calls next or not, looks at the answer.
+// A layer around a handler. It may inspect or change the request, call `next` or not, and inspect or change the
+// response.
 using Middleware = std::function<Response(Request&, const Handler& next)>;
 Handler wrap(std::vector<Middleware> outermost_first, Handler innermost);
 
-// What a path answers to other methods than the route's own.
+// The response to a request for a route's path with a method that has no route.
 enum class OtherMethods : uint8_t {
-  EmptyHead,   // HEAD gets an empty 200 without running anything, the rest 405 with Allow
-  NotAllowed,  // 405 with Allow, HEAD included
+  EmptyHead,   // HEAD gets an empty 200 without calling a handler, the other methods get 405 with Allow
+  NotAllowed,  // 405 with Allow, also for HEAD
   NotFound,    // the 404 page
 };
 
@@ -96,11 +97,12 @@ struct Route {
   OtherMethods others = OtherMethods::EmptyHead;
 };
 
-// Finds the route of a request; fixed segments win over placeholders, whatever the order of the routes.
+// Finds the route of a request and calls its handler. Fixed segments take precedence over placeholders, regardless of
+// the order in which the routes were added.
 class Router {
  public:
   Router();
-  void add(Route route);  // two routes of one method and pattern are a mistake in the program and end it
+  void add(Route route);  // aborts the program if there is already a route for this method and pattern
   void set_not_found(Handler handler);
   Response operator()(Request& request) const;
 
@@ -110,16 +112,16 @@ class Router {
   Handler not_found_;
 };
 
-// Compresses answers with zstd, br or gzip, as the client accepts them, when it is worth it.
+// Compresses responses with zstd, br or gzip, whichever the client prefers, if that makes them smaller.
 Middleware compression();
 
 struct ServerSettings {
   std::string address = "0.0.0.0:12345";
   unsigned workers = 8;
-  size_t most_connections = 25'000;  // others wait until one closes
+  size_t most_connections = 25'000;  // further clients wait until a connection closes
   size_t largest_head = 64 * 1024;
   std::chrono::milliseconds keep_alive = std::chrono::seconds(75), head_timeout = std::chrono::seconds(10),
-                            idle_timeout = std::chrono::seconds(30);  // the longest pause within a body or an answer
+                            idle_timeout = std::chrono::seconds(30);  // the longest pause within a body or response
 };
 
 class Server {
@@ -127,10 +129,11 @@ class Server {
   static Result<Server> bind(ServerSettings settings, Handler handler);
   Server(Server&&) noexcept;
   ~Server();
-  std::string address() const;  // with the real port where 0 was asked for
+  std::string address() const;  // with the actual port if the settings have port 0
   void run();                   // serves until stop()
-  // From any thread: takes no new connections, finishes the requests under way, ends run(). Connections left after the
-  // grace time are cut off, and run() then ends even if a handler doesn't.
+  // Stops accepting connections and makes run() return once the requests in progress are finished. Connections that
+  // remain after the grace period are closed, and run() then returns even if a handler doesn't. May be called from any
+  // thread.
   void stop(std::chrono::milliseconds grace = std::chrono::seconds(30));
 
  private:

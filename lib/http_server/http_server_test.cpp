@@ -28,7 +28,7 @@ class RunningServer {
     thread_ = std::thread([this] { server_->run(); });
   }
   ~RunningServer() { stop(); }
-  // The time it took.
+  // Returns how long it took.
   Clock::duration stop(std::chrono::milliseconds grace = 10s) {
     auto start = Clock::now();
     if (!thread_.joinable()) return {};
@@ -76,7 +76,7 @@ class RawClient {
     char piece[65536];
     return {piece, size_t(std::max<ssize_t>(recv(socket_, piece, sizeof piece, 0), 0))};
   }
-  // Everything until the server closes.
+  // Receives everything until the server closes the connection.
   std::string rest() {
     std::string all;
     for (std::string piece; !(piece = receive()).empty();) all += piece;
@@ -139,7 +139,7 @@ TEST(HttpServer, ARequestBeginsWithItsFirstByte) {
     return http::Response{.body = "."};
   });
   RawClient client(server);
-  for (int request = 0; request < 2; ++request) {  // on a connection that stood before
+  for (int request = 0; request < 2; ++request) {  // the connection exists before either request begins
     std::this_thread::sleep_for(20ms);
     auto start = Clock::now();
     client.send("GET / HT");
@@ -152,8 +152,8 @@ TEST(HttpServer, ARequestBeginsWithItsFirstByte) {
   }
 }
 
-// Each of these could hide a second request from somebody who reads it differently.
-TEST(HttpServer, RefusesWhatCouldBeReadInTwoWays) {
+// A proxy that interprets one of these requests differently could overlook the second request after it.
+TEST(HttpServer, RejectsAmbiguousRequests) {
   std::atomic<int> smuggled = 0;
   RunningServer server([&](http::Request& request) {
     if (request.path == "/smuggled") ++smuggled;
@@ -233,23 +233,23 @@ TEST(HttpServer, SurvivesRandomlyBrokenRequests) {
     }
     RawClient client(server);
     client.send(bytes);
-    if (round % 64 == 0) client.rest();  // which often takes until a timeout
+    if (round % 64 == 0) client.rest();  // often waits until the server's timeout
   }
   RawClient client(server);
   client.send("GET / HTTP/1.1\r\n\r\n");
   EXPECT_NE(client.until("[]"), "");
 }
 
-TEST(HttpServer, SlowOrVanishedClientsCostNothingForLong) {
+TEST(HttpServer, ReleasesTheConnectionsOfSlowAndVanishedClients) {
   size_t descriptors = open_descriptors();
   {
     std::string large(30'000'000, 'x');
-    std::atomic<int> broken_off = 0;
+    std::atomic<int> incomplete = 0;
     RunningServer server(
         [&](http::Request& request) {
           if (request.path == "/large") return http::Response{.body = large};
           auto response = echo(request);
-          if (response.status != 200) ++broken_off;
+          if (response.status != 200) ++incomplete;
           return response;
         },
         {.keep_alive = 300ms, .head_timeout = 200ms, .idle_timeout = 200ms});
@@ -263,24 +263,24 @@ TEST(HttpServer, SlowOrVanishedClientsCostNothingForLong) {
     };
     drip("GET / HTTP/1.1\r\nA: ");
     drip("POST / HTTP/1.1\r\nContent-Length: 1000\r\n\r\n");
-    EXPECT_EQ(broken_off, 1);
+    EXPECT_EQ(incomplete, 1);
 
     RawClient silent(server), does_not_read(server), vanishes(server);
     does_not_read.send("GET /large HTTP/1.1\r\n\r\n");
     vanishes.send("POST / HTTP/1.1\r\nContent-Length: 1000\r\n\r\nx");
     vanishes.reset();
     EXPECT_EQ(silent.rest(), "");
-    size_t first = does_not_read.receive().size();  // from here on the server waits, however long it took to begin
+    size_t first = does_not_read.receive().size();  // now the server is waiting for the client
     std::this_thread::sleep_for(700ms);
     EXPECT_LT(first + does_not_read.rest().size(), large.size());
-    EXPECT_EQ(broken_off, 2);
-    EXPECT_LT(server.stop(), 200ms);  // nothing was left
+    EXPECT_EQ(incomplete, 2);
+    EXPECT_LT(server.stop(), 200ms);  // no connection was left
   }
   EXPECT_EQ(open_descriptors(), descriptors);
 }
 
-#ifndef __SANITIZE_ADDRESS__  // where the tasks are threads, which no event wakes
-TEST(HttpServer, ARequestWaitsForItsTurnAsLongAsItsClientIsThere) {
+#ifndef __SANITIZE_ADDRESS__  // with sanitizers, tasks are threads, which events don't wake
+TEST(HttpServer, ARequestStopsWaitingForAPermitWhenItsClientDisconnects) {
   runtime::FairSemaphore semaphore({.shared = 1});
   std::atomic<int> waiting = 0, given_up = 0;
   RunningServer server([&](http::Request& request) {
@@ -290,27 +290,27 @@ TEST(HttpServer, ARequestWaitsForItsTurnAsLongAsItsClientIsThere) {
     return permit ? echo(request) : http::Response{.status = 500};
   });
   auto held = semaphore.try_acquire();
-  std::vector<RawClient> staying, leaving;
-  for (int i = 0; i < 3; ++i) staying.emplace_back(server), leaving.emplace_back(server);
-  for (auto& client : staying) client.send("GET /a HTTP/1.1\r\n\r\n");
-  for (auto& client : leaving) client.send("GET /a HTTP/1.1\r\n\r\n");
+  std::vector<RawClient> connected, disconnecting;
+  for (int i = 0; i < 3; ++i) connected.emplace_back(server), disconnecting.emplace_back(server);
+  for (auto& client : connected) client.send("GET /a HTTP/1.1\r\n\r\n");
+  for (auto& client : disconnecting) client.send("GET /a HTTP/1.1\r\n\r\n");
   EXPECT_TRUE(eventually([&] { return waiting == 6; }));
-  staying[1].send_no_more();
-  staying[2].send("GET /b HTTP/1.1\r\nConnection: close\r\n\r\n");
-  leaving[0].reset();
-  leaving.clear();
+  connected[1].send_no_more();
+  connected[2].send("GET /b HTTP/1.1\r\nConnection: close\r\n\r\n");
+  disconnecting[0].reset();
+  disconnecting.clear();
   EXPECT_TRUE(eventually([&] { return given_up == 3; }));
   runtime::sleep_for(50ms);
   held.reset();
-  EXPECT_TRUE(staying[0].until("GET /a []").starts_with("HTTP/1.1 200 OK\r\n"));
-  EXPECT_TRUE(staying[1].rest().starts_with("HTTP/1.1 200 OK\r\n"));
-  EXPECT_TRUE(staying[2].rest().ends_with("GET /b []"));
+  EXPECT_TRUE(connected[0].until("GET /a []").starts_with("HTTP/1.1 200 OK\r\n"));
+  EXPECT_TRUE(connected[1].rest().starts_with("HTTP/1.1 200 OK\r\n"));
+  EXPECT_TRUE(connected[2].rest().ends_with("GET /b []"));
   EXPECT_EQ(given_up, 3);
 }
 #endif
 
-// While there is more to read, reading never waits by itself.
-TEST(HttpServer, WhoSendsWithoutPauseKeepsNobodyWaiting) {
+// As long as more data is available, reading never waits, and so doesn't let other tasks run unless it yields.
+TEST(HttpServer, ABusyClientDoesNotBlockTheOthers) {
   RunningServer server(
       [](http::Request& request) {
         auto parts =
@@ -337,12 +337,12 @@ TEST(HttpServer, WhoSendsWithoutPauseKeepsNobodyWaiting) {
     RawClient client(server);
     client.send("GET / HTTP/1.1\r\n\r\n");
     EXPECT_NE(client.until("done."), "") << beginning;
-    if (beginning == form) is_enough = true;  // line ends alone are no request, however many come
+    if (beginning == form) is_enough = true;  // the line ends alone run into head_timeout instead
     for (auto& thread : busy) thread.join();
   }
 }
 
-TEST(HttpServer, HoldsNoAnswerForAnAddressWithTooMuchInMemory) {
+TEST(HttpServer, KeepsNoResponseForAnAddressThatUsesTooMuchMemory) {
   const std::string large(30'000'000, 'x');
   RunningServer server([&](http::Request&) {
     runtime::task_values().caller = {"greedy"};
@@ -359,7 +359,7 @@ TEST(HttpServer, HoldsNoAnswerForAnAddressWithTooMuchInMemory) {
   runtime::task_values() = {};
 }
 
-TEST(HttpServer, BodiesAreAskedForAndLeftoversDealtWith) {
+TEST(HttpServer, SendsContinueAndCopesWithUnreadBodies) {
   RunningServer server([](http::Request& request) {
     return request.path == "/ignores" ? http::Response{.body = "ignored"} : echo(request);
   });
@@ -368,7 +368,7 @@ TEST(HttpServer, BodiesAreAskedForAndLeftoversDealtWith) {
   EXPECT_EQ(asks.until("\r\n\r\n"), "HTTP/1.1 100 Continue\r\n\r\n");
   asks.send("ab");
   EXPECT_NE(asks.until("]").find("POST /1 [ab]"), std::string::npos);
-  // Too large to begin with: the client needn't send it.
+  // This body is too large, so the client needn't send it.
   asks.send("POST /2 HTTP/1.1\r\nExpect: 100-continue\r\nContent-Length: 200000\r\n\r\n");
   auto answer = asks.rest();
   EXPECT_TRUE(answer.starts_with("HTTP/1.1 413 ") && answer.find("Connection: close") != answer.npos) << answer;
@@ -378,7 +378,7 @@ TEST(HttpServer, BodiesAreAskedForAndLeftoversDealtWith) {
              "GET /next HTTP/1.1\r\n\r\n");
   EXPECT_NE(small.until("[]").find("GET /next []"), std::string::npos);
 
-  // The answer must arrive although the client is still busy sending.
+  // The response must arrive even though the client is still sending.
   RawClient large(server);
   large.send("POST /ignores HTTP/1.1\r\nContent-Length: 20000000\r\n\r\n");
   EXPECT_TRUE(large.send(std::string(20'000'000, 'x')));
@@ -386,7 +386,7 @@ TEST(HttpServer, BodiesAreAskedForAndLeftoversDealtWith) {
   EXPECT_TRUE(answer.ends_with("ignored") && answer.find("Connection: close") != answer.npos) << answer;
 }
 
-TEST(HttpServer, SendsFilesEmptyAnswersAndErrors) {
+TEST(HttpServer, SendsFilesEmptyResponsesAndErrors) {
   auto path = std::make_shared<const std::filesystem::path>(temporary_file(5'000'000));
   RunningServer server([&](http::Request& request) -> http::Response {
     if (request.path == "/file") return {.file = path};
@@ -450,7 +450,7 @@ TEST(HttpServer, StopsUnderLoadWithoutLosingARequest) {
   EXPECT_GT(answered, 100);
 }
 
-TEST(HttpServer, AClientThatKeepsItsConnectionDoesNotHoldUpTheEnd) {
+TEST(HttpServer, AnIdleConnectionDoesNotDelayTheShutdown) {
   RunningServer server(echo);
   RawClient client(server);
   client.send("GET / HTTP/1.1\r\n\r\n");
@@ -459,7 +459,7 @@ TEST(HttpServer, AClientThatKeepsItsConnectionDoesNotHoldUpTheEnd) {
   EXPECT_EQ(client.rest(), "");
 }
 
-TEST(HttpServer, AHandlerThatNeverEndsDoesNotHoldUpTheEnd) {
+TEST(HttpServer, AHandlerThatNeverEndsDoesNotDelayTheShutdown) {
   static std::atomic<bool> is_running = false;
   RunningServer server([](http::Request&) {
     is_running = true;
@@ -473,7 +473,7 @@ TEST(HttpServer, AHandlerThatNeverEndsDoesNotHoldUpTheEnd) {
   EXPECT_EQ(client.rest(), "");
 }
 
-TEST(HttpServer, NewConnectionsWaitWhileThereIsNoRoom) {
+TEST(HttpServer, NewConnectionsWaitWhileTooManyAreOpen) {
   RunningServer server(echo, {.most_connections = 1});
   auto ask = [](RawClient& client) {
     client.send("GET / HTTP/1.1\r\n\r\n");

@@ -25,7 +25,7 @@ struct Router::Node {
   std::unique_ptr<Node> placeholder;
   std::vector<Route> routes;
 
-  // The node of a path that has routes. The values of the placeholders on the way are left in `values`.
+  // Returns the node of a path, or null if it has no routes. Adds the values of the placeholders to `values`.
   const Node* find(std::span<const std::string> segments, std::vector<std::string>& values) const {
     if (segments.empty()) return routes.empty() ? nullptr : this;
     const std::string& segment = segments.front();
@@ -72,7 +72,7 @@ void Router::add(Route route) {
 }
 
 Response Router::operator()(Request& request) const {
-  logging::QuotaScope quota;  // the layers around it log what came of the request, whatever this has used up
+  logging::QuotaScope quota;  // separate, so that the middleware can still log the outcome if this one is used up
   std::vector<std::string> segments, values;
   if (request.path.starts_with('/'))
     for (auto segment : split_path(request.path)) segments.push_back(to_valid_utf8(percent_decode(segment)));

@@ -5,16 +5,16 @@
 
 using http::OtherMethods;
 
-// Answers with the pattern and the values of its placeholders.
+// Responds with the route's pattern and the values of its placeholders.
 static http::Response show_route(http::Request& request) {
   http::Response response{.body = std::string(request.route)};
   for (auto& [name, value] : request.path_values) response.body += fmt::format(" {}={}", name, value);
   return response;
 }
 
-TEST(HttpRouter, FindsTheRouteOrTellsWhatIsAllowed) {
+TEST(HttpRouter, FindsTheRouteOrListsTheAllowedMethods) {
   http::Router router;
-  // Placeholders first: the order must not matter.
+  // The routes with placeholders come first, because the order must not matter.
   router.add({"GET", "/tags/{tag}", show_route});
   router.add({"DELETE", "/tags/{tag_token}", show_route});
   router.add({"GET", "/tags/{tag}/uses", show_route});
@@ -82,7 +82,7 @@ TEST(HttpRouter, MiddlewaresWrapTheHandlerFromTheOutside) {
   EXPECT_EQ(handler(request).body, "ab|ba");
 }
 
-TEST(HttpRouter, LeavesRoomInTheLogForWhatCameOfARequest) {
+TEST(HttpRouter, LeavesRoomInTheLogForTheOutcomeOfARequest) {
   http::Router router;
   router.add({"GET", "/flood", [](http::Request&) {
                 for (int i = 0; i < 5000; ++i) log_info("{}", i);

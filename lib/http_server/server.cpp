@@ -16,7 +16,7 @@ namespace http {
 
 namespace {
 
-// The clients' sockets, so that a server out of patience can cut them off.
+// The clients' sockets, so that the server can shut them down when the grace period has ended.
 class OpenSockets {
  public:
   void add(int socket) {
@@ -55,7 +55,8 @@ Result<int> listen_at(std::string_view address) {
   auto colon = address.rfind(':');
   if (colon == address.npos) return fail("the address has no port");
   std::string host(address.substr(0, colon)), port(address.substr(colon + 1));
-  if (TRY(try_str_to_num(port)) > UINT16_MAX) return fail("the address's port is too large");  // it would be cut
+  // getaddrinfo() would truncate a larger port.
+  if (TRY(try_str_to_num(port)) > UINT16_MAX) return fail("the address's port is too large");
   if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
   addrinfo wanted{.ai_flags = AI_PASSIVE, .ai_socktype = SOCK_STREAM}, *found = nullptr;
   if (int error = getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &wanted, &found))
@@ -127,7 +128,7 @@ void Server::State::serve(int socket, std::string peer_address) {
   sockets.close(socket);
 }
 
-// False: there is none to accept now.
+// Returns false if there is no connection to accept now.
 bool Server::State::accept_one(size_t turn) {
   if (sockets.count() >= service.settings.most_connections) return pause_accepting("too many connections are open");
   sockaddr_storage peer;
@@ -142,7 +143,8 @@ bool Server::State::accept_one(size_t turn) {
   return errno == ECONNABORTED || errno == EINTR || pause_accepting(strerror(errno));
 }
 
-// Descriptors or memory have run out: others may free some.
+// Waits a moment, so that other connections may end and free descriptors and memory. Returns false if the server is
+// stopping.
 bool Server::State::pause_accepting(std::string_view reason) {
   constexpr auto pause = std::chrono::milliseconds(50), between_complaints = std::chrono::milliseconds(10'000);
   if (runtime::Clock::now() - last_complaint > between_complaints) {
@@ -153,7 +155,7 @@ bool Server::State::pause_accepting(std::string_view reason) {
   return !service.stopping;
 }
 
-// Clients whose connection stands already are served, even when the server is stopping.
+// Accepts connections until the server stops. Clients that have connected before that are still served.
 void Server::State::accept_connections() {
   for (size_t turn = 0;;) {
     while (accept_one(turn)) ++turn;
@@ -166,7 +168,7 @@ void Server::State::accept_connections() {
 
 void Server::run() {
   State& state = *state_;
-  // Unlike SIG_IGN a function isn't handed down to child processes.
+  // Child processes would inherit SIG_IGN, but not a function.
   signal(SIGPIPE, [](int) {});
   state.loops.front()->spawn([&] { state.accept_connections(); });
   std::vector<std::thread> threads;
@@ -192,14 +194,14 @@ void Server::State::wait_for_the_end() {
   sockets.cut_off();
   if (changed.wait_for(lock, time_to_notice, has_ended)) return;
   log_warn("The shutdown timed out while requests on {} connections were still in progress", sockets.count());
-  // Whatever these requests wait for may still come and look for them.
+  // Never destroyed, because something may still try to wake these requests.
   static auto& abandoned = *new std::vector<std::shared_ptr<State>>;
   abandoned.push_back(shared_from_this());
   for (auto& loop : loops) loop->abandon();
 }
 
 void Server::stop(std::chrono::milliseconds grace) {
-  auto state = state_;  // run() may end, and the server with it, before this does
+  auto state = state_;  // run() may return, and the server be destroyed, before this function ends
   {
     std::lock_guard lock(state->mutex);
     if (state->grace_ends) return;
@@ -213,20 +215,20 @@ void Server::stop(std::chrono::milliseconds grace) {
 void run_until_signal(Server& server) {
   static int signalled;
   signalled = eventfd(0, EFD_CLOEXEC);
-  auto tell = [](int) {
+  auto notify = [](int) {
     uint64_t one = 1;
     [[maybe_unused]] auto written = write(signalled, &one, sizeof one);
   };
-  for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, tell);
+  for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, notify);
   std::thread stopper([&] {
     uint64_t ignored;
     while (read(signalled, &ignored, sizeof ignored) < 0 && errno == EINTR)
       ;
-    signal(SIGINT, SIG_DFL);  // who presses Ctrl-C again won't wait
+    signal(SIGINT, SIG_DFL);  // a second Ctrl-C ends the program at once
     server.stop();
   });
   server.run();
-  tell(0);
+  notify(0);
   stopper.join();
   for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, SIG_DFL);
   close(signalled);

@@ -3,7 +3,8 @@
 
 namespace logging {
 
-// For a program whose log looks otherwise: makes the whole line, with its end.
+// Changes the format of the log, for programs that need a different one. The function returns a whole line, including
+// the line break.
 using LineFormat = std::string (*)(std::string_view level_name, std::string_view message);
 void set_line_format(LineFormat format);
 

@@ -25,7 +25,7 @@ struct Filter {
 };
 
 std::shared_mutex filter_mutex;
-// Never destroyed, nor is what target_of knows: when main has returned some threads still work, and log.
+// Never destroyed, like the map in target_of(), because some threads still run and log after main() has returned.
 Filter& filter() {
   static auto& filter = *new Filter;
   return filter;
@@ -51,7 +51,7 @@ void add_rule(Filter& into, std::string_view rule) {
   }
 }
 
-// Folders that only hold modules and don't show in a module's path.
+// Folders that contain modules, but aren't part of a module's path.
 constexpr std::string_view roots[] = {"schema/database/",
                                       "schema/public/",
                                       "schema/buckets/",
@@ -76,7 +76,7 @@ std::string module_path(std::string_view file) {
       break;
     }
   file = file.substr(0, file.rfind('.'));
-  if (file.ends_with("/main")) file = file.substr(0, file.rfind('/'));  // it speaks for its program
+  if (file.ends_with("/main")) file = file.substr(0, file.rfind('/'));  // it is named after its program
   std::string path;
   for (char c : file) path += c == '/' ? std::string("::") : std::string(1, c == '-' ? '_' : c);
   return path;
@@ -115,7 +115,7 @@ bool is_enabled(LogLevel level, std::string_view target) {
 
 std::string_view target_of(const char* file) {
   static std::shared_mutex mutex;
-  // A file's name has one address, or a few.
+  // The keys are the addresses of the file names, because each name has only one address, or a few.
   static auto& known = *new std::unordered_map<const char*, std::string>;
   {
     std::shared_lock lock(mutex);
@@ -133,7 +133,8 @@ static std::string usual_line(LogLevel level, std::string_view target, std::stri
                      coloured ? "\x1b[0m" : "", target, trace_id.empty() ? "" : " ", trace_id, message);
 }
 
-// Messages hold what strangers wrote. Nothing in them may begin a line of its own, or steer the reader's terminal.
+// Escapes line breaks and control characters. Messages contain untrusted text, which must not be able to add lines to
+// the log, or to control the terminal of its reader.
 static std::string on_one_line(std::string_view message) {
   constexpr std::pair<std::string_view, std::string_view> line_ends[] = {
       {"\n", "\\n"}, {"\r", "\\r"}, {"\u0085", "\\u{85}"}, {"\u2028", "\\u{2028}"}, {"\u2029", "\\u{2029}"}};
@@ -156,11 +157,12 @@ static std::string on_one_line(std::string_view message) {
 static size_t write_line(LogLevel level, std::string_view target, std::string_view text) {
   LineFormat own = own_line_format;
   auto line = own ? own(level_names[int(level)], text) : usual_line(level, target, text);
-  [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.data(), line.size());  // one call, so lines stay whole
+  // One call per line, so that lines don't mix.
+  [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.data(), line.size());
   return line.size();
 }
 
-// What has been logged for one piece of work, by all of its tasks.
+// Counts what all tasks of one request or job have logged.
 class Quota {
  public:
   struct Usage {
@@ -182,7 +184,7 @@ QuotaScope::QuotaScope() : outer_(std::exchange(runtime::task_values().log_quota
 
 QuotaScope::~QuotaScope() { runtime::task_values().log_quota = std::move(outer_); }
 
-// Null: without a limit.
+// Returns null if there is no limit.
 static Quota::Usage* usage_of_this_work(LogLevel level) {
   const auto& quota = runtime::task_values().log_quota;
   return quota ? &quota->of(level) : nullptr;

@@ -1,8 +1,9 @@
 #pragma once
-// log_info("Loaded {} keys.", count);
+// log_info("Loaded {} keys.", count) writes one line to standard error:
 //
-// One line on standard error: [2024-05-01T12:00:00Z INFO mysql_queries::queries::wallets::refund trace_...] message.
-// The target is the module path, taken from the source file's own path.
+//   [2024-05-01T12:00:00Z INFO mysql_queries::queries::wallets::refund trace_...] Loaded 3 keys.
+//
+// Its target, mysql_queries::..., is derived from the path of the source file.
 #include <fmt/format.h>
 
 #include <source_location>
@@ -13,13 +14,15 @@ enum class LogLevel : uint8_t { Error, Warn, Info, Debug, Trace };
 
 namespace logging {
 
-// Filters read "info,mysql=warn,lumora_web::threads=off": a level for everything, others for targets that begin so.
+// Sets what is logged, such as "info,mysql=warn,lumora_web::threads=off": a general level, and other levels for targets
+// that start with a name.
 void set_filter(std::string_view filter);
-// Colours: "always", "never", or on a terminal only.
+// Sets whether to use colours: "always", "never", or otherwise only on a terminal.
 void set_style(std::string_view style);
 bool is_enabled(LogLevel level, std::string_view target);
 void write(LogLevel level, std::string_view target, std::string_view message);
-// "lumora_web::http_server::serve" for service/web/lumora_web/http_server/serve.cpp.
+// Returns the target of a source file: "lumora_web::http_server::serve" for
+// service/web/lumora_web/http_server/serve.cpp.
 std::string_view target_of(const char* file);
 
 template <class... A>

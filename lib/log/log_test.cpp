@@ -19,7 +19,7 @@ static std::string written(std::string_view message) {
   return logged_by([&] { logging::write(LogLevel::Error, "wallets", message); });
 }
 
-TEST(Log, ALongRecordIsCutAndSaysSo) {
+TEST(Log, TruncatesALongMessageAndSaysSo) {
   const std::string longest(16 << 10, 'x'), shorter = longest.substr(1);
   const std::pair<std::string, std::string> cases[] = {
       {longest, longest},
@@ -30,7 +30,7 @@ TEST(Log, ALongRecordIsCutAndSaysSo) {
   for (const auto& [message, shown] : cases) EXPECT_THAT(written(message), testing::EndsWith("] " + shown + "\n"));
 }
 
-TEST(Log, ARecordIsOneLineWhateverItsMessageHolds) {
+TEST(Log, AMessageIsAlwaysOnOneLine) {
   const std::pair<std::string_view, std::string> cases[] = {
       {"x\n[2026-01-01T00:00:00Z ERROR wallets] y", R"(x\n[2026-01-01T00:00:00Z ERROR wallets] y)"},
       {"a\r\n", R"(a\r\n)"},
@@ -46,7 +46,7 @@ TEST(Log, ARecordIsOneLineWhateverItsMessageHolds) {
   logging::set_line_format(nullptr);
 }
 
-TEST(Log, APieceOfWorkEndsItsFloodWithALineThatSaysSo) {
+TEST(Log, SaysThatLinesAreOmittedWhenAQuotaIsUsedUp) {
   auto flood = [](size_t lines, size_t size) {
     for (size_t i = 0; i < lines; ++i) log_info("{}", std::string(size, 'x'));
   };
@@ -72,6 +72,6 @@ TEST(Log, APieceOfWorkEndsItsFloodWithALineThatSaysSo) {
       EXPECT_LE(std::ranges::count(log, '\n'), 1002) << name;
       EXPECT_LE(log.size(), 1'200'000) << name;
     }
-    EXPECT_EQ(std::ranges::count(logged_by([&] { flood(5000, 1); }), '\n'), 5000) << "is nobody's in particular";
+    EXPECT_EQ(std::ranges::count(logged_by([&] { flood(5000, 1); }), '\n'), 5000) << "no limit without a quota";
   });
 }

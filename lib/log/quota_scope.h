@@ -5,20 +5,22 @@ namespace logging {
 
 class Quota;
 
-// What is done for one request, one job or one file may log so much, together with all that it spawns and offloads.
-// Then one line says that more is left out, so that nothing that somebody sends can fill the disk. Errors are counted
-// apart: no flood of other lines hides them. Handlers have one from the router; a worker begins one for each item:
+// Limits how much one request, job or file may log, together with everything that it spawns and offloads, so that
+// untrusted input can't fill the disk. Beyond the limit, one line says that more is left out. Errors are counted
+// separately, so that other lines never hide them.
+//
+// The router creates a scope for each request. A worker creates one for each item:
 //
 //   for (const auto& job : jobs) {
 //     logging::QuotaScope quota;
 //     process(job);
 //   }
 //
-// What is nobody's work in particular, such as a tool or a thread of the server itself, has no limit.
+// Outside of any scope, such as in a tool or a background thread of the server, there is no limit.
 class QuotaScope {
  public:
   QuotaScope();
-  ~QuotaScope();  // on the same task; what is logged then belongs to the work around it
+  ~QuotaScope();  // must run in the same task; restores the quota of the surrounding scope, if any
   QuotaScope(const QuotaScope&) = delete;
 
  private:

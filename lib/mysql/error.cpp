@@ -15,7 +15,8 @@ std::string DatabaseError::display() const {
 
 bool DatabaseError::is_deadlock() const { return code == ER_LOCK_DEADLOCK || code == ER_LOCK_WAIT_TIMEOUT; }
 
-// "Duplicate entry 'x' for key 'users.username'"; the value may say anything, so only the end counts.
+// The message looks like "Duplicate entry 'x' for key 'users.username'". The value may contain anything, so the key is
+// searched for from the end.
 std::optional<std::string> DatabaseError::duplicate_key() const {
   static constexpr std::string_view before_key = " for key '";
   if (kind != Kind::Server || sql_state != "23000" || message.find("Duplicate entry") == message.npos)

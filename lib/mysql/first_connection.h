@@ -3,12 +3,12 @@
 
 namespace mysql {
 
-// For the start of a program: finds a wrong address or password at once, but has patience with a server that starts at
-// the same time.
+// Checks at the start of a program that the database can be reached. Fails at once if the host name or the password is
+// wrong. If the server refuses connections, keeps trying for `patience`, because it may be starting at the same time.
 Result<void, DatabaseError> open_first_connection(const Pool& pool,
                                                   std::chrono::seconds patience = std::chrono::seconds(30));
 
-// A pool whose first connection has been opened so.
+// Creates a pool and opens its first connection with open_first_connection().
 Result<Pool> connect(Settings settings);
 
 }  // namespace mysql

@@ -6,20 +6,22 @@
 
 namespace mysql {
 
-// The one whose client runs on this thread just now.
+// The handshake whose client is currently running on this thread.
 static thread_local Handshake* running = nullptr;
 
 static void set_flag(MYSQL* client, mysql_option option, my_bool value) { mysql_options(client, option, &value); }
 
-// Looks at the server's first packet and leaves it to the client.
+// Returns whether the server may support TLS, according to its first packet. Only peeks at the packet, because the
+// client has to read it.
 static bool may_offer_tls(int socket, runtime::Deadline deadline) {
   pollfd state{socket, POLLIN, 0};
   while (poll(&state, 1, 0) <= 0)
     if (!runtime::wait_for(socket, runtime::Event::Readable, deadline)) return false;
-  if (state.revents & POLLERR) return false;  // a read would take the error away from the client
+  if (state.revents & POLLERR) return false;  // a read would clear the error, and the client wouldn't see it
   char bytes[256];
   std::string_view greeting(bytes, std::max<ssize_t>(recv(socket, bytes, sizeof bytes, MSG_PEEK | MSG_DONTWAIT), 0));
-  // The packet's head, the protocol or the mark of an error, the server's version as a text, 13 bytes, its abilities.
+  // The packet consists of a header (4 bytes), the protocol version or 0xff for an error, the server's version
+  // (null-terminated), 13 other bytes, and the server's capabilities.
   constexpr size_t protocol = 4;
   if (greeting.size() > protocol && greeting[protocol] == '\xff') return false;
   size_t version_end = greeting.find('\0', protocol);
@@ -30,7 +32,8 @@ static bool may_offer_tls(int socket, runtime::Deadline deadline) {
 Handshake::Handshake(MYSQL* client, const DatabaseUrl& url, runtime::Deadline deadline)
     : client_(client), url_(url), deadline_(deadline) {
   if (url.ssl_mode == SslMode::Disabled) return;
-  // A client that has asked for TLS takes even a plain connection for a safe one, and may spell out the password.
+  // A client that has requested TLS treats even an unencrypted connection as secure, and may send the password in plain
+  // text.
   if (url.ssl_mode == SslMode::Preferred && !may_offer_tls(mysql_get_socket(client), deadline)) return;
   ask_for_tls();
 }
@@ -45,9 +48,9 @@ Handshake::~Handshake() {
 void Handshake::ask_for_tls() {
   [[maybe_unused]] static const int listening = SSL_get_ex_new_index(0, nullptr, on_new_ssl, nullptr, on_freed_ssl);
   set_flag(client_, MYSQL_OPT_SSL_ENFORCE, true);
-  // Only this makes the client refuse a server without TLS.
+  // Only this makes the client reject a server without TLS.
   set_flag(client_, MYSQL_OPT_SSL_VERIFY_SERVER_CERT, url_.ssl_mode >= SslMode::Required);
-  // Told of no authorities, the client would read all of the system's for each connection.
+  // If neither were set, the client would load all of the system's authorities for each connection.
   if (url_.ssl_ca) mysql_options(client_, MYSQL_OPT_SSL_CA, url_.ssl_ca->c_str());
   else mysql_options(client_, MYSQL_OPT_SSL_CAPATH, X509_get_default_cert_dir());
   mysql_options(client_, MARIADB_OPT_IO_WAIT, reinterpret_cast<void*>(wait));
@@ -58,10 +61,11 @@ static int accept_any_certificate(int, X509_STORE_CTX* check) {
   return 1;
 }
 
-// TLS is about to begin, so OpenSSL's checks can take the place of the client's.
+// Called when TLS is about to begin. Replaces the client's own checks with those of OpenSSL.
 void Handshake::set_checks(SSL* ssl) {
   ssl_ = ssl;
-  // The client leaves its socket blocking and says otherwise with each call, which OpenSSL doesn't.
+  // The client's socket is in blocking mode, because the client requests non-blocking operation with each call. OpenSSL
+  // doesn't do that.
   fcntl(mysql_get_socket(client_), F_SETFL, O_NONBLOCK);
   if (url_.ssl_mode == SslMode::VerifyIdentity && !SSL_set1_host(ssl, url_.server.host.c_str())) return;
   set_flag(client_, MYSQL_OPT_SSL_VERIFY_SERVER_CERT, false);
@@ -78,7 +82,7 @@ void Handshake::on_freed_ssl(void* ssl, void*, CRYPTO_EX_DATA*, int, long, void*
 }
 
 int Handshake::wait(my_socket socket, my_bool is_read, int) {
-  Handshake* own = std::exchange(running, nullptr);  // other tasks run meanwhile
+  Handshake* own = std::exchange(running, nullptr);  // because other tasks run during the wait
   auto event = is_read ? runtime::Event::Readable : runtime::Event::Writable;
   bool in_time = runtime::wait_for(socket, event, own->deadline_);
   running = own;

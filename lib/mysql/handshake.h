@@ -1,10 +1,11 @@
 #pragma once
-// Takes a client through connecting, with the TLS that its URL asks for; for this library's own sources. A server that
-// falls short of that is sent neither the user nor the password.
+// Connects a client of the MySQL library to a server, with the TLS that the URL requires. A server that doesn't meet
+// the requirements receives neither the user name nor the password. Only this library's own sources include this.
 //
-// The client alone won't do. It can insist on TLS only together with a certificate for the address that it was handed,
-// blocks its thread wherever TLS waits, and loses its SSL object when a handshake fails. It gives nobody that object in
-// time, so OpenSSL is asked to tell of each one that is made while the client runs.
+// The MySQL library can't do this alone. It can only require TLS together with a certificate for the address that it
+// connects to (which is an IP address here), it blocks the thread while TLS waits, and it leaks its SSL object if the
+// handshake fails. It also doesn't provide access to that object in time, so this class lets OpenSSL report each SSL
+// object that is created while the library runs.
 #include <mysql.h>
 #include <openssl/ssl.h>
 
@@ -15,12 +16,13 @@ namespace mysql {
 
 class Handshake {
  public:
-  // Behind mysql_real_connect_start, which for an address always ends with waiting for the TCP connection.
+  // Call this after mysql_real_connect_start(). With an IP address, that function always returns before the TCP
+  // connection is established.
   Handshake(MYSQL* client, const DatabaseUrl& url, runtime::Deadline deadline);
   ~Handshake();
   Handshake(const Handshake&) = delete;
 
-  // As mysql_real_connect_cont.
+  // Use this like mysql_real_connect_cont().
   int go_on(MYSQL** connected, int events);
 
  private:
@@ -33,7 +35,7 @@ class Handshake {
   MYSQL* client_;
   const DatabaseUrl& url_;
   runtime::Deadline deadline_;
-  SSL* ssl_ = nullptr;  // the client's, as long as it lives
+  SSL* ssl_ = nullptr;  // the client's SSL object while it exists
   bool is_connected_ = false;
 };
 

@@ -1,4 +1,4 @@
-// From the fields of a record into the columns of a new row.
+// Inserts a record as a row.
 #include "lib/json/json.h"
 #include "lib/mysql/mysql.h"
 #include "lib/reflect/numbers.h"

@@ -1,12 +1,12 @@
 #pragma once
-// MySQL with plain structs:
+// A MySQL client that reads rows into plain structs:
 //
 //   auto bans = TRY(db.fetch_all<IpBan>("SELECT ip_address, created_at FROM ip_address_bans WHERE id < ?", last_id));
 //
-// Statements are prepared once a connection and always take their values as parameters. Columns go to the fields of the
-// same name; fields of a record inside the record are found as if they stood in it, and what has no column type of its
-// own (an optional record, a list) is JSON. Sessions run in UTC, utf8mb4, strict mode and "read committed", and an
-// UPDATE reports the rows it matched.
+// Each connection prepares a statement once. Values are always bound as parameters. Each column is read into the field
+// with its name. The fields of a nested record count as fields of the outer one. Types without a column type, such as
+// optional records and lists, are stored as JSON. Sessions use UTC, utf8mb4, strict mode and "read committed", and an
+// UPDATE returns the number of rows that matched, even if they didn't change.
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -20,8 +20,8 @@
 
 struct DatabaseError {
   enum class Kind : uint8_t {
-    Server,      // the server refused the statement: code, sql_state and its message
-    Connection,  // no connection, or lost under way
+    Server,      // the server rejected the statement: see code, sql_state and message
+    Connection,  // connecting failed, or the connection was lost
     PoolTimedOut,
     RowNotFound,
     ColumnDecode,  // a value does not fit its field
@@ -36,8 +36,10 @@ struct DatabaseError {
 
   std::string display() const;
   bool is_not_found() const { return kind == Kind::RowNotFound; }
-  bool is_deadlock() const;  // or a lock wait that timed out: the whole transaction may be run again
-  // The name of the unique key that a duplicate would have broken, without its table; none for other errors.
+  // Returns whether this is a deadlock, or a lock wait that timed out. The whole transaction may then be run again.
+  bool is_deadlock() const;
+  // Returns the name of the unique key that a duplicate value would have violated, without its table, or nullopt for
+  // other errors.
   std::optional<std::string> duplicate_key() const;
 };
 
@@ -45,7 +47,8 @@ class Transactor;
 
 namespace mysql {
 
-// A value to bind: numbers, texts, tokens, enumerations, times, bytes, optional ones (absent is NULL).
+// A value to bind to a statement: a number, text, token, enumeration, time or bytes. An optional without a value is
+// NULL.
 class Parameter {
  public:
   Parameter(std::nullopt_t) {}
@@ -65,7 +68,7 @@ class Parameter {
   Parameter(E value) : Parameter(to_str(value)) {}
   template <class T>
   Parameter(const std::optional<T>& value) : Parameter(value ? Parameter(*value) : Parameter(std::nullopt)) {}
-  // Of a record's field. Whatever has no column type of its own is bound as JSON.
+  // Returns the parameter for a field of a record. Types without a column type are bound as JSON.
   static Parameter of(const reflect::Type& type, const void* value);
 
  private:
@@ -81,7 +84,7 @@ class Parameter {
 };
 using Parameters = std::vector<Parameter>;
 
-// "?, ?, ?" for a list of that many values.
+// Returns the placeholders for a list of `count` values, such as "?, ?, ?".
 std::string placeholders(size_t count);
 
 struct Outcome {
@@ -99,7 +102,7 @@ struct Settings {
 class Connection;
 class Transaction;
 
-// A shared handle; copies use the same connections.
+// A pool of connections. Copies share the same connections.
 class Pool {
  public:
   explicit Pool(Settings settings);  // connects when first needed
@@ -107,8 +110,8 @@ class Pool {
   Result<Connection, DatabaseError> acquire() const;
   Result<Transaction, DatabaseError> begin() const;
 
-  // Runs the body in a transaction: commits when it succeeds, rolls back when it fails, and runs it again after a
-  // deadlock. The body must therefore have no effect outside the transaction. Its error type takes a DatabaseError.
+  // Runs `body` in a transaction. Commits if it succeeds, rolls back if it fails, and runs it again after a deadlock.
+  // So it must not have effects outside the transaction. Its error type must be constructible from a DatabaseError.
   template <class Body>
   auto transaction(Body&& body) const -> decltype(body(std::declval<Transaction&>()));
 
@@ -119,7 +122,7 @@ class Pool {
   std::shared_ptr<Shared> shared_;
 };
 
-// Borrowed from the pool and given back at the end of its life.
+// A connection from the pool. It goes back to the pool when this object is destroyed.
 class Connection {
  public:
   Connection(Connection&&) noexcept;
@@ -135,7 +138,7 @@ class Connection {
   std::unique_ptr<Session> session_;
 };
 
-// An open transaction. One that is neither committed nor rolled back is rolled back at the end of its life.
+// An open transaction. The destructor rolls it back unless it was committed.
 class Transaction {
  public:
   Transaction(Transaction&&) noexcept = default;
@@ -143,8 +146,8 @@ class Transaction {
   ~Transaction();
   Result<void, DatabaseError> commit();
   Result<void, DatabaseError> rollback();
-  // A statement met a deadlock, so the server has undone work of this transaction. All further ones fail with the same
-  // error: only a rollback and a fresh start make sense.
+  // Returns whether a statement ran into a deadlock. The server has then undone work of this transaction, and all
+  // further statements fail with the same error. Roll back and start again.
   bool is_deadlocked() const;
 
  private:
@@ -156,8 +159,8 @@ class Transaction {
 
 }  // namespace mysql
 
-// Runs statements on a pool, a borrowed connection or an open transaction, with the same outcome in all three cases.
-// Queries take it by value.
+// Runs statements on a pool, a connection or an open transaction, so that a query function works with all three. Pass
+// it by value.
 class Transactor {
  public:
   Transactor(const mysql::Pool& pool) : pool_(&pool) {}
@@ -172,7 +175,7 @@ class Transactor {
         [](void* rows) -> void* { return &static_cast<std::vector<T>*>(rows)->emplace_back(); }, &rows));
     return rows;
   }
-  // The first row.
+  // Returns the first row, or nullopt if there is none.
   template <class T, class... P>
   Result<std::optional<T>, DatabaseError> fetch_optional(std::string_view sql, P&&... parameters) {
     std::optional<T> row;
@@ -185,7 +188,7 @@ class Transactor {
         &row));
     return row;
   }
-  // The first row; none is the error RowNotFound.
+  // Returns the first row, or the error RowNotFound if there is none.
   template <class T, class... P>
   Result<T, DatabaseError> fetch_one(std::string_view sql, P&&... parameters) {
     auto row = TRY(fetch_optional<T>(sql, std::forward<P>(parameters)...));
@@ -196,7 +199,7 @@ class Transactor {
   Result<mysql::Outcome, DatabaseError> execute(std::string_view sql, P&&... parameters) {
     return run(sql, pack(std::forward<P>(parameters)...), nullptr, nullptr, nullptr);
   }
-  // A new row with a column for each field, those of records inside the record in their place.
+  // Inserts a row with one column per field. The fields of a nested record get their own columns.
   template <class T>
   Result<mysql::Outcome, DatabaseError> insert(std::string_view table, const T& row) const {
     return insert(table, reflect::type_of<T>(), &row);
@@ -205,7 +208,7 @@ class Transactor {
  private:
   Result<mysql::Outcome, DatabaseError> insert(std::string_view table, const reflect::Type& record,
                                                const void* row) const;
-  // Values one by one, or a list made beforehand (for IN and other statements of varying length).
+  // Accepts single values, or a prepared list (for IN and other statements of varying length).
   static mysql::Parameters pack(mysql::Parameters parameters) { return parameters; }
   template <class... P>
   static mysql::Parameters pack(P&&... parameters) {
@@ -234,7 +237,7 @@ auto mysql::Pool::transaction(Body&& body) const -> decltype(body(std::declval<T
         return std::unexpected(std::move(committed).error());
       continue;
     }
-    (void)transaction.rollback();  // when it fails the connection is closed, which undoes the rest
+    (void)transaction.rollback();  // if this fails, the connection is closed, which also rolls back
     if (again) continue;
     if (!result) return result;
     return fail(DatabaseError{.code = 1213, .sql_state = "40001", .message = "Deadlock found when trying to get lock"});

@@ -114,7 +114,7 @@ TEST(Mysql, ReadsEveryKindOfColumnIntoItsField) {
   });
 }
 
-TEST(Mysql, OtherTasksGoOnWhileManyOrLargeRowsAreRead) {
+TEST(Mysql, OtherTasksRunWhileManyOrLargeRowsAreRead) {
   size_t count = 0;
   EXPECT_TRUE(other_tasks_run_during([&] {
     auto rows = Transactor(server()).fetch_all<BlockingValue>("SELECT '0' FROM seq_1_to_2000");
@@ -207,7 +207,7 @@ TEST(Mysql, SessionsAreStrictInUtcAndCountMatchedRows) {
     ASSERT_FALSE(refused);
     EXPECT_EQ(refused.error().sql_state, "22001");
     EXPECT_FALSE(refused.error().duplicate_key());
-    EXPECT_EQ(add(db, 1, 1)->rows_affected, 1);  // an error leaves the connection whole
+    EXPECT_EQ(add(db, 1, 1)->rows_affected, 1);  // the connection still works after an error
   });
 }
 
@@ -253,7 +253,7 @@ TEST(Mysql, ATransactionRunsAgainAfterADeadlock) {
       return accounts.db.transaction([&, from, to](mysql::Transaction& transaction) -> Result<void, DatabaseError> {
         ++runs;
         TRY(add(transaction, from, -1));
-        for (++inside; inside < 2;) runtime::sleep_for(1ms);  // each holds the row that the other wants
+        for (++inside; inside < 2;) runtime::sleep_for(1ms);  // then each holds the row that the other one needs
         auto second = add(transaction, to, 1);
         if (!second) {
           EXPECT_TRUE(transaction.is_deadlocked());
@@ -280,7 +280,7 @@ TEST(Mysql, ATransactionRunsAgainAfterADeadlock) {
   });
 }
 
-TEST(Mysql, ThePoolServesInOrderAndNotForEver) {
+TEST(Mysql, ThePoolServesInOrderAndTimesOut) {
   on_loop_and_thread([] {
     mysql::Pool db({.url = server_url(), .max_connections = 1, .acquire_timeout = 200ms});
     std::vector<int> order;
@@ -319,7 +319,7 @@ TEST(Mysql, AKilledConnectionIsReplaced) {
   });
 }
 
-TEST(Mysql, LeavesAServerThatHasBecomeReadOnly) {
+TEST(Mysql, ReconnectsIfTheServerHasBecomeReadOnly) {
   on_loop_and_thread([] {
     Accounts accounts;
     for (int code : {1290, 1792, 1836}) {
@@ -338,7 +338,7 @@ TEST(Mysql, LeavesAServerThatHasBecomeReadOnly) {
   });
 }
 
-// A port on which only the test answers.
+// A server that only accepts connections. The test sends its responses.
 struct Listener {
   int descriptor = socket(AF_INET, SOCK_STREAM, 0);
   std::string url;
@@ -353,7 +353,7 @@ struct Listener {
   }
   ~Listener() { close(descriptor); }
 
-  // Greets the next client as a server does, and gives its connection.
+  // Sends the greeting of a MySQL server to the next client, and returns the connection to it.
   int greet(bool offers_tls) const {
     std::string greeting = "\n8.0.0";
     greeting.append(14, '\0').append({'\xff', offers_tls ? '\xff' : '\xf7'}).append(29, '\0');
@@ -364,7 +364,7 @@ struct Listener {
   }
 };
 
-TEST(Mysql, ASilentServerIsGivenUp) {
+TEST(Mysql, ConnectingToASilentServerTimesOut) {
   Listener listener;
   on_loop_and_thread([&] {
     mysql::Pool db({.url = listener.url, .acquire_timeout = 50ms});
@@ -376,7 +376,7 @@ TEST(Mysql, ASilentServerIsGivenUp) {
   });
 }
 
-TEST(MysqlTls, AServerWithoutItIsToldNothing) {
+TEST(MysqlTls, SendsNoCredentialsToAServerWithoutTls) {
   for (const char* mode : {"REQUIRED", "VERIFY_CA", "VERIFY_IDENTITY"}) {
     Listener listener;
     std::jthread server([&] {
@@ -391,24 +391,24 @@ TEST(MysqlTls, AServerWithoutItIsToldNothing) {
   }
 }
 
-TEST(MysqlTls, AHandshakeThatStallsHoldsUpNoOtherTaskAndIsGivenUp) {
+TEST(MysqlTls, AStalledHandshakeBlocksNoOtherTaskAndTimesOut) {
   Listener listener;
   runtime::Loop loop;
-  std::atomic<bool> is_given_up = false;
-  loop.spawn([&] { is_given_up = !mysql::Pool({.url = listener.url, .acquire_timeout = 3s}).acquire(); });
+  std::atomic<bool> has_timed_out = false;
+  loop.spawn([&] { has_timed_out = !mysql::Pool({.url = listener.url, .acquire_timeout = 3s}).acquire(); });
   std::thread loop_thread([&] { loop.run(); });
   int client = listener.greet(true);
   char request_and_first_of_tls[37] = {};
   recv(client, request_and_first_of_tls, sizeof request_and_first_of_tls, MSG_WAITALL);
   EXPECT_EQ(request_and_first_of_tls[36], '\x16');
-  loop.spawn([&] { EXPECT_FALSE(is_given_up); });
+  loop.spawn([&] { EXPECT_FALSE(has_timed_out); });
   loop.stop();
   loop_thread.join();
-  EXPECT_TRUE(is_given_up);
+  EXPECT_TRUE(has_timed_out);
   close(client);
 }
 
-// Made out to localhost, and its own authority.
+// Creates a self-signed certificate for localhost, and returns its file.
 std::string make_certificate(const std::filesystem::path& folder, std::string_view name) {
   std::string file = folder / name;
   auto command = fmt::format(
@@ -419,8 +419,8 @@ std::string make_certificate(const std::filesystem::path& folder, std::string_vi
   return file;
 }
 
-// "encrypted", "plain" or the error.
-std::string way_to(const std::string& url) {
+// Returns "encrypted", "plain" or the error message.
+std::string mode_of(const std::string& url) {
   mysql::Pool db({.url = url});
   auto cipher = Transactor(db).fetch_one<std::string>(
       "SELECT variable_value FROM information_schema.session_status WHERE variable_name = 'Ssl_cipher'");
@@ -434,7 +434,7 @@ struct MysqlTlsServer : testing::Test {
   TestService service{"mariadb", {"--ssl-cert=" + own, "--ssl-key=" + own + ".key"}};
 };
 
-TEST_F(MysqlTlsServer, IsHeldToWhatTheUrlAsksFor) {
+TEST_F(MysqlTlsServer, MustMeetTheRequirementsOfTheUrl) {
   const auto& by_address = service.url();
   auto by_name = std::string(by_address).replace(by_address.find("127.0.0.1"), 9, "localhost");
   std::pair<std::string, const char*> cases[] = {
@@ -457,16 +457,16 @@ TEST_F(MysqlTlsServer, IsHeldToWhatTheUrlAsksFor) {
       {server_url(), "plain"},
   };
   on_loop_and_thread([&] {
-    for (const auto& [url, way] : cases) EXPECT_THAT(way_to(url), HasSubstr(way)) << url;
+    for (const auto& [url, expected] : cases) EXPECT_THAT(mode_of(url), HasSubstr(expected)) << url;
   });
 
   mysql::Pool db({.url = by_address});
   ASSERT_TRUE(Transactor(db).execute("SET GLOBAL require_secure_transport = ON"));
-  EXPECT_EQ(way_to(by_address), "encrypted");
-  EXPECT_THAT(way_to(by_address + "?ssl-mode=DISABLED"), testing::AnyOf(HasSubstr("denied"), HasSubstr("insecure")));
+  EXPECT_EQ(mode_of(by_address), "encrypted");
+  EXPECT_THAT(mode_of(by_address + "?ssl-mode=DISABLED"), testing::AnyOf(HasSubstr("denied"), HasSubstr("insecure")));
 }
 
-TEST_F(MysqlTlsServer, AStatementThatWaitsHoldsUpNoOtherTask) {
+TEST_F(MysqlTlsServer, AWaitingStatementBlocksNoOtherTask) {
   on_loop_and_thread([&] {
     mysql::Pool db({.url = service.url() + "?ssl-mode=REQUIRED"});
     auto holder = db.acquire(), waiter = db.acquire();
@@ -482,7 +482,7 @@ TEST_F(MysqlTlsServer, AStatementThatWaitsHoldsUpNoOtherTask) {
   });
 }
 
-TEST_F(MysqlTlsServer, AConnectionOutlivesTheFailuresOfOthersAndThePoolARestart) {
+TEST_F(MysqlTlsServer, AConnectionSurvivesFailuresOfOthersAndThePoolARestart) {
   mysql::Pool db({.url = service.url() + "?ssl-mode=REQUIRED", .max_connections = 4, .acquire_timeout = 5s});
   on_loop_and_thread([&] {
     auto connection = db.acquire(), killed = db.acquire();
@@ -510,17 +510,17 @@ TEST(Mysql, AParameterMayChangeItsType) {
   }
 }
 
-TEST(Mysql, MakesRoomWhenTheServerTakesNoMoreStatements) {
+TEST(Mysql, FreesStatementsWhenTheServerAcceptsNoMore) {
   TestService service("mariadb", {"--max-prepared-stmt-count=100"});
   auto prepare = [](Transactor db, int count) {
     for (int i = 0; i < count; ++i) ASSERT_EQ(db.fetch_one<int>(fmt::format("SELECT {}", i)), i);
   };
   mysql::Pool other_program({.url = service.url()});
-  prepare(other_program, 100);  // of which it keeps 64
+  prepare(other_program, 100);  // it keeps 64 of them open
   on_loop_and_thread([&] {
     mysql::Pool db({.url = service.url(), .max_connections = 2});
     auto transaction = db.begin();
-    prepare(db, 36);  // all that is left, on a connection that is idle afterwards
+    prepare(db, 36);  // the rest of the 100, on a connection that is idle afterwards
     prepare(*transaction, 100);
     EXPECT_TRUE(transaction->commit());
     EXPECT_TRUE(db.acquire());
@@ -547,7 +547,7 @@ TEST(Mysql, StatementsForLongListsAreNotKept) {
   EXPECT_EQ(count_closed(), "1");
 }
 
-TEST(Mysql, GoesOnByItselfWhenTheServerComesBack) {
+TEST(Mysql, ReconnectsAfterTheServerWasRestarted) {
   TestService service("mariadb");
   mysql::Pool db({.url = service.url(), .max_connections = 4, .acquire_timeout = 5s});
   ask_through_a_restart(service, [&] {

@@ -44,7 +44,7 @@ Bindings::Bindings(const Parameters& parameters) : bindings_(parameters.size()),
         binding.buffer = &times_[i];
         break;
       case Parameter::Kind::Text:
-        // Digests and the like are bytes; as text the server would refuse them.
+        // The server would reject bytes such as digests if they were sent as text.
         binding.buffer_type = is_utf8(parameter.text_) ? MYSQL_TYPE_STRING : MYSQL_TYPE_BLOB;
         binding.buffer = const_cast<char*>(parameter.text_.data());
         binding.buffer_length = parameter.text_.size();

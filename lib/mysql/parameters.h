@@ -1,12 +1,12 @@
 #pragma once
-// Parameters in the form in which the client sends them, for this library's own sources.
+// Parameters in the form that the MySQL client library needs. Only this library's own sources include this.
 #include <mysql.h>
 
 #include "lib/mysql/mysql.h"
 
 namespace mysql {
 
-// Points into the parameters, which must outlive it.
+// The bindings of a statement's parameters. They point into the parameters, which must outlive them.
 class Bindings {
  public:
   explicit Bindings(const Parameters& parameters);

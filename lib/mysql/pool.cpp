@@ -30,7 +30,8 @@ Pool::Pool(Settings settings) : shared_(std::make_shared<Shared>(std::move(setti
 
 Result<Connection, DatabaseError> Pool::acquire() const {
   auto session = shared_->take();
-  // Queries take their connections themselves, so a caller's log line would blame its query.
+  // Logged here because queries acquire their connections themselves, so that a caller would log this as an error of
+  // its query.
   if (!session) log_warn("MySql pool error: {}", session.error().display());
   return Connection(shared_, TRY(std::move(session)));
 }
@@ -57,7 +58,7 @@ Connection::~Connection() {
 
 Transaction::~Transaction() {
   Session* session = connection_.session_.get();
-  if (session && session->in_transaction()) (void)session->rollback();  // when it fails, the pool closes the connection
+  if (session && session->in_transaction()) (void)session->rollback();  // if this fails, the pool closes the connection
 }
 Result<void, DatabaseError> Transaction::commit() { return connection_.session_->commit(); }
 Result<void, DatabaseError> Transaction::rollback() { return connection_.session_->rollback(); }

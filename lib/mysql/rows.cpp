@@ -1,4 +1,4 @@
-// From result columns into the fields of a record.
+// Reads the rows of a result into records.
 #include <charconv>
 
 #include "lib/json/json.h"
@@ -18,7 +18,7 @@ struct Place {
   size_t offset;
 };
 
-// The fields of a record, those of records inside it in their place.
+// Lists the fields of a record, with the fields of nested records instead of these records.
 void flatten(const Type& record, size_t offset, std::vector<Place>& places) {
   for (const reflect::Field& field : record.fields) {
     const Type& type = field.type();
@@ -27,7 +27,7 @@ void flatten(const Type& record, size_t offset, std::vector<Place>& places) {
   }
 }
 
-// What the client delivers for a column, by the type that the server gives it.
+// The form in which the client library returns the values of a column.
 enum class Form : uint8_t { Integer, Real, Decimal, Time, Text };
 
 Form form_of(enum_field_types type) {
@@ -51,7 +51,7 @@ Form form_of(enum_field_types type) {
 
 struct Column {
   std::string_view name;
-  const Type* type = nullptr;  // of the field; null when no field wants the column
+  const Type* type = nullptr;  // of the field; null if no field has the column's name
   size_t offset = 0;
   Form form = Form::Text;
   bool is_unsigned = false;
@@ -74,8 +74,8 @@ class RowReader {
     return {};
   }
 
-  // The next rows, as many as take a few microseconds for each of these steps. False: there are none, or no more are
-  // wanted.
+  // Reads rows until the next one would exceed `most_steps`, of a few microseconds each. Returns false if there are no
+  // more rows, or if no more are wanted.
   Result<bool, DatabaseError> read_some(size_t most_steps, void* (*append)(void* rows), void* rows) {
     for (size_t steps = 0;; is_fetched_ = false) {
       if (!is_fetched_ && !TRY(fetch())) return false;
@@ -168,7 +168,7 @@ class RowReader {
           binding.buffer = &column.time;
           break;
         case Form::Decimal:
-        case Form::Text: binding.buffer_type = MYSQL_TYPE_STRING; break;  // only the length; text() takes the rest
+        case Form::Text: binding.buffer_type = MYSQL_TYPE_STRING; break;  // only the length; text() fetches the value
       }
     }
     mysql_stmt_bind_result(statement_, bindings.data());
@@ -228,7 +228,7 @@ class RowReader {
   const char* integer(const Column& column, const Type& type, void* into) {
     uint64_t number = column.integer;
     bool is_negative = !column.is_unsigned && static_cast<int64_t>(number) < 0;
-    if (column.form == Form::Decimal) {  // sums are decimals
+    if (column.form == Form::Decimal) {  // such as the result of SUM()
       const std::string& digits = text(column);
       is_negative = digits.starts_with('-');
       const char *begin = digits.data() + is_negative, *end = digits.data() + digits.size();
@@ -304,14 +304,15 @@ class RowReader {
   const Type& row_;
   std::vector<Column> columns_;
   size_t index_ = 0;
-  bool is_fetched_ = false;  // a row that is not read yet
+  bool is_fetched_ = false;  // a row was fetched but not read yet
   std::string scratch_, fault_;
 };
 
 }  // namespace
 
-// Many rows, or large ones, would keep the event loop busy. They don't wait for their turn like other long work, for
-// they hold a connection, but are read in pieces, between which others have theirs.
+// Many or large rows would block the event loop, so they are read on another thread. This can't be offloaded as long
+// work, because a task that holds a connection must not wait for a permit for that. So it is offloaded in small pieces,
+// between which other tasks get their permits.
 Result<void, DatabaseError> read_rows(MYSQL_STMT* statement, const Type& row, void* (*append)(void* rows), void* rows) {
   using runtime::most_steps_on_event_loop, runtime::most_steps_of_short_work;
   RowReader reader(statement, row);

@@ -13,17 +13,18 @@ namespace mysql {
 
 using namespace std::chrono_literals;
 
-// The server's max_prepared_stmt_count, 16,382 unless it is set, counts those of all its connections together.
+// The number of prepared statements that a connection keeps. The server limits their total over all connections:
+// max_prepared_stmt_count, by default 16,382.
 static constexpr size_t most_statements = 64;
-// Our own are shorter. A list makes others long, and the server holds half a kilobyte for each of its values.
+// Longer statements are not kept. They contain long lists, and the server uses about 500 bytes per value.
 static constexpr size_t longest_kept_statement = 4096;
 static constexpr auto longest_pause_for_room = 320ms;
 static constexpr auto trusted_idle_time = 30s;
 
-// Under the server's default, a locking read of one row by a unique key also locks the gap before it, so that
-// transactions which add other rows there run into deadlocks.
+// With the server's default isolation level, a locking read of one row by a unique key also locks the gap before it, so
+// that transactions that insert other rows there run into deadlocks.
 static constexpr const char* isolation_setup = "SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED";
-// All else that a session needs beside its character set, in one statement.
+// The other settings of a session, except for its character set, in one statement.
 static constexpr const char* session_setup =
     "SET time_zone = '+00:00', "
     "sql_mode = 'STRICT_TRANS_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE,NO_ENGINE_SUBSTITUTION'";
@@ -33,11 +34,12 @@ Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const DatabaseU
   static const int library = mysql_library_init(0, nullptr, nullptr);
   DatabaseError error{.kind = DatabaseError::Kind::Connection, .message = "unknown host " + url.server.host};
   if (library != 0) error.message = "the MySQL client library could not be initialized";
-  // The client would take the name "localhost" for a socket file, and block the thread to look up any other.
+  // The client library gets IP addresses because it would connect to a socket file for the name "localhost", and block
+  // the thread to look up any other name.
   for (const std::string& address : addresses_of(url.server.host)) {
     std::unique_ptr<Session> session(new Session(close_idle_sessions));
     if (session->connect_to(address, url, deadline)) return session;
-    // What a server has said tells more than that nobody listens at the host's next address.
+    // An error from a server is more useful than the information that there is no server at the host's next address.
     if (error.code && mysql_errno(session->client_) == CR_CONNECTION_ERROR) continue;
     error.code = mysql_errno(session->client_);
     error.sql_state = mysql_sqlstate(session->client_);
@@ -49,7 +51,7 @@ Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const DatabaseU
 bool Session::connect_to(const std::string& address, const DatabaseUrl& url, runtime::Deadline deadline) {
   client_ = mysql_init(nullptr);
   if (!client_) throw std::bad_alloc();
-  // Non-blocking calls run on a stack of the client's own; the default is short for a TLS handshake.
+  // The client library runs non-blocking calls on its own stack, whose default size is small for a TLS handshake.
   size_t stack_size = 256 * 1024;
   mysql_options(client_, MYSQL_OPT_NONBLOCK, &stack_size);
   mysql_options(client_, MYSQL_SET_CHARSET_NAME, "utf8mb4");
@@ -61,7 +63,7 @@ bool Session::connect_to(const std::string& address, const DatabaseUrl& url, run
   const char* database = server.path.empty() ? nullptr : server.path.c_str();
   int status = mysql_real_connect_start(&connected, client_, address.c_str(), server.user.c_str(),
                                         server.password.c_str(), database, server.port, nullptr, CLIENT_FOUND_ROWS);
-  if (!status) return false;  // there is no way to that address
+  if (!status) return false;  // the address is unreachable
   Handshake handshake(client_, url, deadline);
   deadline_ = deadline;
   while (status) status = handshake.go_on(&connected, wait(status));
@@ -70,7 +72,7 @@ bool Session::connect_to(const std::string& address, const DatabaseUrl& url, run
   return connected;
 }
 
-// A statement may take as long as it likes, but a server that has vanished must not hold anybody for ever.
+// Makes the system detect a server that has vanished, because statements have no time limit and would wait forever.
 void Session::enable_keepalive() {
   auto set = [this](int level, int option, int value) {
     setsockopt(mysql_get_socket(client_), level, option, &value, sizeof value);
@@ -83,7 +85,7 @@ void Session::enable_keepalive() {
 }
 
 Session::~Session() {
-  // Closing the connection ends its statements on the server; here they only need to be freed.
+  // Closing the connection also closes its statements on the server, so that only their memory needs to be freed.
   if (client_) mysql_close(client_);
   for (Statement& statement : statements_) mysql_stmt_close(statement.handle);
 }
@@ -96,7 +98,7 @@ int Session::wait(int status) {
 }
 
 bool Session::is_alive(runtime::Clock::duration idle_time) {
-  // An idle connection has nothing to read, unless the server has closed it or says that it is about to.
+  // An idle connection has nothing to read, unless the server has closed it or announces that it will.
   char byte;
   if (recv(mysql_get_socket(client_), &byte, 1, MSG_PEEK | MSG_DONTWAIT) >= 0 || errno != EAGAIN) return false;
   if (idle_time < trusted_idle_time) return true;
@@ -118,7 +120,8 @@ Result<MYSQL_STMT*, DatabaseError> Session::prepared(std::string_view sql) {
   return statement;
 }
 
-// The server frees the statements of a closed connection a moment later, and doesn't tell when.
+// Prepares a statement. If the server accepts no more, closes this session's other statements and the idle sessions,
+// and tries again after a pause, because the server frees the statements of closed connections with a delay.
 Result<MYSQL_STMT*, DatabaseError> Session::prepare_making_room(std::string_view sql) {
   for (auto pause = 10ms;; pause *= 2) {
     auto statement = prepare(sql);
@@ -214,15 +217,15 @@ static bool means_lost_connection(unsigned code) {
   return (code >= CR_MIN_ERROR && code <= CR_MAX_ERROR) || code == ER_SERVER_SHUTDOWN || code == ER_CONNECTION_KILLED;
 }
 
-// Also where only the engine, or the session by its default, is read-only.
+// Also includes errors that mean that only the storage engine, or the session by default, is read-only.
 static bool means_read_only(unsigned code) {
   static constexpr unsigned codes[] = {ER_OPTION_PREVENTS_STATEMENT, ER_READ_ONLY_MODE, ER_INNODB_READ_ONLY,
                                        ER_OPEN_AS_READONLY, ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION};
   return std::ranges::find(codes, code) != std::end(codes);
 }
 
-// After a failover the old server may live on, read-only, and would keep us for ever. Whoever goes on with a
-// transaction here must find it lost; the idle sessions lead to the same server.
+// Closes this connection and the idle ones. After a failover, the old server may still be running, but read-only, and
+// we would stay connected to it forever. An open transaction on this connection is lost, so its next statement fails.
 void Session::close_connections() {
   shutdown(mysql_get_socket(client_), SHUT_RDWR);
   close_idle_sessions_();
@@ -236,7 +239,7 @@ std::unexpected<DatabaseError> Session::failed(unsigned code, const char* sql_st
     error.kind = DatabaseError::Kind::Connection;
     broken_ = true;
   }
-  // Whatever follows would run outside the transaction, or without the statement that failed.
+  // Further statements would run outside the transaction, or without the effect of the failed one.
   if (in_transaction_ && error.is_deadlock()) deadlock_ = error;
   return fail(std::move(error));
 }

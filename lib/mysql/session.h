@@ -1,5 +1,5 @@
 #pragma once
-// One connection to the server with its prepared statements, for this library's own sources.
+// A connection to the server, with its prepared statements. Only this library's own sources include this.
 #include <mysql.h>
 #include <openssl/err.h>
 
@@ -13,12 +13,12 @@ namespace mysql {
 
 class Session {
  public:
-  // `close_idle_sessions` is called when the server has no room for another prepared statement, or is read-only.
+  // `close_idle_sessions` is called if the server accepts no more prepared statements, or is read-only.
   static Result<std::unique_ptr<Session>, DatabaseError> connect(const DatabaseUrl& url, runtime::Deadline deadline,
                                                                  const std::function<void()>& close_idle_sessions);
   ~Session();
 
-  // `append` makes the next row and may return null, when no more are wanted.
+  // Runs a statement. `append` adds a row to `rows` and returns it, or returns null if no more rows are wanted.
   Result<Outcome, DatabaseError> run(std::string_view sql, const Parameters& parameters, const reflect::Type* row,
                                      void* (*append)(void* rows), void* rows);
 
@@ -29,10 +29,10 @@ class Session {
   bool is_deadlocked() const { return deadlock_.has_value(); }
 
   bool is_reusable() const { return !broken_ && !in_transaction_; }
-  // Whether the server still holds its end. Asks it only when the connection has been idle for long.
+  // Returns whether the connection still works. Pings the server only if the connection has been idle for long.
   bool is_alive(runtime::Clock::duration idle_time);
 
-  std::optional<runtime::FairSemaphore::Permit> permit;  // of whoever has borrowed it
+  std::optional<runtime::FairSemaphore::Permit> permit;  // held while the session is in use
 
  private:
   struct Statement {
@@ -58,8 +58,9 @@ class Session {
   std::unexpected<DatabaseError> failed(MYSQL_STMT* statement);
 
   int wait(int status);
-  // Takes one of the client's non-blocking calls, as its _start and _cont functions, to its end. OpenSSL keeps errors
-  // by thread, and the client would take one that another task has left there for the loss of its own connection.
+  // Runs a non-blocking call of the client library, which consists of a _start and a _cont function, until it is
+  // complete. OpenSSL keeps its errors per thread. They must be cleared first, because the library would mistake
+  // another task's error for the loss of its own connection.
   template <class Value, class On, class... More>
   Value drive(int (*start)(Value*, On*, More...), int (*go_on)(Value*, On*, int), On* on,
               std::type_identity_t<More>... more) {
@@ -71,11 +72,11 @@ class Session {
 
   std::function<void()> close_idle_sessions_;
   MYSQL* client_ = nullptr;
-  runtime::Deadline deadline_ = runtime::never;  // of the call under way
+  runtime::Deadline deadline_ = runtime::never;  // of the current call
   bool broken_ = false;
   bool in_transaction_ = false;
   std::optional<DatabaseError> deadlock_;
-  std::list<Statement> statements_;  // the last used first
+  std::list<Statement> statements_;  // the most recently used one comes first
   std::map<std::string_view, std::list<Statement>::iterator> by_sql_;
 };
 

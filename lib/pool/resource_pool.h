@@ -1,11 +1,12 @@
 #pragma once
-// Lends connections to tasks and threads, no more than a number at a time. A quarter is kept for addresses that have
-// none, and one address may have all the others while nobody else asks.
+// A pool of connections or other resources for tasks and threads. A quarter of them is reserved for client addresses
+// that hold none. A single address may use all the others as long as no other address needs them.
 #include <deque>
 
 #include "lib/runtime/fair_semaphore.h"
 
-// A connection tells whether it is_reusable(), and whether it still is_alive(idle time) before it is lent again.
+// `Resource` must have two functions: is_reusable() is called when the resource is released, and is_alive(idle_time)
+// before it is used again.
 template <class Resource>
 class ResourcePool {
  public:
@@ -13,7 +14,8 @@ class ResourcePool {
       : permits_({.shared = most - most / 4, .reserved_for_new_addresses = most / 4, .for_own_work = most}),
         always_kept_(always_kept) {}
 
-  // The right to have a connection, and one that is open already, if there is any. Nothing: the deadline passed.
+  // Waits for a permit to use a resource. Returns nullopt if the deadline passed. Sets `resource` if an idle one is
+  // available. Otherwise, the caller creates a new one.
   std::optional<runtime::FairSemaphore::Permit> acquire(std::unique_ptr<Resource>& resource,
                                                         runtime::Deadline deadline) {
     auto permit = permits_.acquire_resource(deadline);
@@ -24,10 +26,11 @@ class ResourcePool {
     return permit;
   }
 
-  // Before the place goes back, so that whoever gets that finds the connection.
+  // Puts a resource back into the pool. Call this before you release the permit, so that the next holder of the permit
+  // finds the resource.
   void release(std::unique_ptr<Resource> resource) {
     if (!resource->is_reusable()) return;
-    std::unique_ptr<Resource> unwanted;  // closed after the lock is gone
+    std::unique_ptr<Resource> unwanted;  // destroyed after the mutex is unlocked
     auto now = runtime::Clock::now();
     std::lock_guard lock(mutex_);
     idle_.push_back({std::move(resource), now});
@@ -37,7 +40,7 @@ class ResourcePool {
   }
 
   void close_idle() {
-    std::deque<Idle> unwanted;  // closed after the lock is gone
+    std::deque<Idle> unwanted;  // destroyed after the mutex is unlocked
     std::lock_guard lock(mutex_);
     unwanted.swap(idle_);
   }
@@ -61,5 +64,5 @@ class ResourcePool {
   runtime::FairSemaphore permits_;
   const size_t always_kept_;
   std::mutex mutex_;
-  std::deque<Idle> idle_;  // the last used at the end
+  std::deque<Idle> idle_;  // the most recently used one comes last
 };

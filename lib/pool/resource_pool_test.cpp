@@ -11,7 +11,7 @@ struct Connection {
   bool is_alive(runtime::Clock::duration) const { return true; }
 };
 
-// Who gets a connection, one user of each address after the other, while all who do keep it.
+// Returns which of the callers get a connection. Each is a different user of its address and keeps the connection.
 std::vector<bool> acquire_for(const std::vector<std::string>& addresses, ResourcePool<Connection>& pool) {
   std::vector<std::optional<runtime::FairSemaphore::Permit>> permits;
   std::vector<bool> acquired;
@@ -35,7 +35,7 @@ TEST(ResourcePool, KeepsAQuarterForAddressesThatHaveNone) {
   EXPECT_EQ(acquire_for({"", "", "", "", ""}, pool), (std::vector{true, true, true, true, false}));
 }
 
-TEST(ResourcePool, WhoHasAConnectionMustNotWaitLongForOtherThings) {
+TEST(ResourcePool, TheHolderOfAConnectionMustNotStartALongWait) {
   ResourcePool<Connection> pool(4, 0);
   std::unique_ptr<Connection> connection;
   {

@@ -9,7 +9,7 @@
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
-extern "C" {  // the header of glibc 2.36 doesn't say so itself
+extern "C" {  // missing in the header of glibc 2.36
 #include <sys/pidfd.h>
 }
 
@@ -47,7 +47,7 @@ struct Output {
   size_t largest;
   std::string text = {};
 
-  // Takes what is there; false at the end.
+  // Reads what is available. Returns false at the end of the output.
   bool read_available() {
     char buffer[16384];
     ssize_t got;
@@ -68,7 +68,8 @@ Output make_output(size_t largest) {
   return {Descriptor(ends[0]), Descriptor(ends[1]), largest};
 }
 
-// It could be raised again: only the lower of the kernel's two limits is set, which ends the program by a signal.
+// Sets the soft limit only, so that it can be raised again. If the program exceeds it, the kernel ends it with a
+// signal.
 void limit(pid_t process, __rlimit_resource resource, rlim_t most) {
   rlimit limit{};
   prlimit(process, resource, nullptr, &limit);
@@ -76,13 +77,14 @@ void limit(pid_t process, __rlimit_resource resource, rlim_t most) {
   prlimit(process, resource, &limit, nullptr);
 }
 
-// The time is that since the program's start.
+// The CPU time counts from the program's start.
 void set_limits_of(pid_t process, const Limits& limits) {
   limit(process, RLIMIT_CPU, std::chrono::ceil<std::chrono::seconds>(limits.cpu_time).count() + 1);
   limit(process, RLIMIT_FSIZE, limits.file_size);
 }
 
-// Where memory runs out, the kernel ends whoever has the most points: rather a stranger's film than the database.
+// If memory runs out, the kernel kills the process with the highest score. That should be a program that processes a
+// user's file, not the database.
 void become_first_oom_victim() {
   int points = open("/proc/self/oom_score_adj", O_WRONLY);
   [[maybe_unused]] auto written = write(points, "1000", 4);
@@ -91,23 +93,23 @@ void become_first_oom_victim() {
 
 struct Beginning {
   char* const* arguments;
-  std::array<int, 3> streams;  // one that is -1 leads to nowhere
+  std::array<int, 3> streams;  // -1 stands for /dev/null
   const Limits& limits;
   bool ends_with_thread;
 };
 
-// Turns the new process into the program, and returns only if it can't. The memory is still ours, and the thread that
-// has started it stands still: nothing here may allocate or lock.
+// Turns the new process into the program, and returns only on failure. Until then, the process shares our memory, and
+// the thread that started it is suspended. So nothing here may allocate memory or lock a mutex.
 void become_program(const Beginning& beginning) {
   int nowhere = open("/dev/null", O_RDWR);
   for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
     dup2(beginning.streams[stream] < 0 ? nowhere : beginning.streams[stream], stream);
   closefrom(STDERR_FILENO + 1);
   set_limits_of(0, beginning.limits);
-  limit(0, RLIMIT_CORE, 0);  // whoever exceeds them would leave all its memory on the disk
+  limit(0, RLIMIT_CORE, 0);  // otherwise, exceeding a limit would write all memory to disk
   if (beginning.ends_with_thread) prctl(PR_SET_PDEATHSIG, SIGKILL);
   become_first_oom_victim();
-  // Servers ignore some signals and block others; the program begins afresh.
+  // Servers ignore some signals and block others. The program must start with the defaults.
   for (int number = 1; number < NSIG; ++number) signal(number, SIG_DFL);
   sigset_t none;
   sigemptyset(&none);
@@ -115,7 +117,7 @@ void become_program(const Beginning& beginning) {
   execvp(beginning.arguments[0], beginning.arguments);
 }
 
-// Not posix_spawn, which can set no limits.
+// Starts a program. Doesn't use posix_spawn(), which can't set limits.
 Result<pid_t> start(const std::vector<std::string>& command, std::array<int, 3> streams, const Limits& limits,
                     bool ends_with_thread) {
   std::vector<char*> arguments;
@@ -123,7 +125,7 @@ Result<pid_t> start(const std::vector<std::string>& command, std::array<int, 3> 
   arguments.push_back(nullptr);
   const Beginning beginning{arguments.data(), streams, limits, ends_with_thread};
 
-  // Our handlers must not run in the new process, which has our memory.
+  // Blocks all signals, because our handlers must not run in the new process, which shares our memory.
   sigset_t all, before;
   sigfillset(&all);
   pthread_sigmask(SIG_SETMASK, &all, &before);
@@ -141,8 +143,8 @@ Result<pid_t> start(const std::vector<std::string>& command, std::array<int, 3> 
   return fail(fmt::format("{}: {}", command[0], strerror(error)));
 }
 
-// Looked at from outside: a limit of the kernel would also count what libraries reserve and never use. Pages of mapped
-// files are left out, for nobody lacks them.
+// Measures the memory from outside, because a limit of the kernel would also count what libraries reserve but never
+// use. Doesn't count the pages of mapped files, because the kernel can free them when it needs memory.
 Usage usage_of(pid_t process) {
   constexpr size_t name_ends = 2, user_time = 14, system_time = 15;  // fields of proc(5), from 1
   std::string text;
@@ -162,15 +164,16 @@ Usage usage_of(pid_t process) {
 
 bool must_end(pid_t child, const Command& command) {
   if (!command.may_go_on) return false;
-  // A child that is just beginning is still this program, with all its memory.
+  // Until the child has called exec, it is still this program, with all of its memory.
   std::error_code ignored;
   if (std::filesystem::equivalent(fmt::format("/proc/{}/exe", child), "/proc/self/exe", ignored)) return false;
   return !command.may_go_on(usage_of(child));
 }
 
-// Collects what the program writes until it ends. Programs that it has started itself may keep its outputs open longer.
+// Collects the program's output until the program ends. Doesn't wait for the end of the outputs, because programs that
+// it has started may keep them open longer.
 Result<void> follow(pid_t child, std::array<Output*, 2> outputs, ExitResult& ended, const Command& command) {
-  constexpr std::chrono::milliseconds between_looks(25);
+  constexpr std::chrono::milliseconds between_checks(25);
   Descriptor process(pidfd_open(child, 0));
   Descriptor all(epoll_create1(EPOLL_CLOEXEC));
   for (int descriptor : {int(process), int(outputs[0]->ours), int(outputs[1]->ours)}) {
@@ -181,9 +184,9 @@ Result<void> follow(pid_t child, std::array<Output*, 2> outputs, ExitResult& end
 
   auto deadline = runtime::after(command.timeout);
   for (bool has_ended = false, is_killed = false; !has_ended;) {
-    auto next_look = command.may_go_on ? std::min(deadline, runtime::after(between_looks)) : deadline;
-    bool has_news = runtime::wait_for(all, runtime::Event::Readable, is_killed ? runtime::never : next_look);
-    ended.timed_out |= !has_news && next_look == deadline;
+    auto next_check = command.may_go_on ? std::min(deadline, runtime::after(between_checks)) : deadline;
+    bool is_ready = runtime::wait_for(all, runtime::Event::Readable, is_killed ? runtime::never : next_check);
+    ended.timed_out |= !is_ready && next_check == deadline;
     if (!is_killed && (ended.timed_out || must_end(child, command))) {
       is_killed = true;
       pidfd_send_signal(process, SIGKILL, nullptr, 0);
@@ -204,7 +207,7 @@ Result<ExitResult> run(const Command& command) {
   Output output = make_output(command.largest_output), error_output = make_output(command.largest_output);
   if (output.theirs < 0 || error_output.theirs < 0)
     return fail(fmt::format("can't create a pipe: {}", strerror(errno)));
-  // This thread stays until the program has ended, unless the whole process ends.
+  // This thread outlives the program, unless the whole process ends.
   constexpr bool ends_with_thread = true;
   pid_t child =
       TRY(start(command.arguments, {-1, output.theirs, error_output.theirs}, command.limits, ends_with_thread));
@@ -247,7 +250,7 @@ ChildProcess::~ChildProcess() {
   if (socket_ >= 0) close(socket_);
   if (process_ <= 0) return;
   kill(process_, SIGKILL);
-  // Much memory takes a while to give back.
+  // Lets other tasks run in the meantime, because freeing a lot of memory takes a while.
   if (Descriptor process(pidfd_open(process_, 0)); process >= 0) runtime::wait_for(process, runtime::Event::Readable);
   waitpid(process_, nullptr, 0);
 }

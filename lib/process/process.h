@@ -1,7 +1,8 @@
 #pragma once
 // Runs other programs:  auto ended = TRY(process::run({.arguments = {"ffprobe", "-v", "quiet", path}}));
 //
-// No shell takes part: every argument reaches the program as it is. The program has no input and inherits no open file.
+// This uses no shell, so the program gets its arguments unchanged. Its standard input is empty, and it inherits no open
+// files.
 #include <chrono>
 #include <functional>
 #include <string>
@@ -12,21 +13,21 @@
 namespace process {
 
 struct Usage {
-  size_t memory = 0;  // held now, without what is mapped from files
+  size_t memory = 0;  // bytes currently in use, without mapped files
   std::chrono::milliseconds cpu_time{};
 };
 
-// Held by the kernel, also when nobody else looks any more.
+// Limits that the kernel enforces, even if this process no longer watches the program.
 struct Limits {
   std::chrono::milliseconds cpu_time = std::chrono::hours(1);  // of all cores together
   uint64_t file_size = 1 << 30;                                // of each file that it writes
 };
 
 struct Command {
-  std::vector<std::string> arguments;  // the first is the program, looked up on the search path
-  std::chrono::milliseconds timeout = std::chrono::minutes(5);  // then it is killed
-  size_t largest_output = 16 << 20;                             // of a longer one the end is kept
-  // Asked forty times a second while the program runs; at a "no" it is killed.
+  std::vector<std::string> arguments;  // the first one is the program, which is searched for in PATH
+  std::chrono::milliseconds timeout = std::chrono::minutes(5);  // the program is killed after this time
+  size_t largest_output = 16 << 20;                             // only the end of a longer one is kept
+  // Called 40 times per second while the program runs. If it returns false, the program is killed.
   std::function<bool(const Usage&)> may_go_on = {};
   Limits limits = {};
 };
@@ -41,12 +42,12 @@ struct ExitResult {
   std::string status() const;  // "exit status: 1", "signal: 9 (SIGKILL)"
 };
 
-// Fails only when the program can't be started or watched. The program is killed when this process ends, however it
-// does.
+// Runs a program and waits until it has ended. Fails only if the program can't be started or watched. If this process
+// ends first, for whatever reason, the program is killed.
 Result<ExitResult> run(const Command& command);
 
-// A program that stays at our side, with one end of a socket as its standard input and output. It is killed at the end
-// of this object, and must end by itself when the socket does.
+// A program that runs in the background. Its standard input and output are one end of a socket. It is killed when this
+// object is destroyed. It must also exit by itself when the socket is closed, because this process may be killed.
 class ChildProcess {
  public:
   static Result<ChildProcess> start(std::vector<std::string> arguments);
@@ -54,9 +55,9 @@ class ChildProcess {
       : process_(std::exchange(other.process_, 0)), socket_(std::exchange(other.socket_, -1)) {}
   ~ChildProcess();
 
-  int socket() const { return socket_; }  // our end; it doesn't block
+  int socket() const { return socket_; }  // our end, which is non-blocking
   Usage usage() const;
-  void set_limits(const Limits& limits) const;  // the time counts from now on
+  void set_limits(const Limits& limits) const;  // the CPU time counts from now on
 
  private:
   ChildProcess(pid_t process, int socket) : process_(process), socket_(socket) {}

@@ -9,7 +9,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(Process, GivesTheProgramItsArgumentsAndCollectsWhatItWrites) {
+TEST(Process, PassesArgumentsUnchangedAndCollectsTheOutput) {
   auto echo = process::run({.arguments = {"printf", "%s|", "a b", "$(id)", "'\"*", ""}});
   ASSERT_TRUE(echo);
   EXPECT_TRUE(echo->is_success());
@@ -25,7 +25,7 @@ TEST(Process, GivesTheProgramItsArgumentsAndCollectsWhatItWrites) {
   EXPECT_FALSE(process::run({.arguments = {"no-such-program"}}));
 }
 
-TEST(Process, KillsAProgramThatMayNotGoOn) {
+TEST(Process, KillsAProgramThatMayNotContinue) {
   auto holds_little = [](const process::Usage& usage) { return usage.memory < 16 << 20; };
   auto greedy =
       process::run({.arguments = {"sh", "-c", "echo begun; x=$(seq 3000000); sleep 60"}, .may_go_on = holds_little});
@@ -39,7 +39,7 @@ TEST(Process, KillsAProgramThatMayNotGoOn) {
   EXPECT_TRUE(process::run({.arguments = {"sleep", "60"}, .timeout = 100ms, .may_go_on = works_little})->timed_out);
 }
 
-TEST(Process, IsHeldToItsLimitsByTheKernel) {
+TEST(Process, TheKernelEnforcesTheLimits) {
   auto file = TemporaryFile::create().value();
   auto write = "exec head -c 5000 /dev/zero >" + file.path().string();
   EXPECT_TRUE(process::run({.arguments = {"sh", "-c", write}})->is_success());
@@ -49,7 +49,7 @@ TEST(Process, IsHeldToItsLimitsByTheKernel) {
   EXPECT_EQ(busy->status(), "signal: 24 (SIGXCPU)");
 }
 
-TEST(Process, IsSparedWhereMemoryRunsOut) {
+TEST(Process, TheProgramIsKilledFirstIfMemoryRunsOut) {
   auto points = [] {
     std::string text;
     std::getline(std::ifstream("/proc/self/oom_score_adj"), text);
@@ -60,7 +60,7 @@ TEST(Process, IsSparedWhereMemoryRunsOut) {
   EXPECT_EQ(points(), ours);
 }
 
-TEST(Process, EndsWithTheProgramOrAtItsTimeLimit) {
+TEST(Process, ReturnsWhenTheProgramEndsOrTimesOut) {
   runtime::Loop loop;
   loop.spawn([] {
     auto start = runtime::Clock::now();

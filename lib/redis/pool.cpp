@@ -14,10 +14,10 @@ static bool is_lost(const Result<std::vector<Reply>, RedisError>& replies) {
 struct Pool::Shared {
   Settings settings;
   Result<ServiceUrl> url;
-  ResourcePool<Session> sessions;  // of threads
+  ResourcePool<Session> sessions;  // for threads
   std::mutex mutex;
-  std::unordered_map<uint64_t, std::shared_ptr<SharedConnection>> connections;  // of event loops
-  std::atomic<runtime::Deadline> rests_until = {};                              // the epoch while it answers
+  std::unordered_map<uint64_t, std::shared_ptr<SharedConnection>> connections;  // by event loop
+  std::atomic<runtime::Deadline> rests_until = {};                              // the epoch while the server responds
 
   explicit Shared(Settings from)
       : settings(std::move(from)), url(parse_redis_url(settings.url)), sessions(settings.max_connections, 0) {}
@@ -29,13 +29,13 @@ struct Pool::Shared {
     return connection;
   }
 
-  // Whoever still waits for answers there gets them.
+  // Makes the event loop use a new connection from now on. Tasks that still wait for replies on the old one get them.
   void forget(uint64_t loop, const std::shared_ptr<SharedConnection>& connection) {
     std::lock_guard lock(mutex);
     if (connections[loop] == connection) connections[loop] = nullptr;
   }
 
-  // False for all but one each second while the server keeps people waiting in vain.
+  // Returns whether to send a command. While the server doesn't respond, only one per second is sent.
   bool may_ask() {
     auto now = runtime::Clock::now(), until = rests_until.load();
     return until == runtime::Deadline() || (now >= until && rests_until.compare_exchange_strong(until, now + rest));
@@ -67,7 +67,7 @@ struct Pool::Shared {
     if (!session) session = TRY(Session::connect(*url, deadline));
     auto replies = session->exchange(commands, count, runtime::after(settings.command_timeout));
     sessions.release(std::move(session));
-    if (is_lost(replies)) sessions.close_idle();  // they lead to the same server
+    if (is_lost(replies)) sessions.close_idle();  // they are connected to the same server
     return replies;
   }
 };

@@ -1,5 +1,5 @@
 #pragma once
-// Redis commands over a pool of connections:  auto value = TRY(redis.command("GET", key)).text();
+// Sends Redis commands over a pool of connections:  auto value = TRY(redis.command("GET", key)).text();
 #include <chrono>
 #include <cstdint>
 #include <memory>
@@ -13,7 +13,7 @@
 namespace redis {
 
 struct RedisError {
-  enum class Kind : uint8_t { Connection, PoolTimedOut, Refused };  // Refused: the server's own error answer
+  enum class Kind : uint8_t { Connection, PoolTimedOut, Refused };  // Refused: the server returned an error
   Kind kind = Kind::Refused;
   std::string message;
   std::string display() const { return message; }
@@ -29,12 +29,14 @@ struct Reply {
 
 struct Settings {
   std::string url;              // redis://[user:password@]host:port[/database]
-  size_t max_connections = 32;  // for threads; the tasks of an event loop share one
+  size_t max_connections = 32;  // for threads; all tasks of an event loop share one connection
   std::chrono::milliseconds acquire_timeout = std::chrono::seconds(5), command_timeout = std::chrono::seconds(5);
 };
 
-// A shared handle; copies use the same connections. No task may send a command that waits (BLPOP): others follow it.
-// After a time-out commands fail at once, until one that is tried each second is answered.
+// A pool of connections. Copies share the same connections.
+//
+// A task must not send a command that blocks, such as BLPOP, because the commands of other tasks wait behind it on the
+// same connection. After a timeout, commands fail at once, except for one per second, until the server responds again.
 class Pool {
  public:
   explicit Pool(Settings settings);  // connects when first needed
@@ -44,7 +46,8 @@ class Pool {
   Result<Reply, RedisError> command(const W&... words) const {
     return command(std::vector<std::string_view>{std::string_view(words)...});
   }
-  // Several commands in one round trip; the answers in their order. All of them run; the first refusal is the error.
+  // Sends several commands in one round trip, and returns the replies in the same order. All commands run, even if one
+  // of them fails. In that case, returns the first error.
   Result<std::vector<Reply>, RedisError> pipeline(const std::vector<std::vector<std::string>>& commands) const;
 
  private:

@@ -13,7 +13,7 @@
 using namespace std::chrono_literals;
 using redis::RedisError;
 
-TEST(Redis, AnswersKeepTheirKindAndBytes) {
+TEST(Redis, RepliesKeepTheirKindAndBytes) {
   on_loop_and_thread([] {
     auto redis = test_redis();
     std::string key("redis\0test\r\n", 12), value(100'000, '\xff');
@@ -39,7 +39,7 @@ TEST(Redis, SignsInAsTheUserOfItsUrl) {
   EXPECT_EQ(redis::Pool({.url = with("ann:p%2Fw@")}).command("ACL", "WHOAMI")->string, "ann");
 }
 
-TEST(Redis, NotBeingLetInIsAFailureToConnect) {
+TEST(Redis, ARejectedClientGetsAConnectionError) {
   TestService service("redis");
   auto with = [&](std::string_view user) { return std::string(service.url()).insert(strlen("redis://"), user); };
   auto expect_no_connection = [](const std::string& url, const char* reason) {
@@ -50,14 +50,14 @@ TEST(Redis, NotBeingLetInIsAFailureToConnect) {
       EXPECT_THAT(answer.error().message, testing::HasSubstr(reason));
     });
   };
-  redis::Pool staying({.url = service.url()});
-  ASSERT_TRUE(staying.command("CONFIG", "SET", "requirepass", "new"));
+  redis::Pool connected({.url = service.url()});
+  ASSERT_TRUE(connected.command("CONFIG", "SET", "requirepass", "new"));
   expect_no_connection(with(":old@"), "WRONGPASS");
   expect_no_connection(with("ann:new@"), "WRONGPASS");
   expect_no_connection(with(""), "NOAUTH");
   expect_no_connection(with(":new@") + "/5000", "out of range");
-  ASSERT_TRUE(staying.command("CONFIG", "SET", "maxclients", "1"));
-  expect_no_connection(with(""), "");  // it may hang up before its reason is read
+  ASSERT_TRUE(connected.command("CONFIG", "SET", "maxclients", "1"));
+  expect_no_connection(with(""), "");  // the server may close the connection before the reason is read
 }
 
 TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
@@ -74,13 +74,14 @@ TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
       done.unpark();
     });
     runtime::sleep_for(10ms);
-    (void)redis.command("PING");  // a thread waits for the only connection's turn, a task is lost with the other
+    // A thread waits here for the only connection. A task shares the other one's connection, and fails with it.
+    (void)redis.command("PING");
     done.park();
     EXPECT_TRUE(eventually([&] { return redis.command("PING").has_value(); }));
   });
 }
 
-TEST(Redis, ASilentServerKeepsFewWaiting) {
+TEST(Redis, FewCommandsWaitForASilentServer) {
   TestService service("redis");
   on_loop_and_thread([&] {
     redis::Pool redis({.url = service.url(), .command_timeout = 300ms});
@@ -95,11 +96,11 @@ TEST(Redis, ASilentServerKeepsFewWaiting) {
     }));
     EXPECT_LE(waited, 2);
     EXPECT_GT(asked, 20);
-    EXPECT_TRUE(redis.command("PING")) << "it is back for all";
+    EXPECT_TRUE(redis.command("PING")) << "all commands work again";
   });
 }
 
-TEST(Redis, LeavesAServerThatHasBecomeAReplica) {
+TEST(Redis, ReconnectsIfTheServerHasBecomeAReplica) {
   TestService service("redis");
   on_loop_and_thread([&] {
     redis::Pool redis({.url = service.url()}), operators({.url = service.url()});
@@ -113,18 +114,18 @@ TEST(Redis, LeavesAServerThatHasBecomeAReplica) {
   });
 }
 
-TEST(Redis, TasksGetTheirOwnAnswersFromASharedConnection) {
+TEST(Redis, TasksGetTheirOwnRepliesFromASharedConnection) {
   runtime::Loop loop;
   auto redis = test_redis();
   std::atomic<int> right = 0;
   for (int task = 0; task < 100; ++task)
     loop.spawn([&, task] {
       for (int step = 0; step < 20; ++step) {
-        // Now and then more than the connection takes at once.
+        // Sometimes, this is more than the socket accepts at once.
         std::string text(task % 10 == 0 && step % 5 == 0 ? 1'000'000 : 10, static_cast<char>('a' + (task + step) % 26));
         auto replies = redis.pipeline({{"ECHO", text}, {"ECHO", std::to_string(task)}});
         right += replies && (*replies)[0].string == text && (*replies)[1].string == std::to_string(task);
-        if (step % 7 == 0) right -= redis.command("GET").has_value();  // refused, which concerns nobody else
+        if (step % 7 == 0) right -= redis.command("GET").has_value();  // fails, which must not affect other tasks
       }
     });
   loop.stop();
@@ -132,7 +133,7 @@ TEST(Redis, TasksGetTheirOwnAnswersFromASharedConnection) {
   EXPECT_EQ(right, 2000);
 }
 
-TEST(Redis, GoesOnByItselfWhenTheServerComesBack) {
+TEST(Redis, ReconnectsAfterTheServerWasRestarted) {
   TestService service("redis");
   redis::Pool redis({.url = service.url(), .max_connections = 4});
   ask_through_a_restart(service, [&] {

@@ -3,7 +3,7 @@
 
 namespace redis {
 
-// redis://[user:password@]host:port[/database]
+// Parses the URL of a server: redis://[user:password@]host:port[/database]
 Result<ServiceUrl> parse_redis_url(std::string_view url);
 
 }  // namespace redis

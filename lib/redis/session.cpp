@@ -19,7 +19,7 @@ void encode(std::string& into, std::span<const std::string_view> words) {
   for (std::string_view word : words) fmt::format_to(std::back_inserter(into), "${}\r\n{}\r\n", word.size(), word);
 }
 
-// A connected socket, or -1 with errno set.
+// Returns a connected socket, or -1 with errno set.
 static int connect_to(const std::string& address, uint16_t port, runtime::Deadline deadline) {
   addrinfo hints{}, *found = nullptr;
   hints.ai_flags = AI_NUMERICHOST | AI_NUMERICSERV;
@@ -140,8 +140,9 @@ static Reply reply_from(const redisReply& from) {
   return reply;
 }
 
-// A server that doesn't let a client in, for want of a password or of room, says so in answer to any command. And after
-// a failover the old one may live on as a replica, and would keep us for ever.
+// Returns the error for an error reply. Some of them mean that the connection is unusable. A server that rejects a
+// client, because of a missing password or too many clients, only says so in its reply to a command. And after a
+// failover, the old server may still be running as a replica, and we would stay connected to it forever.
 static RedisError refusal_from(std::string message) {
   for (auto reason : {"NOAUTH", "ERR max number of clients", "READONLY"})
     if (message.starts_with(reason)) return lost(std::move(message)).error();
@@ -161,7 +162,7 @@ Result<std::vector<Reply>, RedisError> Answers::result() && {
 
 Result<std::vector<Reply>, RedisError> Session::exchange(std::string_view commands, size_t count,
                                                          runtime::Deadline deadline) {
-  broken_ = true;  // until every answer has been read
+  broken_ = true;  // until all replies have been read
   TRY(send(commands, deadline));
   Answers answers{count};
   while (answers.missing)

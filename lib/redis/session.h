@@ -1,5 +1,5 @@
 #pragma once
-// One connection to the server, for this library's own sources.
+// A connection to the server. Only this library's own sources include this.
 #include <hiredis/hiredis.h>
 
 #include "lib/redis/redis.h"
@@ -8,11 +8,11 @@
 
 namespace redis {
 
-// What came back for a number of commands.
+// The replies to a number of commands.
 struct Answers {
   size_t missing;
   std::vector<Reply> replies = {};
-  std::optional<RedisError> refused = {};  // the first refusal
+  std::optional<RedisError> refused = {};  // the first error that the server returned
 
   void add(const redisReply& reply);
   Result<std::vector<Reply>, RedisError> result() &&;
@@ -23,17 +23,20 @@ class Session {
   static Result<std::unique_ptr<Session>, RedisError> connect(const ServiceUrl& url, runtime::Deadline deadline);
   ~Session();
 
-  // Sends commands that encode() has written, and reads as many answers.
+  // Sends `count` commands that encode() has written, and reads the replies.
   Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count, runtime::Deadline deadline);
 
-  // For those who read while others send. What can't be sent because the connection is lost shows at the next read.
+  // The following functions allow one task to read while others send.
+  //
+  // Returns the number of bytes that were sent. If the connection is lost, returns the size of all bytes, and the next
+  // read fails.
   size_t send_without_waiting(std::string_view bytes);
-  // Adds the next answer that has been read already; false: there is none.
+  // Adds the next reply to `answers`. Returns false if it has not been received completely.
   Result<bool, RedisError> take_answer(Answers& answers);
   Result<void, RedisError> read_more(runtime::Deadline deadline);
 
   bool is_reusable() const { return !broken_; }
-  // Whether the server still holds its end.
+  // Returns whether the connection still works. Pings the server only if the connection has been idle for long.
   bool is_alive(runtime::Clock::duration idle_time);
 
  private:
@@ -46,7 +49,7 @@ class Session {
   bool broken_ = false;
 };
 
-// Appends a command in the form in which the server reads it.
+// Appends a command in the format of the Redis protocol.
 void encode(std::string& into, std::span<const std::string_view> words);
 
 }  // namespace redis

@@ -13,7 +13,7 @@ Result<std::vector<Reply>, RedisError> SharedConnection::exchange(std::string_vi
     if (auto ready = ensure_connected(); !ready) fail_all(ready.error());
     else send(), read_for_all(pending);
   } else {
-    if (is_first_unsent) runtime::yield();  // so that others can add theirs
+    if (is_first_unsent) runtime::yield();  // so that other tasks can add their commands
     if (is_first_unsent && !pending.is_over) send();
     while (!pending.is_over && !pending.reads_for_all) pending.parker.park();
     if (!pending.is_over) read_for_all(pending);
@@ -34,7 +34,7 @@ void SharedConnection::send() {
   while (session_ && !unsent_.empty()) {
     auto sent = session_->send_without_waiting(unsent_);
     unsent_.erase(0, sent);
-    // Rare, and the reading task waits for the descriptor already.
+    // Can't wait for the descriptor, because the reading task already does. This is rare.
     if (sent == 0) runtime::sleep_for(std::chrono::milliseconds(1));
   }
   is_sending_ = false;
@@ -70,7 +70,7 @@ void SharedConnection::PendingExchange::finish() {
   parker.unpark();
 }
 
-// Nobody can tell which commands the server has still carried out.
+// Fails all pending exchanges, because it is unknown which of their commands the server has still executed.
 void SharedConnection::fail_all(const RedisError& error) {
   session_ = nullptr;
   unsent_.clear();

@@ -1,6 +1,7 @@
 #pragma once
-// The connection that all tasks of one event loop share, for this library's own sources. What several tasks ask goes
-// out in one piece, and one read brings the answers for many: under load that saves most of the system calls.
+// The connection that all tasks of an event loop share. The commands of several tasks are sent together, and one read
+// receives the replies for many tasks. Under load, that saves most of the system calls. Only this library's own sources
+// include this.
 #include <deque>
 
 #include "lib/redis/session.h"
@@ -13,7 +14,7 @@ class SharedConnection {
   Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count);
 
  private:
-  // A task that waits for its answers, or to be the one that reads.
+  // A task that waits for its replies, or until it is its turn to read the replies for all tasks.
   struct PendingExchange {
     Answers answers;
     std::optional<RedisError> lost = {};

@@ -2,7 +2,9 @@
 #include <utility>
 #include <variant>
 
-// match(value, [](const One& one) {...}, [](const Other& other) {...}): one function for each alternative of a variant.
+// Calls the function for the alternative that a variant holds:
+//
+//   match(value, [](const One& one) {...}, [](const Other& other) {...});
 template <class Variant, class... Cases>
 decltype(auto) match(Variant&& variant, Cases&&... cases) {
   struct Overloaded : std::decay_t<Cases>... {

@@ -1,12 +1,12 @@
 #pragma once
-// Errors are values. A function that can fail returns Result<T, E>; TRY passes a failure on to the caller.
+// Errors are values. A function that can fail returns Result<T, E>, and TRY passes a failure on to the caller.
 #include <concepts>
 #include <expected>
 #include <memory>
 #include <string>
 #include <utility>
 
-// What a typed error offers: the message it shows.
+// A typed error. Its display() returns the message.
 template <class E>
 concept Displayable = requires(const E& error) {
   { error.display() } -> std::convertible_to<std::string>;
@@ -24,7 +24,7 @@ class Error {
   const std::string& message() const { return message_; }
   const Error* cause() const { return cause_.get(); }
   std::string display() const { return message_; }
-  // The message and below it, after "Caused by:", those of the chain.
+  // Returns the message, followed by "Caused by:" and the messages of the chain.
   std::string debug() const;
 
  private:
@@ -35,7 +35,7 @@ class Error {
 template <class T, class E = Error>
 using Result = std::expected<T, E>;
 
-// return fail("what went wrong"); or fail(SomeTypedError{...});
+// Creates a failure: return fail("the file is empty"); or return fail(SomeTypedError{...});
 inline std::unexpected<Error> fail(std::string message) { return std::unexpected(Error(std::move(message))); }
 inline std::unexpected<Error> fail(std::string message, Error cause) {
   return std::unexpected(Error(std::move(message), std::move(cause)));
@@ -45,9 +45,12 @@ requires(!std::convertible_to<E, std::string>) std::unexpected<std::decay_t<E>> 
   return std::unexpected<std::decay_t<E>>(std::forward<E>(error));
 }
 
-// The value of a Result, or an early return with its error, converted to the error type of the calling function.
-// Give the value a name before it goes into braces, a lambda's captures or the parentheses of a plain struct: there g++
-// 12 doesn't destroy what stands before a TRY that returns. As an argument of a function or a constructor it is safe.
+// Evaluates to the value of a Result. If the Result is an error, returns from the calling function with that error,
+// converted to the function's error type.
+//
+// Don't use TRY inside braces, a lambda's captures or the parenthesized initializer of a plain struct. If it returns
+// early there, g++ 12 doesn't destroy the elements before it. Store the value in a variable first. As an argument of a
+// function or a constructor, TRY is safe.
 #define TRY(...)                                                \
   ({                                                            \
     auto&& result_of_try = (__VA_ARGS__);                       \

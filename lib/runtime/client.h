@@ -1,5 +1,6 @@
 #pragma once
-// What ties the work under way to others: who waits for its answer, what it has borrowed, and whether it may ask them.
+// Connects the current task to the client that waits for its response, so that work can be skipped once that client has
+// disconnected.
 #include "lib/runtime/fair_semaphore.h"
 
 namespace runtime {
@@ -7,35 +8,39 @@ namespace runtime {
 class Client {
  public:
   virtual bool has_disconnected() = 0;
-  Parker status_changed;          // unparked when that may have changed
-  bool work_was_skipped = false;  // some of the work was left out, for he had left
+  Parker status_changed;          // unparked when the client may have disconnected
+  bool work_was_skipped = false;  // because the client had disconnected
 
  protected:
   ~Client() = default;
 };
 
-// Unparks whenever the other side of a descriptor with a Watch has ended a direction, whatever its task does then.
+// Unparks `parker` whenever the peer has shut down a direction of the connection, or the connection has failed,
+// whatever the connection's task is doing then. The descriptor must have a Watch.
 void unpark_on_peer_shutdown(int descriptor, const Parker& parker);
 
-// They go with the work into offload(), but not into a new task.
+// How the current task depends on its client. offload() passes it on, but a new task starts without one.
 struct ClientContext {
-  Client* client = nullptr;  // none: the work is our own, and goes on whoever leaves
-  int held_resources = 0;    // things that others need, too: see long_wait.h
-  std::optional<bool> may_call_third_parties =
-      {};  // the answer for a stranger, once it was asked: see anonymous_callers.h
+  Client* client = nullptr;  // null if there is none, or if the work must be completed even after it disconnects
+  int held_resources = 0;    // such as connections from a pool: see long_wait.h
+  // The rule's decision for an anonymous caller, once it is known: see anonymous_callers.h.
+  std::optional<bool> may_call_third_parties = {};
 };
 ClientContext& client_context();
 
-// For work that is accepted, paid or about to be stored: from now on nothing of it is left out, whoever leaves.
+// Makes the current task complete its work even if the client disconnects. Call this once the work is accepted, paid
+// for or about to be stored.
 inline void ignore_disconnect() { client_context().client = nullptr; }
 
-// Fails when the client has left: what is under way for him needn't be finished.
+// Fails if the client has disconnected. The caller then skips the rest of the work.
 Result<void> check_client_connected();
-// Fails when some of the work was left out, for its client had left: nobody wants what would be stored or paid now.
+// Fails if some of the work was already skipped because the client had disconnected. Call this before you store or pay
+// for a result, which would then be incomplete.
 Result<void> check_no_work_was_skipped();
 
-// Like offload(), for work that gives a Result: it fails and isn't begun when the client leaves before it is his turn.
 Result<std::optional<FairSemaphore::Permit>> acquire_offload_permit(Effort effort);
+// Like offload(), for work that returns a Result. If the client disconnects before the work has started, this fails
+// without starting it.
 template <class Work>
 auto offload_unless_disconnected(Effort effort, Work&& work) -> decltype(work()) {
   auto permit = TRY(acquire_offload_permit(effort));

@@ -21,8 +21,8 @@ bool FairSemaphore::may_acquire(const User& user) const {
   return taken_ < capacity_.shared && user.rank.held < std::max<size_t>(capacity_.shared - 1, 1);
 }
 
-// Whatever changes what a user holds or waits for is done in here, so that the order of those who wait stays right. The
-// user may be gone afterwards.
+// Applies a change to what a user holds or waits for, and keeps the waiting users and addresses in order. All such
+// changes must go through here. Afterwards, `user` may no longer exist.
 template <class Change>
 void FairSemaphore::change(User& user, const Change& change) {
   Address& address = *user.address;
@@ -67,7 +67,7 @@ std::optional<FairSemaphore::Permit> FairSemaphore::try_acquire() {
   std::lock_guard lock(mutex_);
   User& user = find(task_values().caller);
   if (!may_acquire(user)) {
-    change(user, [](auto&...) {});  // forgets one who has nothing
+    change(user, [](auto&...) {});  // removes the user if they hold no permit and wait for none
     return std::nullopt;
   }
   grant(user);
@@ -83,9 +83,9 @@ std::optional<FairSemaphore::Permit> FairSemaphore::wait(Deadline deadline, Clie
   }
   Waiting waiting{client ? client->status_changed : Parker()};
   change(user, [&](Rank& of_user, Rank& of_address) {
-    bool comes_anew = user.queue.empty();
-    if (comes_anew) of_user.since = ++turns_;
-    if (comes_anew && user.address->waiting.empty()) of_address.since = turns_;
+    bool starts_to_wait = user.queue.empty();
+    if (starts_to_wait) of_user.since = ++turns_;
+    if (starts_to_wait && user.address->waiting.empty()) of_address.since = turns_;
     waiting.position = user.queue.insert(user.queue.end(), &waiting);
   });
   while (!waiting.is_granted) {
@@ -103,7 +103,7 @@ void FairSemaphore::grant_next() {
   while (!waiting_.empty()) {
     User* user = waiting_.begin()->second->waiting.begin()->second;
     auto ours = addresses_.find("");
-    // What is kept from whoever comes next may still be for us.
+    // If the next in line may not have the free permit, our own work may still be allowed to take it.
     if (!may_acquire(*user) && ours != addresses_.end() && !ours->second.waiting.empty())
       user = ours->second.waiting.begin()->second;
     if (!may_acquire(*user)) return;

@@ -1,9 +1,11 @@
 #pragma once
-// Lets only so many tasks or threads do a costly thing at once, or have one of a few things, in fair shares. Of those
-// who wait, the address that holds the fewest places comes next, and there the user who holds the fewest. Where there
-// are several, no user of an address holds all of them, and beside them is one more for addresses that hold none: so a
-// single user never keeps his colleagues waiting, nor a single address the others. Work without an address is our own,
-// and may hold all.
+// A semaphore that shares its permits fairly. It limits how many tasks or threads do something expensive, or hold one
+// of a few resources, at the same time.
+//
+// The next permit goes to the waiting client address that holds the fewest, and within that address to the user who
+// holds the fewest. If there are several permits, a single user can't hold all of them, and one more is reserved for
+// addresses that hold none. So one user never blocks the other users of the same address, and one address never blocks
+// the others. Work without an address is our own and may hold all permits.
 #include <list>
 #include <map>
 #include <mutex>
@@ -23,12 +25,13 @@ class FairSemaphore {
  public:
   struct Capacity {
     size_t shared;
-    size_t reserved_for_new_addresses = shared > 1;  // more, for addresses that hold none
-    size_t for_own_work = shared;
+    size_t reserved_for_new_addresses = shared > 1;  // additional permits for addresses that hold none
+    size_t for_own_work = shared;  // our own work gets a permit while fewer than this are taken, by anyone
   };
   explicit FairSemaphore(Capacity capacity) : capacity_(capacity) {}
 
-  // Given back at its end, on whatever thread that is; but a borrowed one by its borrower.
+  // A permit, which is released when this object is destroyed, on any thread. But the task that called
+  // acquire_resource() must release its permit itself.
   class Permit {
    public:
     Permit(Permit&& other) noexcept
@@ -53,20 +56,22 @@ class FairSemaphore {
     bool holds_resource_ = false;
   };
 
-  // To do something costly. Fails when the client has left, who gets no turn any more.
+  // Waits for a permit to do something expensive. Fails if the client has disconnected, also while waiting.
   [[nodiscard]] Result<Permit> acquire();
-  // The same for what must be done, whoever has left.
+  // Like acquire(), for work that must be done even if the client has disconnected.
   [[nodiscard]] Permit acquire_even_if_disconnected();
+  // Returns nullopt if no permit is free for the caller.
   [[nodiscard]] std::optional<Permit> try_acquire();
-  // To have a thing that others need, too, such as a connection: its holder must not assert_no_resource_held(). None:
-  // the deadline passed.
+  // Waits for a permit to hold a shared resource, such as a connection. Returns nullopt if the deadline passed. While
+  // the task holds the permit, it must not call anything that may wait long: see long_wait.h.
   [[nodiscard]] std::optional<Permit> acquire_resource(Deadline deadline);
 
  private:
-  // The lowest comes next: who holds the fewest, and among equals who has waited longest since he gave one back.
+  // The priority of a user or an address: the lowest rank gets the next permit. That is the one that holds the fewest.
+  // Among equals, it is the one that started to wait, or last released a permit, the longest ago.
   struct Rank {
     size_t held = 0;
-    uint64_t since = 0;  // no two who wait have the same
+    uint64_t since = 0;  // unique among those that wait
     auto operator<=>(const Rank&) const = default;
   };
   struct Waiting;
@@ -100,8 +105,8 @@ class FairSemaphore {
   const Capacity capacity_;
   std::mutex mutex_;
   size_t taken_ = 0;
-  uint64_t turns_ = 0;                        // counted for Rank::since
-  std::map<std::string, Address> addresses_;  // which hold a place or wait for one
+  uint64_t turns_ = 0;                        // the last value of Rank::since
+  std::map<std::string, Address> addresses_;  // that hold a permit or wait for one
   std::map<Rank, Address*> waiting_;
 };
 

@@ -4,9 +4,9 @@
 
 #include "tests/testing/eventually.h"
 
-TEST(FairSemaphore, LetOnlySoManyWorkAtOnceAndEverybodyInTheEnd) {
+TEST(FairSemaphore, LimitsHowManyTasksWorkAtOnceAndServesAllOfThem) {
   runtime::FairSemaphore semaphore({.shared = 2});
-  std::atomic<int> begun = 0, working = 0, done = 0;  // under the sanitizers each task is a thread
+  std::atomic<int> begun = 0, working = 0, done = 0;  // atomic because with sanitizers, each task is a thread
   runtime::Loop loop;
   for (int i = 0; i < 7; ++i)
     loop.spawn([&] {
@@ -37,8 +37,8 @@ static Held acquire_for(const std::vector<Caller>& callers, runtime::FairSemapho
   return held;
 }
 
-TEST(FairSemaphore, NeitherAnAddressNorAUserThereCanTakeAll) {
-  const Caller ann{"office", "ann"}, ben{"office", "ben"}, cid{"office", "cid"}, nobody{"office"}, other{"home"},
+TEST(FairSemaphore, NoAddressOrUserCanTakeAllPermits) {
+  const Caller ann{"office", "ann"}, ben{"office", "ben"}, cid{"office", "cid"}, anonymous{"office"}, other{"home"},
       third{"farm"}, ours;
   const struct {
     size_t number;
@@ -48,7 +48,7 @@ TEST(FairSemaphore, NeitherAnAddressNorAUserThereCanTakeAll) {
   } cases[] = {
       {3, {ann}, ann, true},         {3, {ann, ann}, ann, false},
       {3, {ann, ann}, ben, true},    {3, {ann, ann, ben}, cid, false},
-      {2, {ann}, nobody, true},      {2, {ann, ben}, cid, false},
+      {2, {ann}, anonymous, true},   {2, {ann, ben}, cid, false},
       {2, {ann, ben}, other, true},  {2, {ann, ben}, ours, true},
       {2, {ann, other}, ben, false}, {2, {ann, ben, other}, third, false},
       {2, {ours}, ours, true},       {2, {ours, ours}, ours, false},
@@ -63,11 +63,11 @@ TEST(FairSemaphore, NeitherAnAddressNorAUserThereCanTakeAll) {
   }
 }
 
-// Lets callers queue while there is no place, and gives one back. Tells in which order they had theirs.
+// Lets the callers wait until `released` is released. Returns the order in which they get their permits.
 static std::string order_of(const std::vector<Caller>& callers, runtime::FairSemaphore& semaphore,
                             std::optional<runtime::FairSemaphore::Permit>& released) {
   std::string order;
-  std::mutex mutex;  // under the sanitizers each task is a thread
+  std::mutex mutex;  // with sanitizers, each task is a thread
   runtime::Loop loop;
   for (const auto& caller : callers)
     loop.spawn([&] {
@@ -85,42 +85,42 @@ static std::string order_of(const std::vector<Caller>& callers, runtime::FairSem
   return order;
 }
 
-TEST(FairSemaphore, WhoHasLeftGetsNoTurnAndDoesNotWait) {
+TEST(FairSemaphore, ADisconnectedClientStopsWaitingAndGetsNoPermit) {
   struct : runtime::Client {
-    bool has_disconnected() override { return is_gone; }
-    std::atomic<bool> is_gone = false;
-  } leaving, staying;
+    bool has_disconnected() override { return is_disconnected; }
+    std::atomic<bool> is_disconnected = false;
+  } disconnecting, connected;
   runtime::FairSemaphore semaphore({.shared = 1});
   auto held = acquire_for({{"a", "1"}}, semaphore);
-  std::atomic<bool> has_ended = false, has_come = false;
+  std::atomic<bool> has_ended = false, has_permit = false;
   runtime::Loop loop;
   loop.spawn([&] {
-    runtime::client_context().client = &leaving;
+    runtime::client_context().client = &disconnecting;
     EXPECT_FALSE(semaphore.acquire());
     EXPECT_FALSE(runtime::check_no_work_was_skipped());
     has_ended = true;
     held.clear();
-    EXPECT_FALSE(semaphore.acquire()) << "also where one is free";
+    EXPECT_FALSE(semaphore.acquire()) << "even if a permit is free";
   });
   loop.spawn([&] {
-    runtime::client_context().client = &staying;
-    staying.status_changed.unpark();
+    runtime::client_context().client = &connected;
+    connected.status_changed.unpark();
     EXPECT_TRUE(semaphore.acquire());
-    has_come = true;
+    has_permit = true;
     EXPECT_TRUE(runtime::check_no_work_was_skipped());
   });
   loop.spawn([&] {
     runtime::sleep_for(std::chrono::milliseconds(50));
-    EXPECT_FALSE(has_ended || has_come);
-    leaving.is_gone = true;
-    leaving.status_changed.unpark();
+    EXPECT_FALSE(has_ended || has_permit);
+    disconnecting.is_disconnected = true;
+    disconnecting.status_changed.unpark();
   });
   loop.stop();
   loop.run();
-  EXPECT_TRUE(has_ended && has_come);
+  EXPECT_TRUE(has_ended && has_permit);
 }
 
-TEST(FairSemaphore, WhatIsKeptFromOthersIsForUsWhoeverComesNext) {
+TEST(FairSemaphore, OwnWorkCanTakeAPermitThatTheNextInLineMayNotHave) {
   runtime::FairSemaphore semaphore({.shared = 3, .reserved_for_new_addresses = 1, .for_own_work = 4});
   auto held = acquire_for({{"a", "1"}, {}, {}, {}}, semaphore);
   runtime::Loop loop;
@@ -140,13 +140,13 @@ TEST(FairSemaphore, WhatIsKeptFromOthersIsForUsWhoeverComesNext) {
   loop.run();
 }
 
-TEST(FairSemaphore, WhoHoldsTheFewestComesNext) {
+TEST(FairSemaphore, TheHolderOfTheFewestPermitsIsNext) {
   runtime::FairSemaphore semaphore({.shared = 4});
   auto held = acquire_for({{"a", "1"}, {"a", "1"}, {"a", "2"}, {"b", "1"}}, semaphore);
   EXPECT_EQ(order_of({{"a", "1"}, {"a", "3"}, {"b", "1"}}, semaphore, held[3]), "b1 a3 a1 ");
 }
 
-TEST(FairSemaphore, AddressesTakeTurnsAtAnOnlyPlaceAndSoDoTheUsersOfEach) {
+TEST(FairSemaphore, AddressesAndTheirUsersTakeTurnsAtASinglePermit) {
   runtime::FairSemaphore semaphore({.shared = 1});
   auto held = acquire_for({{"a", "1"}}, semaphore);
   EXPECT_EQ(order_of({{"a", "1"}, {"a", "1"}, {"a", "2"}, {"b", "1"}, {"b", "1"}}, semaphore, held[0]),

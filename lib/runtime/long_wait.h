@@ -1,10 +1,10 @@
 #pragma once
-// Nobody waits for one shared thing while he holds another: all who need that one would wait with him. So whatever may
-// wait long, for its turn, another program or the network, calls assert_no_resource_held() first, and nobody comes
-// there with a connection that he has borrowed. One who does is logged as an error, and ends the tests
-// (ABORT_ON_BROKEN_RULES).
+// Never wait for one shared resource while holding another: everyone who needs the one you hold would have to wait too.
 namespace runtime {
 
+// Checks that the current task holds no shared resource, such as a connection from a pool. Call this first in every
+// function that may wait long: for a permit, another program or the network. If the rule is broken, it logs an error.
+// With the environment variable ABORT_ON_BROKEN_RULES, which the tests set, it also aborts.
 void assert_no_resource_held();
 
 }  // namespace runtime

@@ -15,7 +15,8 @@ thread_local Loop::Inner* loop_of_thread = nullptr;
 
 namespace {
 
-// Stacks with a guard page below them. Only touched pages cost memory; finished ones are used again.
+// Allocates stacks with a guard page below them. Only touched pages use memory. The stacks of finished tasks are
+// reused.
 class StackAllocator {
  public:
   explicit StackAllocator(Task* task) : task_(task) {}
@@ -70,7 +71,8 @@ void swap_exception_state(void* (&other)[2]) {
 }  // namespace
 
 void Loop::Inner::post(std::function<void()> work) {
-  std::lock_guard lock(mutex);  // until the end, for the work may be the loop's last
+  // Held until the end, because the loop may be destroyed as soon as it has run this work.
+  std::lock_guard lock(mutex);
   posted.push_back(std::move(work));
   uint64_t one = 1;
   [[maybe_unused]] auto written = write(wakeup, &one, sizeof one);
@@ -105,8 +107,8 @@ void Loop::Inner::wake(Task* task) {
   ready.push_back(task);
 }
 
-// Most waits end long before their deadline, and the next one has a later deadline: the old timer then stays where it
-// is and is put right when it fires.
+// Most waits end long before their deadline, and the next wait has a later one. So an earlier timer is kept, and moved
+// to the current deadline when it fires.
 void Loop::Inner::set_timer(Task* task, Deadline deadline) {
   if (deadline == never || (task->timer && (*task->timer)->first <= deadline)) return;
   remove_timer(task);
@@ -163,8 +165,9 @@ Descriptor& Loop::Inner::at(int descriptor) {
   return descriptors[descriptor];
 }
 
-// A closed file stays in the set while a child that has yet to begin its program holds a copy. Its late events tell by
-// their watch that they mean nothing to whoever has its number now.
+// Each watch gets a new number, which its events contain. A closed file stays in the epoll set while a child process
+// that hasn't called exec yet holds a copy of its descriptor. The number identifies its late events, so that they don't
+// count for a new file with the same descriptor.
 epoll_event Loop::Inner::begin_watch(int descriptor, uint32_t events) {
   at(descriptor) = {.watch = ++watches};
   return {.events = events, .data = {.u64 = uint64_t{watches} << 32 | static_cast<uint32_t>(descriptor)}};
@@ -177,7 +180,7 @@ bool Loop::Inner::wait_for(int descriptor, Event event, Deadline deadline) {
   auto wanted = begin_watch(descriptor, events);
   if (epoll_ctl(epoll, EPOLL_CTL_MOD, descriptor, &wanted) < 0 &&
       epoll_ctl(epoll, EPOLL_CTL_ADD, descriptor, &wanted) < 0)
-    return true;  // a plain file is always ready; a bad descriptor fails at its next use
+    return true;  // a regular file is always ready, and a bad descriptor fails at its next use
   at(descriptor).task = current;
   at(descriptor).wanted = int(Event::Either);
   bool in_time = suspend(deadline);
@@ -202,7 +205,7 @@ void Loop::Inner::note(const epoll_event& event) {
   if (known.watch != event.data.u64 >> 32) return;
   if (event.events & EPOLLIN) known.seen |= int(Event::Readable);
   if (event.events & EPOLLOUT) known.seen |= int(Event::Writable);
-  if (event.events & EPOLLRDHUP) known.is_final |= int(Event::Readable);  // who sends no more may still read
+  if (event.events & EPOLLRDHUP) known.is_final |= int(Event::Readable);  // the peer may still read
   if (event.events & (EPOLLHUP | EPOLLERR)) known.is_final = int(Event::Either);
   if (known.is_final && known.on_peer_shutdown) known.on_peer_shutdown->unpark();
   if (known.task && ((known.seen | known.is_final) & known.wanted)) wake(known.task);
@@ -313,7 +316,7 @@ void Loop::interrupt_waits() {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-// The sanitizers don't follow changes of stack: there every task is a thread.
+// The sanitizers can't follow a switch of stacks, so with them, each task is a thread.
 void Loop::spawn(std::function<void()> task) {
   inner_->post([inner = inner_.get(), task = std::move(task), values = task_values()]() mutable {
     ++inner->tasks;

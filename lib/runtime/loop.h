@@ -1,5 +1,5 @@
 #pragma once
-// The inside of the event loop, for the runtime's own sources.
+// The implementation of the event loop. Only the runtime's own sources include this.
 #include <sys/epoll.h>
 
 #include <boost/context/fiber.hpp>
@@ -16,22 +16,22 @@ struct Task {
   std::function<void()> work;
   TaskValues values;
   ClientContext context;
-  boost::context::fiber self, loop;  // where the other side goes on
-  char* stack = nullptr;             // its lowest usable byte
-  void* exception_state[2] = {};     // the C++ runtime keeps caught exceptions by thread, not by stack
+  boost::context::fiber self, loop;  // where the task and the loop continue
+  char* stack = nullptr;             // the lowest usable byte of its stack
+  void* exception_state[2] = {};     // the C++ runtime keeps caught exceptions per thread, not per stack
   bool woken = false, timed_out = false;
-  uint64_t wait = 0;                      // counts waits, so that a late wake doesn't end a later one
-  Deadline deadline = never;              // of the wait under way
-  std::optional<Timers::iterator> timer;  // stays over many waits, and may be earlier than the deadline
+  uint64_t wait = 0;                      // counts the waits, so that a late wake-up doesn't end a later one
+  Deadline deadline = never;              // of the current wait
+  std::optional<Timers::iterator> timer;  // is kept across waits, and may fire before the deadline
 };
 
-// What a loop knows of a descriptor. The small numbers hold bits of Event.
+// The state of a descriptor. The uint8_t members are sets of Event bits.
 struct Descriptor {
-  Task* task = nullptr;  // waits for it
-  uint32_t watch = 0;    // which one: the number may have belonged to another file before
-  uint8_t wanted = 0;    // by the task
+  Task* task = nullptr;  // that waits for the descriptor
+  uint32_t watch = 0;    // tells its events from those of a closed file that had the same number
+  uint8_t wanted = 0;    // what the task waits for
   uint8_t seen = 0;      // since the last wait of its Watch
-  uint8_t is_final = 0;  // the other side has closed this direction, or all has failed: there is no more to wait for
+  uint8_t is_final = 0;  // always ready, because the peer has closed this direction or the connection has failed
   std::optional<Parker> on_peer_shutdown = {};
 };
 
@@ -39,7 +39,7 @@ struct Loop::Inner {
   const uint64_t number = next_number();
   int epoll, wakeup;
   std::vector<Descriptor> descriptors;
-  uint32_t watches = 0;  // begun so far
+  uint32_t watches = 0;  // the last value of Descriptor::watch
   Timers timers;
   std::vector<Task*> ready;
   size_t tasks = 0;
@@ -48,9 +48,9 @@ struct Loop::Inner {
   std::mutex mutex;
   std::vector<std::function<void()>> posted;
   bool stopping = false;
-  // Read and counted by the tasks, which are threads under the sanitizers.
+  // These are atomic because with sanitizers, the tasks that use them are threads.
   std::atomic<bool> abandoned = false;
-  std::atomic<int> busy_threads = 0;  // that don't wait for anything
+  std::atomic<int> busy_threads = 0;  // that are not waiting
 
   static uint64_t next_number();
   void post(std::function<void()> work);
@@ -59,7 +59,7 @@ struct Loop::Inner {
   void set_timer(Task* task, Deadline deadline);
   void remove_timer(Task* task);
   void fire_timers();
-  bool suspend(Deadline deadline);  // by the current task; false: the deadline passed
+  bool suspend(Deadline deadline);  // suspends the current task; returns false if the deadline passed
   void yield();
   void wake(Task* task);
   Descriptor& at(int descriptor);
@@ -73,7 +73,7 @@ struct Loop::Inner {
 };
 
 extern thread_local Loop::Inner* this_loop;
-extern thread_local Loop::Inner* loop_of_thread;  // only where the tasks are threads: see Loop::spawn
+extern thread_local Loop::Inner* loop_of_thread;  // set only with sanitizers, where tasks are threads: see Loop::spawn
 inline Task* this_task() { return this_loop ? this_loop->current : nullptr; }
 
 }  // namespace runtime

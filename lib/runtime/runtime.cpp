@@ -12,14 +12,14 @@
 
 namespace runtime {
 
-// Milliseconds for poll(), never too short.
+// Returns the timeout for poll(), rounded up so that the deadline has passed when it ends.
 static int milliseconds_until(Deadline deadline) {
   if (deadline == never) return -1;
   auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - Clock::now()).count();
   return static_cast<int>(std::clamp<int64_t>(left, 0, 1 << 30));
 }
 
-// A wait of a thread. The tasks of an abandoned loop never go on after one, also where they are threads.
+// Exists while a thread waits. If the thread is a task of a loop that has been abandoned, the wait never ends.
 class ThreadWait {
  public:
   ThreadWait() {
@@ -38,7 +38,8 @@ bool wait_for(int descriptor, Event event, Deadline deadline) {
   if (this_task()) return this_loop->wait_for(descriptor, event, deadline);
   pollfd wanted{descriptor, static_cast<short>((int(event) & 1 ? POLLIN : 0) | (int(event) & 2 ? POLLOUT : 0)), 0};
 #ifdef __SANITIZE_ADDRESS__
-  // A loop's tasks are threads here, which Loop::interrupt_waits can't reach.
+  // With sanitizers, a loop's tasks are threads, which Loop::interrupt_waits() can't wake. So each wait returns early
+  // after this time.
   constexpr auto until_interrupted = std::chrono::milliseconds(100);
   bool may_return_early = deadline > after(until_interrupted);
   if (may_return_early) deadline = after(until_interrupted);
@@ -104,7 +105,7 @@ bool Parker::park(Deadline deadline) {
     while (!state.notified) {
       state.loop = this_loop;
       state.task = task;
-      state.wait = task->wait + 1;  // the wait that suspend() begins
+      state.wait = task->wait + 1;  // the number of the wait that suspend() begins
       lock.unlock();
       bool in_time = this_loop->suspend(deadline);
       lock.lock();
@@ -131,7 +132,7 @@ void Parker::unpark() {
       std::lock_guard lock(state->mutex);
       task = state->task;
     }
-    // Both run on the loop's thread, so the task can't go on between the check and the wake.
+    // This runs on the loop's thread, like the task, so the task can't continue between the check and the wake-up.
     if (task && task->wait == wait) loop->wake(task);
   });
 }
@@ -169,7 +170,7 @@ class Workers {
   std::deque<std::function<void()>> queue_;
 };
 
-// There is a thread for each place, and for the one beside those of each kind, so that nothing waits in the queue.
+// There is one thread per permit, including the additional permit of each semaphore, so work never waits in the queue.
 struct Pool {
   size_t cores = std::max(4u, std::thread::hardware_concurrency());
   FairSemaphore short_work{{.shared = cores}}, passwords{{.shared = cores / 2}}, long_work{{.shared = cores / 2}};
@@ -177,7 +178,7 @@ struct Pool {
 };
 
 Pool& pool() {
-  static auto& pool = *new Pool;  // lives as long as the process, whatever ends first
+  static auto& pool = *new Pool;  // never destroyed, because its threads run until the process ends
   return pool;
 }
 
@@ -186,7 +187,7 @@ FairSemaphore& semaphore_for(Effort effort) {
   return effort == Effort::Password ? pool().passwords : pool().long_work;
 }
 
-// Also those who hold a connection may have short work done.
+// Short work may be offloaded even while holding a connection.
 std::optional<FairSemaphore::Permit> acquire_permit(Effort effort) {
   auto& semaphore = semaphore_for(effort);
   return effort == Effort::Short ? semaphore.acquire_resource(never) : semaphore.acquire_even_if_disconnected();

@@ -1,7 +1,9 @@
 #pragma once
-// Code here is plain and synchronous: it reads top to bottom and waits where it waits. On the threads of an event loop
-// each task has a small stack of its own, and a wait lets other tasks run; on any other thread the same calls block.
-// A task stays on its thread. Never hold a mutex across a wait.
+// Tasks, and the functions with which they wait. Code that uses them is plain and synchronous: it reads from top to
+// bottom.
+//
+// On an event-loop thread, each task has its own small stack, and other tasks run while it waits. On any other thread,
+// the same calls block. A task always stays on its thread. Never hold a mutex while waiting.
 #include <chrono>
 #include <exception>
 #include <functional>
@@ -22,13 +24,14 @@ inline Deadline after(Clock::duration duration) { return Clock::now() + duration
 
 enum class Event : uint8_t { Readable = 1, Writable = 2, Either = 3 };
 
-// Waits until the descriptor is ready (or has failed, which the next read or write tells). False: the deadline passed.
-// It may return early; callers use non-blocking descriptors and try again. One task a descriptor at a time.
+// Waits until the descriptor is ready, or has failed (the next read or write then returns the error). Returns false if
+// the deadline passed. It may return early, so use non-blocking descriptors and try again. Only one task at a time may
+// wait for a descriptor.
 bool wait_for(int descriptor, Event event, Deadline deadline = never);
 
-// For one descriptor that is waited for again and again, such as a client's: no system call a wait. It tells changes
-// only, so wait after a read or write that got less than it asked for. The descriptor is closed after it, by the same
-// task.
+// A descriptor that a task waits for many times, such as a client's socket. This saves a system call per wait. It is
+// edge-triggered, so wait only after a read or write that transferred less than requested. The same task must close the
+// descriptor, after the last wait.
 class Watch {
  public:
   explicit Watch(int descriptor);
@@ -41,14 +44,15 @@ class Watch {
 void sleep_until(Deadline deadline);
 inline void sleep_for(Clock::duration duration) { sleep_until(after(duration)); }
 
-// Gives back the memory of the current task's stack that deeper calls have used: for those who will wait long.
+// Returns the unused memory of the current task's stack, which deeper calls have touched, to the system. Call this
+// before a long wait.
 void release_unused_stack();
 
-// One task or thread parks, any other wakes it. A wake that comes first is not lost.
+// Lets one task or thread wait until another one wakes it. If unpark() comes first, the next park() returns at once.
 class Parker {
  public:
   Parker();
-  bool park(Deadline deadline = never);  // false: the deadline passed
+  bool park(Deadline deadline = never);  // returns false if the deadline passed
   void unpark();
 
  private:
@@ -56,15 +60,15 @@ class Parker {
   std::shared_ptr<State> state_;
 };
 
-// Who has asked for the work under way, for fair shares among all: see fair_semaphore.h. Anybody can have many
-// accounts, but not many addresses, so a user only divides the share of the address.
+// The client for whom the current task works. Resources are shared fairly among the addresses, and then among the users
+// of each address (see fair_semaphore.h), because anyone can create many accounts, but can hardly get many addresses.
 struct Caller {
-  std::string address;  // empty: nobody but ourselves
-  std::string user;     // empty: whoever isn't signed in there
+  std::string address;  // empty if the work is our own
+  std::string user;     // empty if the caller is anonymous
   bool operator==(const Caller&) const = default;
 };
 
-// What belongs to the work under way and travels with it, across waits and into offload().
+// Values that belong to the current task. offload() and spawn() pass them on.
 struct TaskValues {
   std::string trace_id;
   Caller caller;
@@ -72,17 +76,17 @@ struct TaskValues {
 };
 TaskValues& task_values();
 
-// What keeps a thread busy, by the time that it takes: one kind never waits for another.
+// How long offloaded work keeps a thread busy. Work of one kind never waits for work of another kind.
 enum class Effort : uint8_t {
-  Short,      // some milliseconds: files, look-ups, small texts
-  Password,   // hashing one
-  Long,       // more, such as going through all of a large file
-  HasPermit,  // of any kind, but the caller holds the permit for it already: see offload_unless_disconnected()
+  Short,      // a few milliseconds: file access, lookups, small texts
+  Password,   // hashing a password
+  Long,       // longer, such as reading all of a large file
+  HasPermit,  // any of these, if the caller already holds the permit: see offload_unless_disconnected()
 };
 
-// Runs what computes or blocks for more than about a millisecond on a thread of its own pool, so that the event loop
-// stays free. Libraries that hash or compress call it themselves. What takes a stranger's file apart goes to
-// lib/decoders, unless it costs no more than reading that file.
+// Runs work that computes or blocks for more than about a millisecond on another thread, and waits for it, so that the
+// event loop stays free. Libraries that hash or compress call this themselves. Parse untrusted files with lib/decoders
+// instead, unless that costs no more than reading them.
 void offload_work(Effort effort, const std::function<void()>& work);
 template <class Work>
 auto offload(Effort effort, Work&& work) {
@@ -109,10 +113,10 @@ auto offload(Work&& work) {
   return offload(Effort::Short, std::forward<Work>(work));
 }
 
-// A new task beside this one: on the same event loop, or on a thread of its own where there is none.
+// Starts a new task on the current event loop, or on its own thread if the caller isn't on one.
 void spawn(std::function<void()> task);
 
-// An event loop; run() serves it on the calling thread until stop() and the last task's end.
+// An event loop. run() runs its tasks on the calling thread until stop() was called and the last task has ended.
 class Loop {
  public:
   Loop();
@@ -120,10 +124,11 @@ class Loop {
   void run();
   void stop();                             // from any thread
   void spawn(std::function<void()> task);  // from any thread
-  // From any thread: wait_for returns early in every task, which can then look at what has changed.
+  // Makes wait_for() return early in every task, so that the tasks can check what has changed. May be called from any
+  // thread.
   void interrupt_waits();
-  // From any thread: run() returns although tasks are left. They never go on, and the loop must outlive whatever may
-  // still want to wake them.
+  // Makes run() return even though tasks remain. These never continue, and the loop must outlive everything that may
+  // still try to wake them. May be called from any thread.
   void abandon();
 
   struct Inner;

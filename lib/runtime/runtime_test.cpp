@@ -29,7 +29,7 @@ TEST(Runtime, WaitsForADescriptorOrADeadline) {
   });
 }
 
-TEST(Runtime, WhoSendsNoMoreMayStillRead) {
+TEST(Runtime, APeerThatSendsNoMoreMayStillRead) {
   using enum runtime::Event;
   on_loop_and_thread([] {
     int pair[2];
@@ -45,24 +45,24 @@ TEST(Runtime, WhoSendsNoMoreMayStillRead) {
   });
 }
 
-TEST(Runtime, LateEventsOfAClosedFileDoNotCountForTheNextWithItsNumber) {
+TEST(Runtime, LateEventsOfAClosedFileDoNotCountForTheNextFileWithItsNumber) {
   for (bool is_watched : {true, false}) {
     runtime::Loop loop;
     loop.spawn([&] {
       int first[2], second[2];
       ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, first), 0);
       ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, second), 0);
-      auto has_news = [&](runtime::Clock::duration patience) {
-        auto deadline = runtime::after(patience);
+      auto wakes_within = [&](runtime::Clock::duration limit) {
+        auto deadline = runtime::after(limit);
         if (is_watched) return runtime::Watch(first[0]).wait_for(runtime::Event::Readable, deadline);
         return runtime::wait_for(first[0], runtime::Event::Readable, deadline);
       };
       loop.interrupt_waits();
-      EXPECT_TRUE(has_news(5s));
-      int copy = dup(first[0]);  // as a child has that is just beginning
+      EXPECT_TRUE(wakes_within(5s));
+      int copy = dup(first[0]);  // like the one of a child process that hasn't called exec yet
       dup2(second[0], first[0]);
       close(first[1]);
-      EXPECT_FALSE(has_news(20ms)) << is_watched;
+      EXPECT_FALSE(wakes_within(20ms)) << is_watched;
       for (int descriptor : {first[0], second[0], second[1], copy}) close(descriptor);
     });
     loop.stop();
@@ -97,7 +97,7 @@ TEST(Runtime, ValuesAndExceptionsStayWithTheirTask) {
         try {
           throw i;
         } catch (int) {
-          runtime::sleep_for(std::chrono::milliseconds(i % 3));  // others throw and catch meanwhile
+          runtime::sleep_for(std::chrono::milliseconds(i % 3));  // meanwhile, the other tasks throw and catch
           EXPECT_EQ(runtime::offload([] { return runtime::task_values().trace_id; }), std::to_string(i));
           try {
             throw;
@@ -111,7 +111,7 @@ TEST(Runtime, ValuesAndExceptionsStayWithTheirTask) {
   });
 }
 
-TEST(Runtime, NobodyWaitsForTheShortWorkOfOthers) {
+TEST(Runtime, ShortWorkOfAUserDoesNotBlockOtherCallers) {
   std::atomic<int> others_left = 3;
   std::atomic<bool> others_waited = false;
   auto deadline = runtime::after(10s);
@@ -135,7 +135,7 @@ TEST(Runtime, NobodyWaitsForTheShortWorkOfOthers) {
 }
 
 #ifndef __SANITIZE_ADDRESS__
-TEST(Runtime, UnusedStackIsGivenBack) {
+TEST(Runtime, UnusedStackMemoryIsReleased) {
   constexpr size_t page = 4096, deep = 25 * page;
   runtime::Loop loop;
   loop.spawn([] {

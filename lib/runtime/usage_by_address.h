@@ -1,7 +1,7 @@
 #pragma once
-// Counts what is held for each address while its requests are under way. Where all share a limited amount, each may
-// have a quarter of what is still free at most, so that the next one always finds some. Work without an address is our
-// own, and holds nothing.
+// Counts how much of something, such as memory, each client address uses while its requests are in progress. If there
+// is a limit for all addresses together, one address can use at most a quarter of what remains free, so that there is
+// always some for the next one. Work without an address is our own and is not counted.
 #include <map>
 #include <mutex>
 
@@ -13,7 +13,7 @@ class UsageByAddress {
  public:
   explicit UsageByAddress(uint64_t for_all = UINT64_MAX) : for_all_(for_all) {}
 
-  // An amount that counts until this ends, on whatever thread that is, for whoever has asked for the work under way.
+  // An amount that counts towards the address of the current task's caller until the entry is destroyed, on any thread.
   class Entry {
    public:
     explicit Entry(UsageByAddress& usage) : usage_(&usage), address_(task_values().caller.address) {}
@@ -30,7 +30,8 @@ class UsageByAddress {
     }
 
     uint64_t amount() const { return amount_; }
-    bool set(uint64_t amount);  // false: its address would have too much, so this stays as it was
+    // Returns false and keeps the old amount if the address would use too much.
+    bool set(uint64_t amount);
     uint64_t address_total() const;
 
    private:
@@ -43,7 +44,7 @@ class UsageByAddress {
   const uint64_t for_all_;
   std::mutex mutex_;
   uint64_t sum_ = 0;
-  std::map<std::string, uint64_t> amounts_;  // of those who hold something
+  std::map<std::string, uint64_t> amounts_;  // contains only addresses that use something
 };
 
 }  // namespace runtime

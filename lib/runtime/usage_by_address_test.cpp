@@ -13,7 +13,7 @@ static UsageByAddress::Entry entry_of(UsageByAddress& usage, std::string address
   return entry;
 }
 
-TEST(UsageByAddress, KnowsWhatEachAddressHoldsUntilItEnds) {
+TEST(UsageByAddress, CountsEachEntryUntilItIsDestroyed) {
   UsageByAddress usage;
   auto first = entry_of(usage, "office");
   std::optional other = entry_of(usage, "home");
@@ -34,7 +34,7 @@ TEST(UsageByAddress, KnowsWhatEachAddressHoldsUntilItEnds) {
   EXPECT_EQ(entry_of(usage, "office").address_total(), 0);
 }
 
-TEST(UsageByAddress, LeavesOthersSomeOfWhatAllShare) {
+TEST(UsageByAddress, AnAddressCannotUseUpASharedLimit) {
   UsageByAddress usage(1000);
   auto ours = entry_of(usage, ""), first = entry_of(usage, "office"), second = entry_of(usage, "home");
   EXPECT_TRUE(ours.set(5000));
@@ -44,7 +44,7 @@ TEST(UsageByAddress, LeavesOthersSomeOfWhatAllShare) {
   EXPECT_FALSE(entry_of(usage, "office").set(1));
   EXPECT_TRUE(second.set(160));
   EXPECT_FALSE(second.set(161));
-  EXPECT_FALSE(first.set(201)) << "it keeps what it has";
+  EXPECT_FALSE(first.set(201)) << "the old amount is kept";
   EXPECT_EQ(first.address_total(), 200);
   EXPECT_TRUE(first.set(199));
   first.set(0);

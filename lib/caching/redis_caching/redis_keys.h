@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-// Keys for RedisTtlCache, which puts its own prefix before them.
+// Keys for RedisTtlCache, which adds its own prefix.
 struct RedisCacheKeys {
   static std::string session_record_user(const std::string& session_token) { return "ses_user:" + session_token; }
   static std::string session_record_light(const std::string& session_token) { return "ses_light:" + session_token; }
@@ -12,7 +12,7 @@ struct RedisCacheKeys {
   }
 };
 
-// Plain keys, most of which the server shares with workers.
+// Keys for direct use. The server shares most of them with workers.
 struct RedisKeys {
   static std::string user_profile(const std::string& username) { return "cache:userProfile:" + username; }
   static std::string generic_inference_keepalive(const std::string& job_token) {
@@ -38,7 +38,7 @@ struct RedisKeys {
   }
 };
 
-// How far a style transfer is; its worker writes the record as JSON under the key.
+// The key of a style transfer's progress. The worker stores an InferenceProgressDetailsResponse there, as JSON.
 struct StyleTransferProgressKey {
   std::string text;
   static StyleTransferProgressKey new_for_job_id(const std::string& job_token) {

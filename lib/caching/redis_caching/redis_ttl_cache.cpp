@@ -12,7 +12,7 @@ static std::optional<redis::Reply> reply_of(Result<redis::Reply, redis::RedisErr
 bool RedisTtlCache::get(std::string_view key, const reflect::Type& type, void* value) const {
   auto reply = reply_of(pool_.command("GET", cache_key(key)));
   auto text = reply ? std::move(*reply).text() : std::nullopt;
-  return text && json::read_back_into(*text, type, value);  // servers of another version write here too
+  return text && json::read_back_into(*text, type, value);  // other versions of the server may write other fields
 }
 
 void RedisTtlCache::persist(std::string_view key, std::string_view json) const {

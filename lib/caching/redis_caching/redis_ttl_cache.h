@@ -1,9 +1,10 @@
 #pragma once
-// Records cached as JSON in Redis, each for the cache's time to live:
+// Caches records as JSON in Redis, each for the cache's time to live:
 //
 //   if (auto user = cache.get_from_cache<SessionUser>(key)) return user;
 //
-// It only saves time, so whatever Redis answers, or if it is away, the log tells and the caller goes on without.
+// The cache only saves time, so its functions never fail. An error of Redis is logged, and the caller continues as if
+// the value had not been cached.
 #include <chrono>
 #include <optional>
 #include <string>
@@ -36,7 +37,7 @@ class RedisTtlCache {
   void delete_from_cache(std::string_view key) const;
 
  private:
-  // False: the cache doesn't have the key, or not with all that the record needs.
+  // Returns false if the cache doesn't have a complete record for the key.
   bool get(std::string_view key, const reflect::Type& type, void* value) const;
   void persist(std::string_view key, std::string_view json) const;
   redis::Pool pool_, deletion_pool_;

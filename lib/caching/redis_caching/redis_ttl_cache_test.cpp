@@ -26,7 +26,7 @@ TEST(RedisTtlCache, KeepsRecordsForItsTimeToLive) {
   EXPECT_EQ(cache.get_from_cache<Voice>("voice:1"), std::nullopt);
 }
 
-TEST(RedisTtlCache, TakesFromOtherVersionsOnlyWhatIsWhole) {
+TEST(RedisTtlCache, ReadsOnlyCompleteRecordsOfOtherVersions) {
   auto redis = test_redis();
   RedisTtlCache cache(redis, std::chrono::seconds(100));
   for (auto [kept, expected] : {std::pair(R"({"title":"Ana","plays":null})", true),
@@ -40,7 +40,7 @@ TEST(RedisTtlCache, TakesFromOtherVersionsOnlyWhatIsWhole) {
   }
 }
 
-TEST(RedisTtlCache, HasNothingWhenRedisIsAwayOrHoldsSomethingElse) {
+TEST(RedisTtlCache, ReturnsNothingIfRedisIsDownOrHasAnotherTypeOfValue) {
   auto redis = test_redis();
   ASSERT_TRUE(redis.command("RPUSH", "_c:voice:2", "a list"));
   for (const auto& pool : {redis, redis::Pool({.url = "redis://127.0.0.1:1"})})

@@ -10,7 +10,7 @@
 
 namespace {
 
-// What libarchive gets to read.
+// The data that libarchive reads.
 struct Input {
   std::string_view header, data;
 

@@ -1,5 +1,6 @@
-// Takes pictures and archives apart for the other programs, which ask through lib/decoders/decoders.h. It works on what
-// strangers send, and is killed when it needs too much: so it holds nothing that anybody would miss.
+// Decodes images and archives for the other programs, which ask it through lib/decoders/decoders.h. The files are
+// untrusted, and the program is killed if it needs too much memory or time. So it must not hold anything that could be
+// lost.
 #include <poll.h>
 #include <unistd.h>
 
@@ -28,7 +29,7 @@ static Question read_question() {
 
 static void say(std::string_view text) { std::cout << text << '\0' << std::flush; }
 
-// Also in the middle of an answer.
+// Exits as soon as the parent process has closed the connection, even while a question is being answered.
 static void exit_when_parent_disconnects() {
   pollfd answers{STDOUT_FILENO, 0, 0};
   while (poll(&answers, 1, -1) <= 0)

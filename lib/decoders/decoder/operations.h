@@ -2,12 +2,13 @@
 #include "lib/result/result.h"
 
 Result<void> prepare_for_pictures();
-// Reads only the header: the width, the height, and the bytes that decoding will hold.
+// Reads only the header. Returns the width, the height, and the number of bytes that decoding will need.
 Result<std::string> read_picture_header(const std::string& file);
-// Fails for a picture that is damaged or cut off.
+// Fails if the picture is damaged or incomplete.
 Result<std::string> decode_picture(const std::string& file);
 Result<std::string> write_png(const std::string& file, const std::string& png);
 
-// The zip archive and how much it may unpack to. Then for each file two texts: its method, checksum, size, offset and
-// packed size; and where to write it.
+// Unpacks files of a zip archive. `order` consists of the archive's path, the number of bytes that all files together
+// may unpack to, and two texts per file: first its method, checksum, size, offset and packed size, then the path to
+// write it to.
 Result<std::string> unpack_archive(std::span<const std::string> order);

@@ -15,12 +15,13 @@ Result<void> prepare_for_pictures() {
   if (VIPS_INIT("decoder") != 0) return fail(image_error());
   vips_block_untrusted_set(TRUE);
   vips_cache_set_max(0);
-  vips_concurrency_set(1);  // with more threads to an image, the failure of one now and then goes unnoticed
+  vips_concurrency_set(1);  // with several threads per image, the failure of one sometimes goes unnoticed
   return {};
 }
 
-// Reads only the header. The pixels are decoded as they are asked for, once and from the top. Whatever must be held
-// whole stays in memory: a large picture would go to the disk, and stay there when this program is killed.
+// Opens a picture, and reads only its header. The pixels are decoded when they are needed, once and from top to bottom.
+// If a loader has to keep the whole picture, it keeps it in memory. Otherwise, a large one would go to a temporary
+// file, which would remain if this program is killed.
 static Result<Image> open(const std::string& file) {
   std::unique_ptr<VipsSource, decltype(&g_object_unref)> source(vips_source_new_from_file(file.c_str()),
                                                                 g_object_unref);
@@ -32,7 +33,7 @@ static Result<Image> open(const std::string& file) {
   return image;
 }
 
-// These loaders go line by line. The others hold the whole picture, more than twice.
+// Returns whether the picture is decoded line by line. Other loaders keep the whole picture in memory, more than twice.
 static bool is_streamed(VipsImage* image) {
   const char* loader = "";
   if (vips_image_get_string(image, VIPS_META_LOADER, &loader) != 0) return false;
@@ -51,7 +52,7 @@ Result<std::string> read_picture_header(const std::string& file) {
 
 Result<std::string> decode_picture(const std::string& file) {
   auto image = TRY(open(file));
-  double average;  // needs every pixel and keeps none
+  double average;  // calculating it decodes every pixel, but keeps none
   if (vips_avg(image.get(), &average, nullptr) != 0) return fail(image_error());
   return "";
 }
