@@ -1,6 +1,5 @@
 #pragma once
-// API keys of users. Revoked keys keep their rows. Of the key's text, only a digest and the first 20 characters are
-// stored.
+// API keys of users. Revoked keys keep their rows. Only a digest and the first 20 characters of a key are stored.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 

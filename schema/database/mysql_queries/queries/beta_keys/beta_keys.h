@@ -72,7 +72,7 @@ struct BetaKeyListOptions {
 };
 struct BetaKeyPage {
   std::vector<BetaKeyListItem> beta_keys;
-  int64_t total_page_count;  // without the last page, unless that one is full
+  int64_t total_page_count;  // the number of full pages
 };
 Result<BetaKeyPage> list_beta_keys(Transactor db, const BetaKeyListOptions& options);
 

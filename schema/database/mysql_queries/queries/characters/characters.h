@@ -1,6 +1,6 @@
 #pragma once
-// Characters for video prompts. The partner's site creates them. Until it has finished, a character is pending, which
-// means that it is not active. Unless a comment says otherwise, these functions don't return deleted characters.
+// Characters for video prompts. The partner site Vezero creates them. Until it has finished, a character is pending,
+// which means that it is not active. Unless a comment says otherwise, these functions don't return deleted characters.
 // Changing a character that is deleted or doesn't exist does nothing.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/pages.h"
@@ -72,7 +72,8 @@ struct CharacterEdit {
   bool changes_description = false;
   std::optional<std::string> maybe_description;
 };
-// Values that `edit` doesn't set stay as they are in the row, except that a name that is NULL becomes an empty string.
+// Values that `edit` doesn't set stay as they are in the row, unless a name is NULL: the partner's name then becomes
+// the character's name, and a name that is still NULL becomes an empty string.
 Result<void, DatabaseError> update_character_name_and_description(Transactor db, const CharacterToken& token,
                                                                   const CharacterEdit& edit);
 Result<void, DatabaseError> delete_character(Transactor db, const CharacterToken& token);

@@ -8,7 +8,7 @@ static std::optional<std::string> cut(const std::optional<std::string>& text, si
   return truncate_str(*text, characters);
 }
 
-// Longer messages are truncated. A message may contain everything that a client sent, and is stored even if the
+// Longer messages are truncated, because a message may contain everything that a client sent, and is stored even if the
 // client's order is rejected.
 static constexpr size_t longest_message = 64 << 10;
 

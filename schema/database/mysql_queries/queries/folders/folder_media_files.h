@@ -1,6 +1,6 @@
 #pragma once
-// The media files in folders. Any file that isn't deleted can be added to any number of folders, even to those of other
-// users. These functions don't check who owns a folder, so look it up with get_folder_for_owner first.
+// The media files in folders. A folder can contain files of any user, and a file can be in any number of folders. These
+// functions don't check who owns a folder, so look it up with get_folder_for_owner first.
 #include "lib/mysql/mysql.h"
 #include "schema/database/mysql_queries/queries/media_files/media_file_records.h"
 
@@ -24,7 +24,8 @@ Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_fo
 
 // ---- changes, which also update the folder's previews ----
 
-// Returns those of the files that exist and aren't deleted. Files that were in the folder already keep their position.
+// Returns those of the files that exist and aren't deleted. Files that were in the folder already keep their position
+// among the previews.
 Result<std::vector<MediaFileToken>, DatabaseError> add_folder_media_files(mysql::Transaction& transaction,
                                                                           const FolderToken& folder,
                                                                           const std::vector<MediaFileToken>& files);

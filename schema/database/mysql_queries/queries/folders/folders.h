@@ -34,8 +34,7 @@ Result<FolderToken, DatabaseError> insert_folder(Transactor db, const NewFolder&
 
 Result<std::optional<FolderRow>, DatabaseError> get_folder_for_owner(Transactor db, const FolderToken& folder,
                                                                      const UserToken& owner);
-// Return all of the user's folders, or those in `parent`, newest first. For the next page, pass the id of the last one
-// as the cursor.
+// Both lists begin with the newest folder. For the next page, pass the id of the last folder as the cursor.
 Result<std::vector<FolderRow>, DatabaseError> list_folders_for_user(Transactor db, const UserToken& owner,
                                                                     std::optional<uint64_t> maybe_cursor,
                                                                     uint32_t limit);

@@ -62,7 +62,7 @@ struct InsertedJob {
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job(Transactor db,
                                                                      InsertFullGenericInferenceJobRecordArgs job);
 
-// ---- jobs that an outside provider runs ----
+// ---- jobs that providers run ----
 
 // The columns that the caller sets. The functions below add those that depend on the provider.
 struct InsertProviderJobArgs {
@@ -108,7 +108,7 @@ Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_que
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_queue_mock_failure(
     Transactor db, FrontendFailureCategory failure, std::string failure_reason, InsertProviderJobArgs job);
 
-// Our accounts at the partner's site.
+// Our accounts at the partner site Vezero.
 enum class VezeroWebQueue : uint8_t { Main, Alt, Bpu };
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_vezero_web_queue_with_apriori_job_token(
     Transactor db, VezeroWebQueue queue, InsertProviderJobArgs job);

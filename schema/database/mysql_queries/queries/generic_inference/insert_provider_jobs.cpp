@@ -89,7 +89,7 @@ Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_fal_que
   return insert_generic_inference_job_for_fal_queue(db, FalJobCategory::Image, std::move(job));
 }
 
-// ---- the partner site ----
+// ---- the partner site Vezero ----
 
 static ProviderQueue queue_of(VezeroWebQueue queue, std::optional<CommonModelType> maybe_model) {
   using enum CommonModelType;

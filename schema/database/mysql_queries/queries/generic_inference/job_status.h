@@ -11,7 +11,7 @@ struct RequestDetails {
   InferenceCategory inference_category;
   std::optional<std::string> maybe_model_type;
   std::optional<std::string> maybe_model_token;
-  std::optional<std::string> maybe_model_title;  // or else the kind of job, such as "Image Generation"
+  std::optional<std::string> maybe_model_title;  // if the model has none, the kind of job ("Image Generation")
   std::optional<std::string> maybe_raw_inference_text;
   std::optional<std::string> maybe_inference_args;  // the JSON exactly as it is stored
   std::optional<PromptToken> maybe_prompt_token;

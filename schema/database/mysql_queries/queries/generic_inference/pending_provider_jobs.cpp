@@ -58,9 +58,9 @@ Result<bool, DatabaseError> lock_pending_job(Transactor transaction, const Infer
 
 Result<bool, DatabaseError> try_to_lock_provider_jobs(Transactor connection, InferenceJobExternalThirdParty provider) {
   TRY(connection.execute("SET SESSION wait_timeout = 900"));
-  // All databases of the server share the names of locks, so the name contains this one's. A lock that this connection
-  // already holds is not taken again, because it would then have to be released twice. The wait of two seconds is for a
-  // process that is just ending.
+  // All databases of the server share the names of locks, so the name contains a hash of the database's name. A lock
+  // that this connection already holds is not taken again, because it would then have to be released twice. The wait of
+  // two seconds is for a process that is just ending.
   return connection.fetch_one<bool>(R"(
       SELECT IF(IS_USED_LOCK(name) <=> CONNECTION_ID(), TRUE, GET_LOCK(name, 2) <=> 1)
       FROM (SELECT CONCAT('poll ', ?, ' ', MD5(DATABASE())) AS name) AS wanted)",

@@ -26,7 +26,7 @@ Result<std::vector<PendingProviderJob>, DatabaseError> list_pending_provider_job
     Transactor db, InferenceJobExternalThirdParty provider);
 
 // Locks the job, so that until the transaction ends, only this transaction can complete it. Returns false if the job
-// has already succeeded or failed.
+// has already succeeded or failed, or doesn't exist.
 Result<bool, DatabaseError> lock_pending_job(Transactor transaction, const InferenceJobToken& job);
 
 // Tries to make this connection the only one that works on the provider's jobs. Returns false if another one does. The

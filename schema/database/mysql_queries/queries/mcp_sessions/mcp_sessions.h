@@ -29,7 +29,7 @@ struct McpSessionRefresh {
   std::string ip_address;
 };
 // Both functions return the number of changed rows, which is 0 if the session has ended or there is none with these
-// tokens.
+// tokens. An expired session can't be refreshed either.
 Result<uint64_t, DatabaseError> refresh_mcp_session(Transactor db, const McpSessionRefresh& refresh);
 Result<uint64_t, DatabaseError> revoke_mcp_session(Transactor db, std::string_view presented_session_token);
 

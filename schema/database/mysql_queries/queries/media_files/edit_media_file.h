@@ -9,7 +9,7 @@
 
 namespace mysql_queries {
 
-// Trims the name. If nothing is left of it, the file has no title.
+// Trims the name. If it is absent or nothing is left of it, removes the file's title.
 Result<void, DatabaseError> rename_media_file(Transactor db, const MediaFileToken& file,
                                               const std::optional<std::string>& maybe_name);
 Result<void, DatabaseError> set_media_file_cover_image(Transactor db, const MediaFileToken& file,

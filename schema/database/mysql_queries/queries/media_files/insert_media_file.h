@@ -62,8 +62,8 @@ struct InsertedMediaFile {
   uint64_t id;
 };
 
-// Gives the file two numbers: one among all files of its creator, and one among those of the category `numbered_as`. A
-// file without a category or a signed-in creator has no numbers.
+// Assigns two numbers to the file: one among all files of its creator, and one among those of the category
+// `numbered_as`. A file without a category or a signed-in creator has no numbers.
 Result<InsertedMediaFile> insert_media_file_generic(const mysql::Pool& pool,
                                                     const bucket_paths::MediaFileBucketPath& path,
                                                     InsertMediaFileGenericArgs file,

@@ -42,7 +42,7 @@ struct MediaFileCoverImage {
   std::optional<std::string> maybe_file_cover_image_public_bucket_extension;
 };
 
-// Absent until the file is first rated or bookmarked.
+// All fields are absent until the file is first rated or bookmarked.
 struct MediaFileStats {
   std::optional<uint32_t> maybe_ratings_positive_count;
   std::optional<uint32_t> maybe_ratings_negative_count;
@@ -96,7 +96,7 @@ struct MediaFile {
   DateTime updated_at;
 };
 
-// An entry of the lists that users see of each other's files.
+// An entry of the lists that can contain other users' files.
 struct MediaFileListItem {
   uint64_t id;  // for cursors
   MediaFileToken token;

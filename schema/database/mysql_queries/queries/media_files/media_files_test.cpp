@@ -270,7 +270,7 @@ TEST_F(MediaFilesTest, CoverCheckReturnsCreatorAndType) {
 
 // ---- edits ----
 
-TEST_F(MediaFilesTest, EditsChangeTheirColumnsOfOneFile) {
+TEST_F(MediaFilesTest, EditsChangeOnlyTheGivenFile) {
   using Edit = std::function<Result<void, DatabaseError>(const MediaFileToken&)>;
   const std::tuple<const char*, Edit, std::string_view> cases[] = {
       {"maybe_title", [&](auto& file) { return rename_media_file(db, file, " New name "); }, R"(["New name"])"},
@@ -410,7 +410,7 @@ TEST_F(MediaFilesTest, PagesGoBothWaysFromACursor) {
   EXPECT_EQ(names(list_media_files_for_user(db, "ann", {}, {.limit = 2, .offset = 6})), "");
 }
 
-TEST_F(MediaFilesTest, PeopleSeeTheirOwnFilesOfAClassAndTheirProjects) {
+TEST_F(MediaFilesTest, UsersListTheirOwnProjectsAndFilesOfAClass) {
   const std::pair<std::string_view, mysql::Parameter> project{"media_class", "project"};
   insert_file("scene", {project, {"maybe_project_type", "scene_3d"}, {"creator_set_visibility", "private"}});
   insert_file("flow", {project, {"maybe_project_type", "workflow"}});

@@ -2,8 +2,7 @@
 
 namespace mysql_queries {
 
-// everybodys_media_files omits the first field, so that a file keeps its creator's token even if that user no longer
-// exists.
+// everybodys_media_files omits the first field, and therefore reads the column of media_files instead.
 static constexpr RecordSource::Field fields[] = {
     {"maybe_creator_user_token", "creator.token"},
     {"maybe_creator_username", "creator.username"},

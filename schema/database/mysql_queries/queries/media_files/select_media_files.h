@@ -3,6 +3,7 @@
 
 namespace mysql_queries {
 
+// With `everybodys_media_files`, a file keeps its creator's token even if that user no longer exists.
 extern const RecordSource media_files, everybodys_media_files;
 
 // The indexes for lists of one user's files by id. Without them, the database may first read all newer files of other

@@ -128,7 +128,7 @@ TEST_F(ModelWeightsTest, DeletedOnesAreShownOnRequest) {
   EXPECT_FALSE(must(get_weight_by_token(db, orphan, true)));
 }
 
-TEST_F(ModelWeightsTest, AvailableOnesComeInPagesThatGoBothWays) {
+TEST_F(ModelWeightsTest, AvailableOnesArePagedInBothDirections) {
   for (const char* name : {"a", "b", "c", "d", "e"}) weight(name);
   weight("hidden", {{"creator_set_visibility", "hidden"}});
   weight("deleted", {{"mod_deleted_at", "2024-05-01 12:00:00"}});
@@ -193,7 +193,7 @@ TEST_F(ModelWeightsTest, VoicesHaveALanguage) {
   EXPECT_THAT(voices, UnorderedElementsAre("spanish es-MX en private ann", "plain en en public ann"));
 }
 
-TEST_F(ModelWeightsTest, ShortListsIncludeDeletedOnes) {
+TEST_F(ModelWeightsTest, ListsOfTypesIncludeDeletedOnes) {
   weight("1", {{"user_deleted_at", "2024-05-01 12:00:00"}, {"creator_user_token", "user_gone"}});
   db.insert("voice_conversion_models", {{"token", "vcm_1"}, {"model_type", "soft_vc"}});
   EXPECT_EQ(debug(must(list_model_weight_info_lite(db))),

@@ -10,7 +10,7 @@ struct PromptContextItem {
   MediaFileToken media_token;
   PromptContextSemanticType context_semantic_type;
 };
-// If this fails, the whole transaction may have been undone (see Transaction::is_deadlocked).
+// If this fails, the whole transaction may have been rolled back (see Transaction::is_deadlocked).
 Result<void, DatabaseError> insert_batch_prompt_context_items(mysql::Transaction& transaction,
                                                               const PromptToken& prompt,
                                                               const std::vector<PromptContextItem>& items);

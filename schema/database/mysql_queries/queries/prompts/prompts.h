@@ -27,7 +27,7 @@ struct InsertPromptArgs {
   std::optional<PromptInnerPayload> maybe_other_args;
   std::string creator_ip_address;
 };
-// If this fails in a transaction, the transaction may have been undone (see Transaction::is_deadlocked).
+// If this fails in a transaction, the transaction may have been rolled back (see Transaction::is_deadlocked).
 Result<PromptToken, DatabaseError> insert_prompt(Transactor db, const InsertPromptArgs& prompt);
 
 // Staff can see this record as JSON.

@@ -56,7 +56,7 @@ int deliver_twice(const TestDatabase& db, bool first_one_fails) {
   return handled;
 }
 
-TEST(StripeWebhookEventLogs, EventIsHandledAgainOnlyIfThatFailed) {
+TEST(StripeWebhookEventLogs, EventIsHandledAgainOnlyIfTheFirstAttemptFailed) {
   EXPECT_EQ(deliver_twice(TestDatabase(), false), 1);
   EXPECT_EQ(deliver_twice(TestDatabase(), true), 2);
 }

@@ -1,6 +1,6 @@
 #pragma once
 // Tags for media files. Each user has their own. Texts that differ only in letter case are the same tag, which keeps
-// its first spelling. A deleted tag keeps its row, and gets its old token back if the user applies it again. Each
+// its first spelling. A deleted tag keeps its row and its token, and is restored if the user applies it again. Each
 // change also updates the tags' use counts: the numbers of files with the tag, not counting deleted files.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/accounts.h"
