@@ -26,8 +26,8 @@ class PublishedKeys {
     return fetch(lock);
   }
 
-  // Returns newly fetched keys. Use this if none of the known keys matches. Fetches at most once per minute, because
-  // anyone can send something that matches no key.
+  // Fetches the keys again and returns them. Use this if none of the known keys matches. For a minute after such a
+  // fetch, returns the known keys instead, because anyone can send something that matches no key.
   Result<Keys, E> get_newer() const {
     std::unique_lock lock(shared_->mutex);
     if (shared_->keys && Clock::now() < shared_->next_look) return *shared_->keys;

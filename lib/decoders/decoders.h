@@ -14,9 +14,9 @@
 namespace decoders {
 
 struct Bounds {
-  size_t memory;
+  size_t memory;                       // bytes
   std::chrono::milliseconds cpu_time;  // of all cores together
-  uint64_t file_size = 16 << 20;       // of each file that it writes
+  uint64_t file_size = 16 << 20;       // bytes per file that it writes
 };
 
 enum class Kind : uint8_t {
@@ -32,10 +32,10 @@ Result<process::ExitResult> run(Kind kind, process::Command command, const Bound
 // it does at once.
 void disable_concurrency_limit();
 
-// Asks our program `decoder`, the only one that is linked with the libraries for images and archives. Its main.cpp
-// lists the questions. It must be in the same folder as the running program. It keeps running for further questions,
-// because it takes long to start, so the bounds apply to each question separately. The same question may be asked
-// several times, as in run().
+// Sends a question to our program `decoder`, and returns its answer. That program is the only one that is linked with
+// the libraries for images and archives, and must be in the same folder as the running program. Its main.cpp lists the
+// questions. It takes long to start, so it keeps running for further questions, but the bounds apply to each question
+// separately. As in run(), the question may be processed several times.
 Result<std::string> ask(const std::vector<std::string>& question, const Bounds& bounds);
 
 }  // namespace decoders

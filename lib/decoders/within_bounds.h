@@ -4,8 +4,8 @@
 namespace decoders {
 
 using MayGoOn = std::function<bool(const process::Usage&)>;
-// Runs `attempt` with a permit, and possibly several times. Like process::run(), it must call `may_go_on` regularly and
-// end early if that returns false. Fails if the client disconnects in the meantime.
+// Calls `attempt` while holding a permit, possibly several times. Like process::run(), `attempt` must call `may_go_on`
+// regularly and end early if that returns false. Fails if the client disconnects in the meantime.
 Result<void> run_within_bounds(Kind kind, const Bounds& bounds,
                                const std::function<void(const MayGoOn& may_go_on)>& attempt,
                                const process::Usage& expected = {});

@@ -11,7 +11,7 @@ struct DownloadFileToBytesError {
   std::string display() const;
 };
 
-// Who chose the URL. A caller's URL may lead anywhere, so only public addresses are allowed, unless the setting
+// The origin of a URL. A caller's URL may lead anywhere, so only public addresses are allowed, unless the setting
 // ALLOW_PRIVATE_DOWNLOADS is on.
 enum class UrlFrom : uint8_t { Caller, OurselvesOrProvider };
 

@@ -58,9 +58,10 @@ struct ClientRequest {
   std::optional<std::filesystem::path> into_file = {};
   // Called with the size of the body whenever it has grown. If it returns false, the request fails with TooLarge.
   std::function<bool(uint64_t)> has_room_for = {};
-  // Set this if the URL comes from a caller. It rejects loopback, private and link-local addresses after name
-  // resolution, also after redirects. The setting ALLOW_PRIVATE_DOWNLOADS turns that off for development and tests.
-  // Regardless of the setting, a compressed body that becomes far larger than what was sent fails with TooLarge.
+  // Set this if the URL comes from a caller. The request then never connects to a loopback, private or link-local
+  // address, even if a host name or a redirect leads there. The setting ALLOW_PRIVATE_DOWNLOADS turns that off for
+  // development and tests. Regardless of the setting, a compressed body that becomes far larger than what was sent
+  // fails with TooLarge.
   bool public_addresses_only = false;
   // Set this for requests to our own services, and for those that serve all users. Other requests are rate-limited if
   // the caller is anonymous: see lib/runtime/anonymous_callers.h.

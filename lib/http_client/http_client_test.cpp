@@ -243,7 +243,7 @@ TEST(HttpClient, StopsReadingALongErrorOrRedirect) {
   EXPECT_EQ(http::fetch({.url = server.url("/secret"), .largest_error_body = 15}).value().body, R"({"key":")");
 }
 
-// These responses never end, either.
+// These responses never end, so a client that continued reading would time out.
 TEST(HttpClient, StopsReadingEndlessHeaders) {
   auto endless = [](std::string_view line) {
     std::string text;

@@ -17,7 +17,7 @@ struct Request::Source {
   bool is_over_limit = false;  // see record_body_usage()
 };
 
-// Undoes one content encoding piece by piece, so that the caller never holds more than they asked for.
+// Undoes one content encoding piece by piece, so that the caller limits how much is decoded at a time.
 class Decoder {
  public:
   virtual ~Decoder() = default;

@@ -62,7 +62,8 @@ std::optional<size_t> Connection::receive() {
 // Returns false if no more requests will come. Uses little memory while waiting, because most connections are idle most
 // of the time.
 bool Connection::wait_for_request() {
-  // When the server stops, a busy client may already have sent its next request.
+  // Even when the server is stopping, a connection stays open for `likely_pause` after each response, because a busy
+  // client may already have sent its next request.
   constexpr auto likely_pause = std::chrono::milliseconds(100), busy = std::chrono::milliseconds(1000);
   auto start = Clock::now(), deadline = start + service_.settings.keep_alive, soon = start + busy;
   while (buffer_.empty()) {

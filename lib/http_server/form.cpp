@@ -117,7 +117,7 @@ class FormReader {
     }
   }
 
-  // Returns how many bytes certainly belong before the next delimiter, and whether the delimiter follows them.
+  // Returns how many buffered bytes certainly come before the next delimiter, and whether it follows them.
   std::pair<size_t, bool> find_delimiter() const {
     auto bytes = buffer_.view();
     // Unlike find(), memmem() stays fast if the content is full of incomplete delimiters.

@@ -1,6 +1,6 @@
 #pragma once
-// Counts the request bodies and responses that are kept in memory, per client address: while the client sends or
-// receives the rest, or while the request waits for a permit.
+// Counts, per client address, the bytes of request bodies and responses that are kept in memory while the client sends
+// or receives the rest, or while the request waits for a permit.
 #include <optional>
 
 #include "lib/runtime/usage_by_address.h"

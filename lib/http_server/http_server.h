@@ -14,7 +14,7 @@
 
 namespace http {
 
-// Why a request body could not be read. status() is the HTTP status for the client.
+// The reason why a request body could not be read. status() is the HTTP status for the client.
 struct BodyError {
   enum class Kind : uint8_t { TooLarge, Incomplete, BadEncoding, BadForm, TimedOut, Storage } kind;
   std::string message;
@@ -64,7 +64,7 @@ class Request {
   Result<std::string, BodyError> read_body(size_t limit);
   Result<std::vector<FormPart>, BodyError> read_form(const FormLimits& limits = {});
 
-  // Where the body comes from. Tests leave `source` empty and set `given_body`.
+  // The connection from which the body is read. Tests can leave `source` empty and set `given_body` instead.
   struct Source;
   std::shared_ptr<Source> source;
   std::string given_body;

@@ -168,7 +168,7 @@ void Server::State::accept_connections() {
 
 void Server::run() {
   State& state = *state_;
-  // Child processes would inherit SIG_IGN, but not a function.
+  // Ignores the signal with an empty handler, because child processes would inherit SIG_IGN.
   signal(SIGPIPE, [](int) {});
   state.loops.front()->spawn([&] { state.accept_connections(); });
   std::vector<std::thread> threads;

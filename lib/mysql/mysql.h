@@ -110,8 +110,9 @@ class Pool {
   Result<Connection, DatabaseError> acquire() const;
   Result<Transaction, DatabaseError> begin() const;
 
-  // Runs `body` in a transaction. Commits if it succeeds, rolls back if it fails, and runs it again after a deadlock.
-  // So it must not have effects outside the transaction. Its error type must be constructible from a DatabaseError.
+  // Runs `body` in a transaction. Commits if it succeeds, rolls back if it fails, and runs it again after a deadlock,
+  // up to five times in total. So it must not have effects outside the transaction. Its error type must be
+  // constructible from a DatabaseError.
   template <class Body>
   auto transaction(Body&& body) const -> decltype(body(std::declval<Transaction&>()));
 

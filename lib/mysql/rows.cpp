@@ -18,7 +18,7 @@ struct Place {
   size_t offset;
 };
 
-// Lists the fields of a record, with the fields of nested records instead of these records.
+// Lists the fields of a record. A nested record is replaced by its own fields.
 void flatten(const Type& record, size_t offset, std::vector<Place>& places) {
   for (const reflect::Field& field : record.fields) {
     const Type& type = field.type();

@@ -13,7 +13,7 @@ namespace mysql {
 
 using namespace std::chrono_literals;
 
-// The number of prepared statements that a connection keeps. The server limits their total over all connections:
+// A connection keeps at most this many prepared statements. The server limits their total over all connections:
 // max_prepared_stmt_count, by default 16,382.
 static constexpr size_t most_statements = 64;
 // Longer statements are not kept. They contain long lists, and the server uses about 500 bytes per value.
@@ -217,7 +217,8 @@ static bool means_lost_connection(unsigned code) {
   return (code >= CR_MIN_ERROR && code <= CR_MAX_ERROR) || code == ER_SERVER_SHUTDOWN || code == ER_CONNECTION_KILLED;
 }
 
-// Also includes errors that mean that only the storage engine, or the session by default, is read-only.
+// Returns whether the error means that the server is read-only, even if only its storage engine is, or its sessions
+// are by default.
 static bool means_read_only(unsigned code) {
   static constexpr unsigned codes[] = {ER_OPTION_PREVENTS_STATEMENT, ER_READ_ONLY_MODE, ER_INNODB_READ_ONLY,
                                        ER_OPEN_AS_READONLY, ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION};

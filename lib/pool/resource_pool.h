@@ -5,8 +5,8 @@
 
 #include "lib/runtime/fair_semaphore.h"
 
-// `Resource` must have two functions: is_reusable() is called when the resource is released, and is_alive(idle_time)
-// before it is used again.
+// `Resource` must have two functions. A resource is destroyed if is_reusable() returns false when it is released, or if
+// is_alive(idle_time) returns false before it is used again.
 template <class Resource>
 class ResourcePool {
  public:

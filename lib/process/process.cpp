@@ -41,7 +41,7 @@ class Descriptor {
   int number_;
 };
 
-// What the program writes to one of its two outputs.
+// One of the program's two outputs, and the text that was read from it.
 struct Output {
   Descriptor ours, theirs;
   size_t largest;

@@ -20,13 +20,13 @@ struct Usage {
 // Limits that the kernel enforces, even if this process no longer watches the program.
 struct Limits {
   std::chrono::milliseconds cpu_time = std::chrono::hours(1);  // of all cores together
-  uint64_t file_size = 1 << 30;                                // of each file that it writes
+  uint64_t file_size = 1 << 30;                                // bytes per file that it writes
 };
 
 struct Command {
   std::vector<std::string> arguments;  // the first one is the program, which is searched for in PATH
   std::chrono::milliseconds timeout = std::chrono::minutes(5);  // the program is killed after this time
-  size_t largest_output = 16 << 20;                             // only the end of a longer one is kept
+  size_t largest_output = 16 << 20;  // bytes per output; only the end of a longer one is kept
   // Called 40 times per second while the program runs. If it returns false, the program is killed.
   std::function<bool(const Usage&)> may_go_on = {};
   Limits limits = {};

@@ -26,10 +26,10 @@ class Session {
   // Sends `count` commands that encode() has written, and reads the replies.
   Result<std::vector<Reply>, RedisError> exchange(std::string_view commands, size_t count, runtime::Deadline deadline);
 
-  // The following functions allow one task to read while others send.
-  //
-  // Returns the number of bytes that were sent. If the connection is lost, returns the size of all bytes, and the next
-  // read fails.
+  // The next three functions allow one task to read while others send.
+
+  // Sends what the socket accepts at once, and returns the number of bytes. If the connection is lost, returns the size
+  // of all bytes, and the next read fails.
   size_t send_without_waiting(std::string_view bytes);
   // Adds the next reply to `answers`. Returns false if it has not been received completely.
   Result<bool, RedisError> take_answer(Answers& answers);

@@ -19,7 +19,8 @@ class Client {
 // whatever the connection's task is doing then. The descriptor must have a Watch.
 void unpark_on_peer_shutdown(int descriptor, const Parker& parker);
 
-// How the current task depends on its client. offload() passes it on, but a new task starts without one.
+// The current task's client, and what the task holds or may do while it works for that client. offload() passes these
+// values on, but a new task starts with the defaults.
 struct ClientContext {
   Client* client = nullptr;  // null if there is none, or if the work must be completed even after it disconnects
   int held_resources = 0;    // such as connections from a pool: see long_wait.h

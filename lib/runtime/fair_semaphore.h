@@ -56,7 +56,7 @@ class FairSemaphore {
     bool holds_resource_ = false;
   };
 
-  // Waits for a permit to do something expensive. Fails if the client has disconnected, also while waiting.
+  // Waits for a permit to do something expensive. Fails if the client has disconnected or does so while waiting.
   [[nodiscard]] Result<Permit> acquire();
   // Like acquire(), for work that must be done even if the client has disconnected.
   [[nodiscard]] Permit acquire_even_if_disconnected();

@@ -1,6 +1,6 @@
 #pragma once
-// For work that takes a few microseconds per item (such as a row of a result) and per kilobyte. Small amounts are
-// processed at once. Large ones are offloaded, because they would block the other tasks of the event loop.
+// Runs work that takes a few microseconds per item (such as a row of a result) and per kilobyte. Small amounts are
+// processed directly. Large ones are offloaded, because they would block the other tasks of the event loop.
 #include "lib/runtime/client.h"
 
 namespace runtime {

@@ -44,8 +44,7 @@ class Watch {
 void sleep_until(Deadline deadline);
 inline void sleep_for(Clock::duration duration) { sleep_until(after(duration)); }
 
-// Returns the unused memory of the current task's stack, which deeper calls have touched, to the system. Call this
-// before a long wait.
+// Frees the part of the current task's stack that only earlier, deeper calls have used. Call this before a long wait.
 void release_unused_stack();
 
 // Lets one task or thread wait until another one wakes it. If unpark() comes first, the next park() returns at once.
@@ -60,7 +59,7 @@ class Parker {
   std::shared_ptr<State> state_;
 };
 
-// The client for whom the current task works. Resources are shared fairly among the addresses, and then among the users
+// The client that the current task works for. Resources are shared fairly among the addresses, and then among the users
 // of each address (see fair_semaphore.h), because anyone can create many accounts, but can hardly get many addresses.
 struct Caller {
   std::string address;  // empty if the work is our own
@@ -76,7 +75,7 @@ struct TaskValues {
 };
 TaskValues& task_values();
 
-// How long offloaded work keeps a thread busy. Work of one kind never waits for work of another kind.
+// The kinds of offloaded work, by how long they keep a thread busy. Work of one kind never waits for another kind.
 enum class Effort : uint8_t {
   Short,      // a few milliseconds: file access, lookups, small texts
   Password,   // hashing a password

@@ -1,5 +1,5 @@
 #pragma once
-// For libraries whose tasks share something that belongs to their event loop, such as a connection.
+// Functions for libraries whose tasks share something that belongs to their event loop, such as a connection.
 #include <cstdint>
 
 namespace runtime {
