@@ -18,7 +18,7 @@ TEST(Base64Url, WritesWithoutPaddingAndReadsWithAndWithout) {
     EXPECT_EQ(base64url_decode(broken), std::nullopt) << broken;
 }
 
-TEST(Base64, WantsItsOwnAlphabetAndPadding) {
+TEST(Base64, RequiresTheStandardAlphabetAndPadding) {
   EXPECT_EQ(base64_decode("+//+Zg=="),
             "\xfb\xff\xfe"
             "f");
