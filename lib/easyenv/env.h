@@ -1,5 +1,6 @@
 #pragma once
-// Reads settings from the process environment:  auto workers = TRY(get_env_num<uint64_t>("NUM_WORKERS", 8));
+// Reads settings from the process environment:
+//   auto workers = TRY(get_env_num<uint64_t>("NUM_WORKERS", 8));
 //
 // An empty value counts as set, and values are not trimmed. A value that isn't valid UTF-8 counts as unset. All
 // functions log a warning if the variable is unset.
