@@ -6,8 +6,7 @@
 #include "lib/reflect/words.h"
 #include "lib/text/parse_number.h"
 
-// Returns true if the option takes its value from the next argument, like "--name" in "--name ann", or "-n" in "-dn
-// ann".
+// Returns true if the option's value is the next argument, as in "--name ann" or "-dn ann".
 inline bool takes_next_argument(const CLI::App& app, const std::string& argument) {
   auto takes_value = [&](const std::string& name) {
     const CLI::Option* option = app.get_option_no_throw(name);

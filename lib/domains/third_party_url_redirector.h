@@ -9,7 +9,7 @@
 
 class ThirdPartyUrlRedirector {
  public:
-  // "api.example.com=https://example.com, api.example.org=https://www.example.org"
+  // Reads a setting such as "api.example.com=https://example.com, api.example.org=https://www.example.org".
   static Result<ThirdPartyUrlRedirector> from_setting(std::string_view front_ends_by_api_host);
 
   // Returns the front end's URL, followed by the path. In development, the front end of the API at localhost:PORT is at

@@ -13,7 +13,7 @@ TEST(Base64Url, WritesWithoutPaddingAndReadsWithAndWithout) {
     EXPECT_EQ(base64url_decode(text), bytes);
     EXPECT_EQ(base64url_decode(padded), bytes);
   }
-  EXPECT_EQ(base64url_decode("Zh"), "f") << "left-over bits may be set";
+  EXPECT_EQ(base64url_decode("Zh"), "f") << "unused bits may be set";
   for (auto broken : {"Z", "Zg=", "Zg===", "Zm9v=", "+/+/", "Zm 9v", "Z=g=", "===="})
     EXPECT_EQ(base64url_decode(broken), std::nullopt) << broken;
 }

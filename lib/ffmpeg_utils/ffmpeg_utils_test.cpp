@@ -293,7 +293,7 @@ TEST_F(VideoFiles, AreMeasuredByTheirFrames) {
   // Phones trim a video with an edit list, which hides the frames from the new end to the next key frame.
   struct {
     const char *rate, *seconds, *frames_between_key_frames;
-    int millis;           // of the whole film
+    int millis;           // of the whole video
     uint16_t trimmed_to;  // by the edit list
     int trimmed_millis;
   } films[] = {
@@ -366,7 +366,7 @@ TEST_F(VideoFiles, HavePreviewsIfTheyHaveAFrame) {
   auto film = put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=5:duration=2", "-f", "lavfi",
                                           "-i", "sine=duration=5"},
                                          "mp4"));
-  EXPECT_EQ(previews_of(film), "jpg gif webp ") << "none in the last second";
+  EXPECT_EQ(previews_of(film), "jpg gif webp ") << "the last second has no frame";
   EXPECT_EQ(
       previews_of(put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48", "-frames:v", "1"}, "mp4"))),
       "jpg gif webp ");

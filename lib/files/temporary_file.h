@@ -24,7 +24,7 @@ class TemporaryFile {
   ~TemporaryFile();
 
   Result<void> append(std::string_view content);
-  // Call this after another program has written to path(), to count the file's new size.
+  // Call this when something other than append() has written to path(), so that the file's new size is counted.
   void report_size(uint64_t bytes) { bytes_.set(bytes); }
   // Returns false if the temporary files of this client address take up too much of the disk.
   bool leaves_room_for_others() const;

@@ -6,7 +6,7 @@
 
 struct CommonEnv {
   std::chrono::milliseconds job_batch_wait;
-  uint8_t job_max_attempts;  // after the first
+  uint8_t job_max_attempts;  // not counting the first
   uint32_t job_batch_size;
   std::chrono::milliseconds no_op_logger_interval;
   uint64_t low_priority_starvation_prevention_every_nth;

@@ -60,7 +60,7 @@ TEST_F(HealthServerFromOutside, AnswersItsTwoPathsOnly) {
   EXPECT_EQ(ask(*server, "/_status", "POST").status, 405);
 }
 
-TEST_F(HealthServerFromOutside, AlertsAtEveryFailedHealthCheckIfSetTo) {
+TEST_F(HealthServerFromOutside, AlertsAtEveryFailedHealthCheckIfConfigured) {
   SetEnvironment threshold("CONSECUTIVE_FAILURE_UNHEALTHY_THRESHOLD", "0");
   std::mutex mutex;
   std::vector<NotificationDetails> sent;

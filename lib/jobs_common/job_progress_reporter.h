@@ -19,7 +19,7 @@ class JobProgressReporterBuilder {
   // If REDIS_FOR_JOB_PROGRESS is not set, the reporters store nothing.
   static Result<JobProgressReporterBuilder> from_env();
 
-  // Returns the Redis key for a job: one of RedisKeys::..._extra_status_info, depending on the kind of job.
+  // A function that returns the Redis key for a job. There is one per kind of job: RedisKeys::..._extra_status_info.
   using KeyOfJob = std::string (*)(const std::string& job_token);
   JobProgressReporter new_reporter(KeyOfJob key_of, const std::string& job_token) const;
   JobProgressReporter new_tts_inference(const std::string& job_token) const {

@@ -132,7 +132,7 @@ static std::string plain_paragraph(std::string_view text) {
 
 static std::string render(std::string_view markdown, bool with_socials) {
   constexpr uint64_t most_steps = 50'000'000;
-  const size_t longest = 4 * markdown.size() + 4096;  // lists show many at once
+  const size_t longest = 4 * markdown.size() + 4096;  // because a list shows many texts at once
   auto text = escape(markdown);
   auto html = parsing_steps(text) <= most_steps ? html_within(text, longest) : std::nullopt;
   if (html) html = finish(*html, with_socials);

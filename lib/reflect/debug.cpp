@@ -4,8 +4,9 @@
 
 namespace reflect {
 
-// Takes apart the text of spelled_values(), which depends on the compiler: "… Values = {Visibility::Public,
-// Visibility::Hidden}; …" or "…<Visibility::Public, …>]".
+// Splits the text of spelled_values() into names. It depends on the compiler:
+//   … Values = {Visibility::Public, Visibility::Hidden}; …
+//   … Values = <Visibility::Public, Visibility::Hidden>]
 std::vector<std::string_view> split_names(std::string_view text, size_t count) {
   text = text.substr(text.find("Values = ") + 10);
   text = text.substr(0, text.find_first_of("};]"));  // "<unnamed>::Side::Left, <unnamed>::Side::Right"

@@ -19,7 +19,7 @@ class Reader;
 class Writer;
 }  // namespace json
 
-// Times are in UTC and whole seconds, like in the database.
+// Times are in UTC and whole seconds, as in the database.
 using DateTime = std::chrono::sys_seconds;
 using Date = std::chrono::year_month_day;
 
@@ -68,7 +68,7 @@ struct Type {
   bool is_flattened = false;            // fields_of replaces it with its own fields
   TypeOf element = nullptr;             // of an optional, a list, or the values of a map
   std::span<const Field> fields = {};
-  std::span<const TypeOf> alternatives = {};  // of a choice, whose tags are in `words`; null if one has no data
+  std::span<const TypeOf> alternatives = {};  // of a choice, whose tags are in `words`; null for one without data
   std::span<const std::string_view> words = {}, json_words = {}, names = {};
   std::span<const OlderWord> older_json_words = {};
   std::string (*column_error)(std::string_view text) = nullptr;  // for an unknown word in a database column

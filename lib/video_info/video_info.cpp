@@ -253,10 +253,8 @@ Result<KlingInfo, VideoInfoError> KlingInfo::from_bytes(std::string_view bytes) 
 }
 
 // --- Any service
-// Sets `found` if the service made the video. Fails if the service's manifest is malformed.
 
-// Keeps what the service recorded, or passes on the failure of a manifest that is its own but broken. The service's own
-// not-found error leaves `found` empty.
+// Sets `found` if this service made the video. Fails only if the video has a manifest of the service that is malformed.
 template <class Info>
 static Result<void, VideoInfoError> try_service(std::string_view bytes, std::optional<VideoInfo>& found) {
   if (found) return {};

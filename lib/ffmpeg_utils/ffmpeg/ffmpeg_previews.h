@@ -6,10 +6,10 @@
 
 namespace ffmpeg_utils {
 
-// Limits the work for a preview. Usually it gets a few seconds of CPU time, depending on the size of the video.
+// The CPU time for a preview is limited to a few seconds, depending on the size of the video, unless it may take long.
 struct Work {
   bool may_take_long = true;  // allows two minutes of CPU time
-  bool takes_long = false;    // set if the last preview exceeded its limit and was aborted
+  bool takes_long = false;    // set by the functions if a preview exceeded its limit
 };
 
 // Makes a thumbnail of at most 320 by 320 pixels. Despite its name, this function shows a frame of the last second. It

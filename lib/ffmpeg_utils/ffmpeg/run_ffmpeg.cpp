@@ -13,7 +13,7 @@ namespace ffmpeg_utils {
 
 using std::chrono::milliseconds;
 
-// Enough for every accepted video, even on a busy machine. Proxies wait no longer for the response.
+// As long as proxies wait for the response, so that an accepted video can be finished even on a busy machine.
 static constexpr std::chrono::minutes encoding_timeout(14);
 
 // Options with which x264 needs less memory. By default it holds about sixty frames, which take 0.8 GB in full HD and

@@ -72,7 +72,7 @@ struct KeyFrame {
   double shown_at = 0, decoded_at = 0;  // in seconds from the start of the video
 };
 // How much there is to encode. This is measured by the frames themselves, because a header may claim any length. If
-// there are several video streams, the largest values count.
+// there are several video streams, `seconds`, `pixels` and `frames_per_second` are the largest of any stream.
 struct VideoExtent {
   double seconds = 0;  // until the last frame ends; only the first 300,000 are read
   double pixels = 0;
@@ -80,7 +80,7 @@ struct VideoExtent {
   uint64_t bytes = 0;            // in these frames, without padding
   std::vector<KeyFrame> key_frames;
 };
-// Reads the whole file, which takes a second or more of CPU time per 100,000 frames.
+// Reads all these frames, which takes a second or more of CPU time per 100,000.
 Result<VideoExtent> ffprobe_get_extent(const std::filesystem::path& file);
 Result<uint64_t> ffprobe_get_bytes_of_sound(const std::filesystem::path& file);
 // Returns true if the last key frame before this time is a complete picture. Some videos have only one such frame, at

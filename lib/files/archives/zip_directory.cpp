@@ -10,7 +10,7 @@ namespace {
 constexpr std::string_view entry_mark = "PK\3\4", listing_mark = "PK\1\2", end_mark = "PK\5\6",
                            zip64_locator_mark = "PK\6\7", zip64_end_mark = "PK\6\6";
 constexpr uint16_t zip64_field = 1;
-constexpr uint32_t see_zip64 = 0xFFFF'FFFF;  // instead of a size or an offset
+constexpr uint32_t see_zip64 = 0xFFFF'FFFF;  // means that the size or the offset is in the ZIP64 field
 
 // Reads bytes and little-endian numbers from the front. After an error, returns only empty strings and zeros.
 class Fields {

@@ -15,8 +15,8 @@ namespace {
 
 bool is_whole_qoi(std::string_view bytes) { return bytes.ends_with("\0\0\0\0\0\0\0\1"sv); }
 
-// Returns false if the file was truncated. It consists of named attributes, a table with the offsets of the blocks of
-// pixels, and the blocks, each of which contains its size.
+// Returns false if the OpenEXR file was truncated. Such a file consists of named attributes, a table with the offsets
+// of the blocks of pixels, and the blocks, each of which contains its size.
 bool is_whole_exr(std::string_view bytes) {
   constexpr uint64_t tiled = 0x200, multipart = 0x1000;
   auto number_at = [&](uint64_t at) -> uint64_t {
