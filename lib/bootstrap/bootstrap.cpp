@@ -17,7 +17,7 @@
 
 namespace fs = std::filesystem;
 
-// Development where it is unset; nothing where it names no environment.
+// Returns Development if SERVER_ENVIRONMENT is unset, and nullopt if it is invalid.
 static std::optional<ServerEnvironment> read_server_environment() {
   auto environment = from_str<ServerEnvironment>(read_variable("SERVER_ENVIRONMENT").value_or("development"));
   return environment ? std::optional(*environment) : std::nullopt;
@@ -41,8 +41,8 @@ static Result<void> load_config_files(const BootstrapSettings& settings, std::st
   return {};
 }
 
-// The common file may name the environment, so it is loaded before the others are chosen: production must not get the
-// made-up secrets of development.
+// Loads the common file first, because it may set the environment. Only then chooses the other files, so that
+// production never gets the made-up secrets of development.
 static Result<ServerEnvironment> load_configuration(const BootstrapSettings& settings) {
   if (!read_server_environment())
     return fail("couldn't parse environment: " + debug(read_variable("SERVER_ENVIRONMENT").value_or("")));
@@ -54,7 +54,8 @@ static Result<ServerEnvironment> load_configuration(const BootstrapSettings& set
   return fail("invalid server environment");
 }
 
-// The usual limit is 1,024, and each connection and each file takes one.
+// Raises the limit on file descriptors to the maximum. It is usually 1,024, and each connection and each open file
+// needs one.
 static void allow_all_descriptors() {
   rlimit descriptors;
   getrlimit(RLIMIT_NOFILE, &descriptors);
@@ -65,7 +66,7 @@ static void allow_all_descriptors() {
 Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings) {
   if (settings.with_dotenv) load_plain_dotenv();
   auto environment = load_configuration(settings);
-  easyenv::init_env_logger(std::string(settings.log_filter));  // only now, for the files may say what to log
+  easyenv::init_env_logger(std::string(settings.log_filter));  // only now, because the files may set LOG_FILTER
 
   ContainerEnvironment container;
   container.server_environment = TRY(std::move(environment));
@@ -78,7 +79,7 @@ Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings) {
   log_info("Is on premises? {}", container.is_on_prem);
 
   allow_all_descriptors();
-  // Libraries and child programs know only TMPDIR.
+  // Libraries and child processes only read TMPDIR.
   if (read_variable("TEMP_DIR")) setenv("TMPDIR", temporary_folder().c_str(), 1);
   return container;
 }

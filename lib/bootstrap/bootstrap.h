@@ -1,5 +1,6 @@
 #pragma once
-// The first step of the server and its workers: logging, configuration files, and where the process runs.
+// The first step of the server and its workers: loads configuration files, sets up logging, and finds out where the
+// process runs.
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -13,7 +14,7 @@ struct ContainerEnvironment {
   bool is_on_prem = false;
 };
 
-// What programs log unless LOG_FILTER says otherwise.
+// The log filter of programs for which LOG_FILTER is not set.
 inline constexpr std::string_view default_log_filter =
     "http_server=info,mysql::=warn,http_client=warn,"
     "lumora_web::threads::db_health_checker_thread::db_health_checker_thread=warn,"
@@ -21,8 +22,9 @@ inline constexpr std::string_view default_log_filter =
 
 struct BootstrapSettings {
   std::string_view application_name;
-  // Searched for APPLICATION.common.env and those of the environment. Relative ones start at the working directory and
-  // at the root of the checkout. What is set already wins, so an earlier file wins over a later one.
+  // The directories that are searched for APPLICATION.common.env and the files of the environment. Relative ones are
+  // tried from the working directory, then from the root of the checkout. Variables that are already set are not
+  // overwritten, so an earlier file wins over a later one.
   std::vector<std::filesystem::path> config_directories = {};
   std::string_view log_filter = default_log_filter;
   bool with_dotenv = false;  // load a plain ".env" first
@@ -31,5 +33,5 @@ Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings);
 
 std::string hostname_or(std::string_view fallback);
 
-// What main returns: 0, or 1 after the error and its causes went to standard error.
+// Returns the exit status for main(): 0, or 1 after printing the error and its causes to standard error.
 int exit_status_of(const Result<void>& outcome);

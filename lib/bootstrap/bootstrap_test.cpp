@@ -10,7 +10,7 @@
 
 namespace fs = std::filesystem;
 
-TEST(Bootstrap, KnowsTheEnvironmentsByEightTexts) {
+TEST(Bootstrap, AcceptsEightNamesForTheEnvironments) {
   for (auto text : {"dev", "DEV", "development", "DEVELOPMENT"})
     EXPECT_EQ(from_str<ServerEnvironment>(text), ServerEnvironment::Development);
   for (auto text : {"prod", "PROD", "production", "PRODUCTION"})
@@ -21,7 +21,7 @@ TEST(Bootstrap, KnowsTheEnvironmentsByEightTexts) {
 class BootstrapFiles : public testing::Test {
  protected:
   fs::path folder = fs::temp_directory_path() / fmt::format("bootstrap_test.{}", getpid());
-  // What the files set goes away with these.
+  // These restore the variables that the files set.
   SetEnvironment unset[6] = {{"SERVER_ENVIRONMENT", std::nullopt}, {"BOOTSTRAP_TEST_A", std::nullopt},
                              {"BOOTSTRAP_TEST_B", std::nullopt},   {"LOG_FILTER", std::nullopt},
                              {"K8S_CLUSTER_NAME", std::nullopt},   {"IS_ON_PREM", std::nullopt}};
@@ -54,7 +54,7 @@ TEST_F(BootstrapFiles, LoadsTheFilesOfItsEnvironment) {
   EXPECT_STREQ(std::getenv("BOOTSTRAP_TEST_B"), "development");
 }
 
-TEST_F(BootstrapFiles, LeavesTheOtherEnvironmentsFilesAlone) {
+TEST_F(BootstrapFiles, IgnoresTheFilesOfTheOtherEnvironment) {
   SetEnvironment production("SERVER_ENVIRONMENT", "PROD");
   write("development", "this is no line");
   auto container = run();
@@ -63,7 +63,7 @@ TEST_F(BootstrapFiles, LeavesTheOtherEnvironmentsFilesAlone) {
   EXPECT_STREQ(std::getenv("BOOTSTRAP_TEST_B"), "production");
 }
 
-TEST_F(BootstrapFiles, TellsLibrariesTheTemporaryFolder) {
+TEST_F(BootstrapFiles, SetsTmpdirForLibraries) {
   SetEnvironment ours("TEMP_DIR", std::nullopt), theirs("TMPDIR", "/small");
   write("common", "TEMP_DIR=/large");
   ASSERT_TRUE(run());
@@ -77,7 +77,7 @@ TEST_F(BootstrapFiles, LetsTheCommonFileChooseTheEnvironmentAndItsFiles) {
   EXPECT_STREQ(std::getenv("BOOTSTRAP_TEST_B"), "production");
 }
 
-TEST_F(BootstrapFiles, TakesItsOwnSettingsFromTheLastFileToo) {
+TEST_F(BootstrapFiles, ReadsItsOwnSettingsFromTheLastFileToo) {
   write("development-secrets",
         "SERVER_ENVIRONMENT=prod\nK8S_CLUSTER_NAME=north\nIS_ON_PREM=true\nLOG_FILTER=error,bootstrap=info");
   testing::internal::CaptureStderr();
@@ -97,7 +97,7 @@ TEST_F(BootstrapFiles, FailsOnABadFileOrEnvironment) {
   EXPECT_EQ(run().error().message(), "couldn't parse environment: \"Prod\"");
 }
 
-TEST_F(BootstrapFiles, AllowsAsManyDescriptorsAsTheMachineDoes) {
+TEST_F(BootstrapFiles, RaisesTheLimitOnFileDescriptors) {
   rlimit before, after;
   getrlimit(RLIMIT_NOFILE, &before);
   rlimit usual{.rlim_cur = before.rlim_max / 2, .rlim_max = before.rlim_max};

@@ -4,6 +4,6 @@
 enum class ServerEnvironment : uint8_t { Development, Production };
 constexpr auto words_of(ServerEnvironment) { return words("development", "production"); }
 
-// "dev", "development", "prod" or "production", all in lower or all in upper case.
+// Accepts "dev", "development", "prod" and "production", all in lower case or all in upper case.
 template <>
 Result<ServerEnvironment, EnumError> from_str<ServerEnvironment>(std::string_view text);

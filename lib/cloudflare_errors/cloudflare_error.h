@@ -4,7 +4,7 @@
 
 #include "lib/reflect/words.h"
 
-// What the proxy in front of a partner's site answered in the site's place.
+// An error response that came from Cloudflare, the proxy in front of a partner's site, and not from the site itself.
 enum class CloudflareError : uint8_t {
   MovedPermanently301,
   ChallengeInterstitial403,
@@ -17,5 +17,5 @@ constexpr auto words_of(CloudflareError) {
                "TimeoutOccurred524");
 }
 
-// None when the answer is the site's own.
+// Returns nullopt if the response came from the site itself.
 std::optional<CloudflareError> filter_cloudflare_errors(int status, std::string_view body);

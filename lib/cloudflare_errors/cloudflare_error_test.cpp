@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(CloudflareErrors, AreToldFromTheSitesOwn) {
+TEST(CloudflareErrors, AreDistinguishedFromResponsesOfTheSite) {
   using enum CloudflareError;
   const std::tuple<int, std::string_view, std::optional<CloudflareError>> cases[] = {
       {200, "cloudflare Just a moment...", std::nullopt},

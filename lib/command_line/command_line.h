@@ -1,11 +1,12 @@
 #pragma once
-// Command lines, read by CLI11. Its header is slow to compile: a tool includes this in one source only.
+// Helpers for reading command lines with CLI11. Its header is slow to compile, so each tool should include this one in
+// a single source.
 #include <CLI/CLI.hpp>
 
 #include "lib/reflect/words.h"
 #include "lib/text/parse_number.h"
 
-// As "--keep" does, and "-k" at the end of "-ck".
+// Returns true if the option's value is the next argument, as in "--name ann" or "-dn ann".
 inline bool takes_next_argument(const CLI::App& app, const std::string& argument) {
   auto takes_value = [&](const std::string& name) {
     const CLI::Option* option = app.get_option_no_throw(name);
@@ -18,7 +19,8 @@ inline bool takes_next_argument(const CLI::App& app, const std::string& argument
   return false;
 }
 
-// CLI11 takes whatever follows for a value that is missing, even "--dry-run" or "--help". This throws as it would.
+// Throws the exception that CLI11 throws for a missing value. CLI11 itself would take the next argument as the value,
+// even "--dry-run" or "--help".
 inline void refuse_missing_values(const CLI::App& app, int argc, const char* const* argv) {
   for (int i = 1; i < argc; ++i) {
     std::string argument = argv[i];
@@ -29,8 +31,8 @@ inline void refuse_missing_values(const CLI::App& app, int argc, const char* con
   }
 }
 
-// Ends the process with status 0 after help or version, and with 2 when the command line is refused. A value that
-// begins with "-" is written "--name=-value".
+// Reads the command line. Ends the process with status 0 after printing the help or the version, and with status 2 if
+// the command line is invalid. A value that begins with "-" has to be written as "--name=-value".
 inline void parse_or_exit(CLI::App& app, int argc, const char* const* argv) {
   try {
     refuse_missing_values(app, argc, argv);
@@ -38,7 +40,7 @@ inline void parse_or_exit(CLI::App& app, int argc, const char* const* argv) {
   } catch (const CLI::ParseError& error) { std::exit(app.exit(error) == 0 ? 0 : 2); }
 }
 
-// One of the enumeration's words, exactly.
+// Adds an option whose value must be one of the enumeration's words.
 template <Enumeration E>
 CLI::Option* add_word_option(CLI::App& app, const std::string& name, E& value, const std::string& help) {
   constexpr auto& words = reflect::Words<E>::words;
@@ -47,7 +49,7 @@ CLI::Option* add_word_option(CLI::App& app, const std::string& name, E& value, c
       ->check(CLI::IsMember(std::vector<std::string>(words.begin(), words.end())));
 }
 
-// Always decimal. CLI11 itself reads "010" as eight, and "-1" as the largest number.
+// Adds an option for a decimal number. CLI11's own options read "010" as 8, and "-1" as the largest unsigned number.
 template <std::integral T>
 CLI::Option* add_number_option(CLI::App& app, const std::string& name, T& value, const std::string& help) {
   auto take = [&value, name](const std::string& text) {

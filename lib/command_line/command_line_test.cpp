@@ -12,7 +12,7 @@ static std::string name_in(std::vector<const char*> arguments) {
   return name;
 }
 
-TEST(CommandLine, TakesNoFlagForAValue) {
+TEST(CommandLine, NeverTakesAFlagAsAValue) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const std::vector<const char*> slips[] = {
       {"--name", "--dry-run"}, {"--name", "--help"}, {"--name", "--"}, {"--name=", "--dry-run"},

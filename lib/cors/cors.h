@@ -1,5 +1,5 @@
 #pragma once
-// Which web sites may call this server from a visitor's browser.
+// CORS: decides which web sites may call this server from a visitor's browser.
 #include <string>
 #include <vector>
 
@@ -13,8 +13,10 @@ struct CorsPolicy {
   bool allows(std::string_view origin) const;
 };
 
-// The origins come from CORS_ALLOWED_ORIGINS, separated by commas. In development localhost is allowed as well.
+// Reads the allowed origins from CORS_ALLOWED_ORIGINS, separated by commas. In development, localhost is allowed as
+// well.
 CorsPolicy build_cors_config(ServerEnvironment environment);
 
-// Answers preflight requests itself. Requests from elsewhere are served, but browsers keep the answer from the page.
+// Answers preflight requests itself. Other requests are always handled, but if the origin is not allowed, the browser
+// hides the response from the page.
 http::Middleware cors(CorsPolicy policy);

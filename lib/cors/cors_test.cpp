@@ -34,7 +34,7 @@ TEST(Cors, AnswersPreflightsItself) {
   EXPECT_EQ(ask("OPTIONS", {{"Origin", "https://example.com"}}).body, "made") << "not a preflight";
 }
 
-TEST(Cors, GrantsNothingToOthers) {
+TEST(Cors, AllowsNoOtherOrigins) {
   for (auto origin : {"https://evil.example", "http://example.com", "https://example.com.evil.example", "null", ""}) {
     for (auto method : {"GET", "OPTIONS"}) {
       auto response = ask(method, {{"Origin", origin}, {"Access-Control-Request-Method", "GET"}});

@@ -1,5 +1,5 @@
 #pragma once
-// Between threads: many add, one takes everything. When it is full the oldest element makes room.
+// A thread-safe queue of limited size, to which many threads add elements while one takes them all at once.
 #include <deque>
 #include <mutex>
 #include <optional>
@@ -9,7 +9,7 @@ class BoundedQueue {
  public:
   explicit BoundedQueue(size_t capacity) : capacity_(capacity) {}
 
-  // What had to go, if anything.
+  // Adds an element. If the queue was full, removes the oldest one and returns it.
   std::optional<T> push(T element) {
     std::lock_guard lock(mutex_);
     elements_.push_back(std::move(element));

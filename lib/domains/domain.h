@@ -3,7 +3,7 @@
 
 #include "lib/url_utils/url.h"
 
-// A host that links lead to, in the forms that links are made from.
+// A host that links point to, in the forms that are needed to build links.
 struct Domain {
   std::string host;
   std::string https_origin;             // https://example.com

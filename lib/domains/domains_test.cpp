@@ -3,7 +3,7 @@
 #include "lib/domains/domain.h"
 #include "lib/domains/third_party_url_redirector.h"
 
-TEST(Domain, GivesItsHostInAllForms) {
+TEST(Domain, ContainsItsHostInAllForms) {
   auto domain = Domain::from_host("cdn.example.com");
   ASSERT_TRUE(domain);
   EXPECT_EQ(domain->https_origin_with_slash, "https://cdn.example.com/");

@@ -1,5 +1,5 @@
 #pragma once
-// Payment sites send people back to the web site from which they came, which the API host of their request tells.
+// Finds the web site to which a payment site sends the user back: the one that belongs to the API host of the request.
 #include <map>
 #include <string>
 #include <string_view>
@@ -9,10 +9,11 @@
 
 class ThirdPartyUrlRedirector {
  public:
-  // "api.example.com=https://example.com, api.example.org=https://www.example.org"
+  // Reads a setting such as "api.example.com=https://example.com, api.example.org=https://www.example.org".
   static Result<ThirdPartyUrlRedirector> from_setting(std::string_view front_ends_by_api_host);
 
-  // The front end's address with the path behind it. In development the front end of localhost:PORT is on PORT + 1000.
+  // Returns the front end's URL, followed by the path. In development, the front end of the API at localhost:PORT is at
+  // port PORT + 1000.
   Result<std::string> frontend_redirect_url_for_path(ServerEnvironment environment, const http::Request& request,
                                                      std::string_view path) const;
 

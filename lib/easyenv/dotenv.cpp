@@ -10,8 +10,8 @@ static std::string_view trim_start(std::string_view text) {
 static std::string_view trim_end(std::string_view text) { return text.substr(0, text.find_last_not_of(blanks) + 1); }
 
 static bool is_key(std::string_view text) {
-  auto may_stand = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '.'; };
-  return !text.empty() && !std::isdigit(static_cast<unsigned char>(text[0])) && std::ranges::all_of(text, may_stand);
+  auto is_allowed = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '.'; };
+  return !text.empty() && !std::isdigit(static_cast<unsigned char>(text[0])) && std::ranges::all_of(text, is_allowed);
 }
 
 static char unescape(char c) {

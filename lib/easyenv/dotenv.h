@@ -1,6 +1,6 @@
 #pragma once
-// Configuration files with lines  KEY=value  (export before the key, quotes around the value and comments are allowed).
-// What the environment holds already wins over every file.
+// Reads configuration files with lines of the form KEY=value. "export" before the key, quotes around the value and
+// comments are allowed. Variables that are already set in the environment are not overwritten.
 #include <filesystem>
 #include <functional>
 #include <optional>
@@ -8,9 +8,10 @@
 
 #include "lib/result/result.h"
 
-// Variables that stand before a line that can't be read are set all the same.
+// Sets the variables of the file. Stops with an error at a line that it can't read; the variables above that line stay
+// set.
 Result<void> load_dotenv(const std::filesystem::path& file);
-// The first regular file of that name in the working directory or a parent of it.
+// Loads the first regular file of this name in the working directory or one of its parents.
 Result<void> load_dotenv_found_upwards(std::string_view file_name);
 
 std::optional<std::filesystem::path> find_upwards(std::string_view name,
@@ -20,5 +21,5 @@ struct DotenvEntry {
   std::string key, value;
   bool operator==(const DotenvEntry&) const = default;
 };
-// None for empty lines and comments; the error says what is wrong with the line.
+// Returns nullopt for an empty line or a comment. The error says what is wrong with the line.
 Result<std::optional<DotenvEntry>> parse_dotenv_line(std::string_view line);

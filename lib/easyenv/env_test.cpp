@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 static constexpr auto name = "EASYENV_TEST";
 
-// Until the next call.
+// Sets or unsets the variable until the next call.
 static void set(std::optional<std::string_view> value) {
   static std::optional<SetEnvironment> variable;
   variable.emplace(name, std::optional<std::string>(value));
@@ -26,29 +26,29 @@ static std::optional<T> read_number(std::optional<std::string_view> text) {
   return *number;
 }
 
-TEST(EasyEnv, NumbersAreReadWholeOrRefused) {
+TEST(EasyEnv, NumbersAreReadInFullOrRejected) {
   struct Case {
     std::optional<std::string_view> text;
     std::optional<uint8_t> small;
     std::optional<uint64_t> large;
     std::optional<int64_t> with_sign;
   };
-  constexpr auto refused = std::nullopt;
+  constexpr auto rejected = std::nullopt;
   for (auto& [text, small, large, with_sign] : std::vector<Case>{
            {std::nullopt, 7, 7, 7},
            {"42", 42, 42, 42},
            {"+42", 42, 42, 42},
-           {"-7", refused, refused, -7},
-           {"-0", refused, refused, 0},
-           {"", refused, refused, refused},
-           {"+", refused, refused, refused},
-           {"+-7", refused, refused, refused},
-           {" 7", refused, refused, refused},
-           {"4.2", refused, refused, refused},
-           {"256", refused, 256, 256},
-           {"18446744073709551615", refused, 18446744073709551615u, refused},
-           {"18446744073709551616", refused, refused, refused},
-           {"-9223372036854775808", refused, refused, std::numeric_limits<int64_t>::min()},
+           {"-7", rejected, rejected, -7},
+           {"-0", rejected, rejected, 0},
+           {"", rejected, rejected, rejected},
+           {"+", rejected, rejected, rejected},
+           {"+-7", rejected, rejected, rejected},
+           {" 7", rejected, rejected, rejected},
+           {"4.2", rejected, rejected, rejected},
+           {"256", rejected, 256, 256},
+           {"18446744073709551615", rejected, 18446744073709551615u, rejected},
+           {"18446744073709551616", rejected, rejected, rejected},
+           {"-9223372036854775808", rejected, rejected, std::numeric_limits<int64_t>::min()},
            {"\xff", 7, 7, 7},  // not UTF-8: as if unset
        }) {
     SCOPED_TRACE(text.value_or("(unset)"));
@@ -58,7 +58,7 @@ TEST(EasyEnv, NumbersAreReadWholeOrRefused) {
   }
 }
 
-TEST(EasyEnv, BooleansHaveTwoReaders) {
+TEST(EasyEnv, BooleansAreReadStrictlyOrWithADefault) {
   struct Case {
     std::string_view text;
     std::optional<bool> strict;
@@ -78,7 +78,7 @@ TEST(EasyEnv, BooleansHaveTwoReaders) {
   }
 }
 
-TEST(EasyEnv, TextsStayAsTheyAreAndAMissingOneIsNamed) {
+TEST(EasyEnv, StringsStayUnchangedAndAMissingOneIsNamed) {
   set(" x ");
   EXPECT_EQ(get_env_string_required(name), " x ");
   set("");
@@ -105,7 +105,7 @@ TEST(EasyEnv, SecondsFallBackToTheirDefaultAndMillisecondsDoNot) {
   }
 }
 
-TEST(EasyEnv, PathsMayNameTheCheckout) {
+TEST(EasyEnv, PathsMayContainTheRootOfTheCheckout) {
   set("%lumora_root%/docs");
   EXPECT_EQ(get_env_pathbuf_optional(name), find_repository_root().value() / "docs");
   EXPECT_TRUE(std::filesystem::exists(*get_env_pathbuf_optional(name)));

@@ -1,5 +1,5 @@
 #pragma once
-// How programs begin: configuration files, then logging.
+// The start of a program: loads configuration files, then sets up logging.
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -11,11 +11,11 @@ struct InitError {
   std::string display() const;
 };
 
-// Loads a ".env" file when there is one, in the working directory or above.
+// Loads the first file ".env" in the working directory or one of its parents, if there is one.
 void load_plain_dotenv();
-// That, and then starts logging: a LOG_FILTER in a file that is loaded later comes too late. Never fails.
+// Calls load_plain_dotenv(), then sets up logging. A LOG_FILTER in a file that is loaded later has no effect.
 void init_all_with_default_logging(std::optional<std::string> default_filter = std::nullopt);
 
-// Loads one file, looked for in the working directory and its parents, or logs why not.
+// Loads the first file of this name in the working directory or one of its parents. Logs the reason if that fails.
 Result<void, InitError> load_config_file_found_upwards(std::string_view file_name);
 Result<void, InitError> load_config_file(const std::filesystem::path& file);

@@ -4,8 +4,8 @@
 
 namespace easyenv {
 
-// Sets up logging from LOG_FILTER (the default filter, else "info", when it is unset) and LOG_STYLE ("always", "never";
-// otherwise colours appear on a terminal).
+// Sets up logging. The filter is LOG_FILTER, or else the default filter, or else "info". LOG_STYLE is "always" or
+// "never"; otherwise the log has colors only on a terminal.
 void init_env_logger(std::optional<std::string> default_filter);
 
 }  // namespace easyenv

@@ -1,11 +1,12 @@
 #pragma once
-// In development, settings may name files of the checkout that the program runs in.
+// Finds the checkout in which the program runs. Settings for development may name files in it.
 #include <filesystem>
 #include <optional>
 #include <string>
 
-// The folder above the working directory (or itself) that git keeps; none where a program runs without its sources.
+// Returns the closest folder with a ".git", starting at the working directory and going up. Returns nullopt if the
+// program runs outside of a checkout.
 std::optional<std::filesystem::path> find_repository_root();
 
-// The text with %lumora_root% replaced, or as it is where there is no such root.
+// Replaces %lumora_root% in the text with that folder. Outside of a checkout, returns the text unchanged.
 std::filesystem::path get_substituted_path(std::string text);

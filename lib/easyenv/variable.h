@@ -2,5 +2,5 @@
 #include <optional>
 #include <string>
 
-// The bare variable, without a word in the log.
+// Returns the variable if it is set and valid UTF-8. Logs nothing, unlike the functions in env.h.
 std::optional<std::string> read_variable(const char* name);

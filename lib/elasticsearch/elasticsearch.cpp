@@ -4,7 +4,7 @@
 
 namespace elasticsearch {
 
-// None as well of a value that is no object.
+// Returns nullopt if there is no such member, or if the value is not an object.
 static std::optional<json::Raw> member_of(const json::Raw& value, const std::string& name) {
   auto members = json::read<std::map<std::string, json::Raw>>(value.text);
   if (!members || !members->contains(name)) return std::nullopt;

@@ -7,14 +7,14 @@
 namespace elasticsearch {
 
 struct Client {
-  std::string url;  // http://localhost:9200, with user and password where the server wants them
+  std::string url;  // http://localhost:9200, with user and password if the server requires them
 };
 
 Result<std::vector<json::Raw>> search_documents(const Client& client, std::string_view index, std::string query_json,
                                                 std::optional<unsigned> size);
 
-// The documents that match, the best first; without a size as many as the server thinks fit. One that can't be read as
-// a T fails the whole search; an answer without a list of hits has found nothing.
+// Returns the documents that match, best match first. Without a size, the server decides how many. The whole search
+// fails if one document can't be read as a T. A response without a list of hits means that nothing was found.
 template <class T>
 Result<std::vector<T>> search(const Client& client, std::string_view index, std::string query_json,
                               std::optional<unsigned> size = std::nullopt) {

@@ -9,7 +9,7 @@ struct Document {
   std::optional<std::string> maybe_title;
 };
 
-TEST(Elasticsearch, GivesTheDocumentsInOrderOrTheFailure) {
+TEST(Elasticsearch, ReturnsDocumentsInOrderOrTheError) {
   StandIn server;
   elasticsearch::Client client{server.url()};
   server.answer("POST", "/things_v1/_search",
@@ -33,7 +33,7 @@ TEST(Elasticsearch, GivesTheDocumentsInOrderOrTheFailure) {
   EXPECT_EQ(search().error().display(), R"(Elasticsearch returned HTTP 400: {"error":"no such index"})");
 }
 
-TEST(Elasticsearch, PassesOverWhatIsNoHitButNotOverABrokenDocument) {
+TEST(Elasticsearch, SkipsWhatIsNoHitButFailsOnABrokenDocument) {
   std::pair<std::string, std::optional<size_t>> cases[] = {
       {"{}", 0},
       {"null", 0},

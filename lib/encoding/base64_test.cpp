@@ -13,12 +13,12 @@ TEST(Base64Url, WritesWithoutPaddingAndReadsWithAndWithout) {
     EXPECT_EQ(base64url_decode(text), bytes);
     EXPECT_EQ(base64url_decode(padded), bytes);
   }
-  EXPECT_EQ(base64url_decode("Zh"), "f") << "left-over bits may be set";
+  EXPECT_EQ(base64url_decode("Zh"), "f") << "unused bits may be set";
   for (auto broken : {"Z", "Zg=", "Zg===", "Zm9v=", "+/+/", "Zm 9v", "Z=g=", "===="})
     EXPECT_EQ(base64url_decode(broken), std::nullopt) << broken;
 }
 
-TEST(Base64, WantsItsOwnAlphabetAndPadding) {
+TEST(Base64, RequiresTheStandardAlphabetAndPadding) {
   EXPECT_EQ(base64_decode("+//+Zg=="),
             "\xfb\xff\xfe"
             "f");

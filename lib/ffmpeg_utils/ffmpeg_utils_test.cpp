@@ -64,7 +64,7 @@ TEST(Ffmpeg, LogsTheReasonOfAFailureAndLittleOfWhatTheFileSays) {
   EXPECT_LT(log.size(), 10'000);
 }
 
-TEST(Ffprobe, TakesWhatIsReadable) {
+TEST(Ffprobe, SkipsUnreadableValues) {
   EXPECT_EQ(info_from_probe(video("1", "0/0", "25/1")).frame_rate->frame_rate_text, "25/1");
   EXPECT_FLOAT_EQ(info_from_probe(video("1", "30000/1001")).frame_rate->frames_per_second, 29.97003f);
   EXPECT_FALSE(info_from_probe(video("1", "0/0")).frame_rate);
@@ -120,7 +120,7 @@ class VideoFiles : public testing::Test {
     std::ofstream(at(name)) << bytes;
     return at(name);
   }
-  // Which of the three previews can be made.
+  // Returns the names of those of the three previews that can be made.
   std::string previews_of(const std::filesystem::path& video) const {
     std::string made;
     for (auto [name, make] :
@@ -145,7 +145,7 @@ static std::string make_film(std::string_view ending) {
   return make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=25:duration=0.2"}, ending);
 }
 
-TEST_F(VideoFiles, AreReadInRealContainersOnly) {
+TEST_F(VideoFiles, AreReadOnlyFromRealContainers) {
   for (auto ending : {"mp4", "mov", "webm", "mkv", "ogv", "gif", "avi", "flv", "wmv", "ts"}) {
     auto film = put("film.mp4", make_film(ending));
     auto info = ffprobe_get_info(film);
@@ -200,12 +200,12 @@ TEST_F(VideoFiles, AreEncodedInLittleMemory) {
       getrusage(RUSAGE_CHILDREN, &largest_child);
       _exit(is_made && largest_child.ru_maxrss < 600'000 ? 0 : 1);
     };
-    // In a process of its own, which has had no other children.
+    // Measures this in a new process, because the number covers all child processes that have ended so far.
     EXPECT_EXIT(encode_and_weigh(), testing::ExitedWithCode(0), "") << size;
   }
 }
 
-TEST_F(VideoFiles, AreNotMadeOfHoursOfOneFrame) {
+TEST_F(VideoFiles, AreRejectedIfAFrameWouldRepeatForHours) {
   auto three_frames = [&](std::string size, std::string times, std::string codec = "h264") {
     return put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=rate=100:size=" + size, "-frames:v", "3", "-vf",
                                        "setpts=" + times, "-fps_mode", "passthrough", "-bf", "0", "-c:v", codec},
@@ -215,21 +215,21 @@ TEST_F(VideoFiles, AreNotMadeOfHoursOfOneFrame) {
   ASSERT_TRUE(encode({.input_path = slides, .frame_rate = 24}));
   EXPECT_GE(ffprobe_get_info(at("output.mp4"))->duration->duration_millis, 60'000);
 
-  auto expect_refusal = [&](const FfmpegTrimAndResampleArgs& arguments) {
+  auto expect_rejection = [&](const FfmpegTrimAndResampleArgs& arguments) {
     auto made = encode(arguments);
     ASSERT_FALSE(made);
     EXPECT_THAT(made.error().display(),
                 testing::ContainsRegex("^the video is too costly to process: its [0-9]+ bytes"));
   };
   auto two_hours_of_large_frames = three_frames("1920x1080", "N+floor(N/2)*720000", "rawvideo");
-  expect_refusal({.input_path = two_hours_of_large_frames, .frame_rate = 24});
+  expect_rejection({.input_path = two_hours_of_large_frames, .frame_rate = 24});
 
   auto hours = three_frames("1920x1080", "N+floor(N/2)*3600000");
-  expect_refusal({.input_path = hours, .frame_rate = 24});
-  expect_refusal({.start = 0ms, .input_path = hours});
+  expect_rejection({.input_path = hours, .frame_rate = 24});
+  expect_rejection({.start = 0ms, .input_path = hours});
   std::ofstream(hours, std::ios::app) << "\x10\0\0\0free"s;  // a box that readers skip
   std::filesystem::resize_file(hours, std::filesystem::file_size(hours) + (256 << 20) - 8);
-  expect_refusal({.input_path = hours, .frame_rate = 24});
+  expect_rejection({.input_path = hours, .frame_rate = 24});
   EXPECT_TRUE(encode({.end = 2s, .input_path = hours, .frame_rate = 24}));
 
   auto hour_of_music = put("film.mp4", make_media({"-f", "lavfi", "-i", "color=size=1920x1080:rate=1/60", "-f", "lavfi",
@@ -267,7 +267,7 @@ TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
   };
   auto whole = at("whole.mov"), source = at("source.mov"), expected = at("expected.mp4");
   for (const auto& film : films) {
-    // The sound comes later, and is of a kind that is decoded alike wherever one begins.
+    // The sound begins later than the picture. Its codec decodes the same samples wherever decoding starts.
     Options options{"-f",         "lavfi",
                     "-i",         fmt::format("testsrc2=size={}:rate={}", film.size, film.rate),
                     "-itsoffset", "0.7",
@@ -278,7 +278,7 @@ TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
     options.insert(options.end(), film.options.begin(), film.options.end());
     options.push_back(whole);
     ffmpeg(options);
-    ffmpeg({"-ss", "0.3", "-i", whole, "-c", "copy", source});  // an edit list leaves out its first frames
+    ffmpeg({"-ss", "0.3", "-i", whole, "-c", "copy", source});  // an edit list hides its first frames
 
     Options cut{"-i", source, "-ss", "9.3", "-to", "11.1"};
     if (film.new_rate) cut.insert(cut.end(), {"-r", std::to_string(*film.new_rate)});
@@ -289,20 +289,20 @@ TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
   }
 }
 
-TEST_F(VideoFiles, LastAsLongAsTheyAreShown) {
-  // Phones trim a film with an edit list, which leaves out up to the next key frame.
+TEST_F(VideoFiles, AreMeasuredByTheirFrames) {
+  // Phones trim a video with an edit list, which hides the frames from the new end to the next key frame.
   struct {
     const char *rate, *seconds, *frames_between_key_frames;
-    int millis;           // of the whole film
+    int millis;           // of the whole video
     uint16_t trimmed_to;  // by the edit list
     int trimmed_millis;
   } films[] = {
       {"25", "4", "25", 4000, 1200, 1200},
-      {"25", "4", "250", 4000, 1200, 4000},  // the rest is long, and others may show it
+      {"25", "4", "250", 4000, 1200, 4000},  // the hidden rest is long, and some players may show it
       {"25", "4.04", "250", 4040, 4020, 4020},
       {"30000/1001", "7", "30", 7000, 5500, 5500},  // their last frames end a bit later
       {"24000/1001", "5", "24", 5000, 4000, 4000},
-      {"2", "8", "250", 8000, 7800, 8000},  // of a long last frame, too
+      {"2", "8", "250", 8000, 7800, 8000},  // a long last frame counts in full
   };
   for (const auto& [rate, seconds, frames_between_key_frames, millis, trimmed_to, trimmed_millis] : films) {
     auto film = make_media({"-f", "lavfi", "-i", fmt::format("testsrc=size=64x48:rate={}:duration={}", rate, seconds),
@@ -318,11 +318,11 @@ TEST_F(VideoFiles, LastAsLongAsTheyAreShown) {
                                   "frag_keyframe+empty_moov+delay_moov"},
                                  "mp4");
   in_fragments.replace(in_fragments.find("elst") + 16, 4,
-                       {0, 0, char(38'400 >> 8), 0});  // which begins after 3 seconds
+                       {0, 0, char(38'400 >> 8), 0});  // the edit list begins after 3 seconds
   EXPECT_EQ(measure_film(put("film.mp4", in_fragments))->millis, 4000) << "players show all of it";
 }
 
-TEST_F(VideoFiles, AreNotReadFromTheBeginningForTheirEnd) {
+TEST_F(VideoFiles, AreNotDecodedFromTheBeginningToKeepTheirEnd) {
   auto bytes = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=25:duration=60", "-g", "25"}, "mp4");
   size_t frames = bytes.find("mdat"), size = bytes.find("moov") - frames;
   bytes.replace(frames + size / 10, size * 8 / 10, size * 8 / 10, 'x');
@@ -331,11 +331,11 @@ TEST_F(VideoFiles, AreNotReadFromTheBeginningForTheirEnd) {
   EXPECT_TRUE(encode({.start = 59s, .input_path = film}));
 }
 
-TEST(Ffmpeg, MayTakeWhatAnHonestFilmNeeds) {
+TEST(Ffmpeg, AllowsWhatAnOrdinaryVideoNeeds) {
   constexpr double full_hd = 1920 * 1080, uhd = 4 * full_hd;
   struct {
     Workload film;
-    double seconds, output;                                                                    // that it really takes
+    double seconds, output;                                                                    // really needed
   } films[] = {{{.frames = 570 * 25, .pixels = full_hd, .input_size = 70'000}, 180, 5e6},      // slides
                {{.frames = 3600 * 25, .pixels = full_hd, .input_size = 60 << 20}, 1100, 9e7},  // a song's still picture
                {{.frames = 250, .pixels = uhd, .input_size = 2'500'000}, 250, 2e8},            // with film grain
@@ -355,7 +355,7 @@ TEST_F(VideoFiles, HavePreviewsIfTheyHaveAFrame) {
   auto film = put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=5:duration=2", "-f", "lavfi",
                                           "-i", "sine=duration=5"},
                                          "mp4"));
-  EXPECT_EQ(previews_of(film), "jpg gif webp ") << "none in the last second";
+  EXPECT_EQ(previews_of(film), "jpg gif webp ") << "the last second has no frame";
   EXPECT_EQ(
       previews_of(put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48", "-frames:v", "1"}, "mp4"))),
       "jpg gif webp ");

@@ -2,7 +2,7 @@
 
 namespace ffmpeg_utils {
 
-// A few bytes of a header can ask for a table of any size.
+// A few bytes of a header can request a table of any size.
 static constexpr size_t largest_allocation = 256 << 20;
 
 process::Command command_reading(std::string program, const Input& input, const std::vector<std::string>& further) {

@@ -1,6 +1,7 @@
 #pragma once
-// What ffmpeg and ffprobe read. They tell a file's format by its content, and some formats are lists of other files to
-// open (DASH, HLS, concat), so no input goes without the formats that it may have. Every call of either begins here.
+// The input file of ffmpeg or ffprobe. Both detect a file's format by its content, and some formats (DASH, HLS, concat)
+// are lists of other files to open. So an Input also says which formats are allowed, and every command that reads a
+// file is built with command_reading().
 #include <filesystem>
 
 #include "lib/process/process.h"
@@ -15,14 +16,15 @@ struct Input {
       : file(std::move(file)), formats(formats), options(std::move(options)) {}
 
   std::filesystem::path file;
-  std::string formats;                           // as ffmpeg calls its demuxers, with commas between them
-  std::vector<std::string> options;              // those that stand before "-i"
-  uint64_t most_pixels = uint64_t{8192} * 6720;  // of a frame that is decoded; 8K fits, also in a sensor's full height
+  std::string formats;                           // names of ffmpeg's demuxers, separated by commas
+  std::vector<std::string> options;              // placed before "-i"
+  uint64_t most_pixels = uint64_t{8192} * 6720;  // per decoded frame; allows 8K, even in a sensor's full height
 };
 
 process::Command command_reading(std::string program, const Input& input, const std::vector<std::string>& further);
 
-// How a file is named on a command line: ffmpeg takes "-y" for an option and "http:x" for an address.
+// Returns the file's name for the command line. ffmpeg would take "-y" for an option and "http:x" for a URL, so
+// relative names get a "./" in front.
 std::string file_argument(const std::filesystem::path& file);
 
 }  // namespace ffmpeg_utils

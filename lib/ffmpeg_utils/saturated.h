@@ -3,8 +3,8 @@
 
 namespace ffmpeg_utils {
 
-// The whole number below, or the nearest that the type has. Files claim any length and size, also infinite ones and
-// what is no number, and for those a plain cast does anything.
+// Rounds the number down to a T. Returns 0 for negative numbers and NaN, and the largest T for numbers that are too
+// large. Files can claim any length and size, even infinity and NaN, for which a plain cast is undefined behavior.
 template <class T>
 constexpr T saturated(double number) {
   constexpr T most = std::numeric_limits<T>::max();

@@ -1,6 +1,6 @@
 #pragma once
-// What MIME types mean, by exact match; none for those that aren't in the table. Callers rely on which spelling is
-// known where, so the columns differ.
+// Look up a MIME type in a table, by exact match, and return nullopt if it is unknown. The functions know different
+// spellings of some types, and their callers rely on that.
 #include "lib/reflect/words.h"
 
 std::optional<std::string_view> mimetype_to_format(std::string_view mime_type);     // "wav", for media file types

@@ -8,7 +8,7 @@ struct Signature {
 };
 }  // namespace
 
-// The first that fits holds.
+// The first match counts.
 static constexpr Signature signatures[] = {
     {"\x89PNG\r\n\x1a\n"sv, "image/png"},
     {"\xff\xd8\xff"sv, "image/jpeg"},
@@ -19,7 +19,7 @@ static constexpr Signature signatures[] = {
     {"fLaC"sv, "audio/x-flac"},
     {"ID3"sv, "audio/mpeg"},
     {"PK\3\4"sv, "application/zip"},
-    {"PK\5\6"sv, "application/zip"},  // without files
+    {"PK\5\6"sv, "application/zip"},  // an archive without files
     {"\x1f\x8b"sv, "application/gzip"},
     {"%PDF-"sv, "application/pdf"},
 };
@@ -54,7 +54,7 @@ static std::optional<std::string_view> riff(std::string_view bytes) {
   return std::nullopt;
 }
 
-// MP4, QuickTime and their relatives begin with a box: four bytes of size, then its name.
+// MP4, QuickTime and related formats begin with a box: its size in four bytes, then its name.
 static std::optional<std::string_view> boxes(std::string_view bytes) {
   if (bytes.size() < 12 || bytes[0] != 0) return std::nullopt;
   auto name = bytes.substr(4, 4), brand = bytes.substr(8, 4);
@@ -83,12 +83,13 @@ static std::optional<std::string_view> ogg(std::string_view bytes) {
   return "audio/ogg";
 }
 
-// AAC and MPEG audio without a container: a frame's eleven or twelve set bits, then version and layer.
+// Recognizes AAC and MPEG audio without a container. A frame begins with eleven or twelve set bits, followed by the
+// version and the layer.
 static std::optional<std::string_view> audio_frame(std::string_view bytes) {
   if (bytes.size() < 4 || bytes[0] != '\xff') return std::nullopt;
   unsigned second = static_cast<unsigned char>(bytes[1]), third = static_cast<unsigned char>(bytes[2]);
   if ((second & 0xf6) == 0xf0) return "audio/aac";
-  bool has_layer = (second & 0x06) == 0x02 || (second & 0x06) == 0x04;  // three or two
+  bool has_layer = (second & 0x06) == 0x02 || (second & 0x06) == 0x04;  // III or II
   bool has_version = (second & 0x18) != 0x08, has_rate = third >> 4 != 0 && third >> 4 != 15 && (third & 0x0c) != 0x0c;
   if ((second & 0xe0) == 0xe0 && has_layer && has_version && has_rate) return "audio/mpeg";
   return std::nullopt;
@@ -99,7 +100,7 @@ static std::optional<std::string_view> bitmap(std::string_view bytes) {
   return std::nullopt;
 }
 
-// "P1" to "P3" are written as text, "P4" to "P6" are the same in bytes.
+// "P1" to "P3" are text formats, and "P4" to "P6" are their binary forms.
 static std::optional<std::string_view> portable_map(std::string_view bytes) {
   constexpr std::string_view types[] = {"image/x-portable-bitmap", "image/x-portable-graymap",
                                         "image/x-portable-pixmap"};

@@ -1,12 +1,12 @@
 #pragma once
-// What a file is, by its first bytes; names and declarations of senders prove nothing.
+// Determines a file's type by its first bytes, because its name and the type that the sender declares can't be trusted.
 #include <optional>
 #include <string>
 #include <string_view>
 
 #include "lib/file_types/mime_types.h"
 
-inline constexpr size_t bytes_to_sniff = 4096;  // as many as can matter; more do no harm
+inline constexpr size_t bytes_to_sniff = 4096;  // enough for every format; more do no harm
 
 std::optional<std::string_view> get_mimetype_for_bytes(std::string_view bytes);
 

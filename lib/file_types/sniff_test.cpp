@@ -29,7 +29,7 @@ TEST(Sniff, KnowsFilesByTheirFirstBytes) {
   for (auto [bytes, type] : beginnings) EXPECT_EQ(get_mimetype_for_bytes(bytes), type);
 }
 
-TEST(Sniff, TakesFilesThatEndAnywhere) {
+TEST(Sniff, AcceptsTruncatedFiles) {
   for (auto [bytes, type] : beginnings)
     for (size_t size = 0; size < bytes.size(); ++size)
       EXPECT_NO_THROW(MimetypeInfo::get_for_bytes(std::string(bytes, 0, size))) << type << " of " << size;
@@ -40,13 +40,13 @@ TEST(Sniff, TakesFilesThatEndAnywhere) {
   }
 }
 
-TEST(Sniff, TakesTextForNothing) {
+TEST(Sniff, DoesNotRecognizeText) {
   for (auto text : {""sv, "{\"a\": 1}"sv, "\xff\xfe{\0"sv, "\xff\xfe\x61\0"sv, "BMW"sv, "RIFF"sv, "a skip over"sv,
                     "\xff"sv, "HIERARCHY"sv})
     EXPECT_EQ(get_mimetype_for_bytes(text), std::nullopt) << text;
 }
 
-TEST(Sniff, ThreeDimensionalFormatsAreKnownOnlyWithTheirExtensions) {
+TEST(Sniff, Recognizes3dFormatsOnlyTogetherWithTheirExtensions) {
   const std::pair<std::string_view, FileExtension> cases[] = {
       {"glTF\2\0\0\0"sv, FileExtension::Glb},
       {"Kaydara FBX Binary  \0"sv, FileExtension::Fbx},

@@ -1,5 +1,6 @@
 #pragma once
-// Lists kept as text: one entry a line, white space around it dropped, empty lines and lines that begin with # skipped.
+// Reads lists in text form, with one entry per line. Ignores white space around the entries, empty lines, and lines
+// that begin with #.
 #include <filesystem>
 #include <string>
 #include <string_view>
@@ -8,5 +9,5 @@
 #include "lib/result/result.h"
 
 std::vector<std::string_view> list_entries(std::string_view text);
-// Lines that are not UTF-8 are skipped as well.
+// Also ignores lines that are not valid UTF-8.
 Result<std::vector<std::string>> read_list_file(const std::filesystem::path& path);

@@ -3,11 +3,11 @@
 
 #include "lib/result/result.h"
 
-// A file as bytes to search in, without a copy in memory. Nobody may shorten it meanwhile. Reading them may wait for
-// the disk: do it in runtime::offload.
+// Maps a file into memory, so that its bytes can be searched without copying them. The file must not become shorter
+// while it is mapped. Reading the bytes may wait for the disk, so do that in runtime::offload.
 class MappedFile {
  public:
-  static Result<MappedFile> open(const std::filesystem::path& path);  // fails for an empty one
+  static Result<MappedFile> open(const std::filesystem::path& path);  // fails if the file is empty
   MappedFile(MappedFile&& other) noexcept : bytes_(std::exchange(other.bytes_, {})) {}
   ~MappedFile();
 

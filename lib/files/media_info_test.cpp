@@ -20,7 +20,7 @@ static std::string make_audio(std::vector<std::string> options, std::string_view
   return make_media(std::move(arguments), ending);
 }
 
-TEST(AudioInfo, TellsDurationAndCodecWhateverTheHeaderSays) {
+TEST(AudioInfo, FindsDurationAndCodecWhateverTheHeaderSays) {
   struct Case {
     const char* ending;
     std::vector<std::string> options;
@@ -62,7 +62,7 @@ TEST(AudioInfo, OpensNoFileThatTheUploadNames) {
 }
 
 // Without its limits, ffprobe would use 1.9 GB for the indexes of these eight tracks.
-TEST(AudioInfo, IsNotCountedOutOfMillionsOfPacketsInASmallFile) {
+TEST(AudioInfo, LimitsTheMemoryForMillionsOfPacketsInASmallFile) {
   std::vector<std::string> eight_tracks;
   for (int i = 0; i < 8; ++i) eight_tracks.insert(eight_tracks.end(), {"-map", "0"});
   eight_tracks.insert(eight_tracks.end(), {"-c:a", "libopus"});
@@ -83,7 +83,7 @@ TEST(AudioInfo, IsNotCountedOutOfMillionsOfPacketsInASmallFile) {
     getrusage(RUSAGE_CHILDREN, &largest_child);
     _exit(!is_decoded && largest_child.ru_maxrss < 1'000'000 ? 0 : 1);
   };
-  // In a process of its own, which has had no other children.
+  // Measures this in a new process, because the number covers all child processes that have ended so far.
   EXPECT_EXIT(decode_and_weigh(), testing::ExitedWithCode(0), "");
 }
 
@@ -104,7 +104,7 @@ TEST(Mp4Info, TakesTheLongestVideoTrack) {
   EXPECT_EQ(audio->duration_millis, 3300);
   EXPECT_EQ(audio->width, 0);
 
-  // Nothing that a header claims may lead outside of it.
+  // No header, whatever it claims, may cause a read outside of the bytes.
   for (size_t at = video.find("moov"); at < video.size(); at += 3) {
     std::string broken = video;
     broken[at] = '\xff';
@@ -146,7 +146,7 @@ TEST(ImageInfo, DecodesWholeImagesOfTrustedFormats) {
     ASSERT_TRUE(png) << png.error().display();
     EXPECT_EQ(ImageInfo::decode_image_from_bytes(*png)->mimetype_info.mime_type, "image/png");
   }
-  // Could name files of this machine.
+  // An SVG could name files of this machine.
   auto drawing = R"(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="5" height="5"/></svg>)";
   EXPECT_TRUE(
       ImageInfo::decode_image_from_bytes(drawing).error().display().starts_with("ImageInfoError::ImageError: "));
@@ -154,7 +154,7 @@ TEST(ImageInfo, DecodesWholeImagesOfTrustedFormats) {
 }
 
 TEST(ImageInfo, DecodesRarerFormats) {
-  // A header that tells the size and one byte of grey for each pixel.
+  // A header with the size and the format, which is one byte of gray per pixel.
   std::array<uint32_t, 31> header = {124, 0x1007, 60, 80};
   header[18] = 32, header[19] = 0x20000, header[21] = 8, header[22] = 0xff;
   auto dds = "DDS " + std::string(reinterpret_cast<char*>(header.data()), sizeof header) + std::string(4800, 'x');
@@ -181,7 +181,7 @@ TEST(ImageInfo, DecodesRarerFormats) {
   EXPECT_TRUE(webp_bytes_to_png_bytes(images[0].first).value().starts_with("\x89PNG"));
 }
 
-TEST(ImageInfo, CountsWhatALoaderHoldsAgainstTheBudget) {
+TEST(ImageInfo, CountsTheMemoryOfALoaderAgainstTheBudget) {
   constexpr uint64_t least = 28 << 20, size = uint64_t{4000} * 2500 * 3;
   auto large = [](std::string_view ending, std::vector<std::string> options = {}) {
     options.insert(options.begin(), {"-f", "lavfi", "-i", "color=size=4000x2500", "-frames:v", "1"});
@@ -208,9 +208,9 @@ TEST(ImageInfo, CountsWhatALoaderHoldsAgainstTheBudget) {
   }
 }
 
-TEST(ImageInfo, RefusesHugePicturesBeforeDecodingThem) {
+TEST(ImageInfo, RejectsHugePicturesBeforeDecodingThem) {
   auto png = make_media({"-f", "lavfi", "-i", "color=size=80x60:rate=1:duration=1", "-frames:v", "1"}, "png");
-  constexpr size_t header = 12, header_size = 17;  // "IHDR" and what it tells; its check sum follows
+  constexpr size_t header = 12, header_size = 17;  // "IHDR" and its content; the checksum follows
   png.replace(header + 4, 8, std::string("\0\0\xff\xff\0\0\xff\xff", 8));
   uint32_t check = htonl(crc32(0, reinterpret_cast<const Bytef*>(&png[header]), header_size));
   png.replace(header + header_size, 4, reinterpret_cast<const char*>(&check), 4);
@@ -219,8 +219,8 @@ TEST(ImageInfo, RefusesHugePicturesBeforeDecodingThem) {
   EXPECT_EQ(info.error().display(), "ImageInfoError::ImageError: the image is too large");
 }
 
-// Small files that take gigabytes or minutes when they are believed.
-TEST(ImageInfo, TakesNoMoreThanAnImageAnnounces) {
+// Tests small files that would take gigabytes or minutes if they were trusted.
+TEST(ImageInfo, LimitsTheCostOfMisleadingImages) {
   auto number = [](uint32_t value) {  // big-endian
     value = htonl(value);
     return std::string(reinterpret_cast<const char*>(&value), sizeof value);
@@ -236,15 +236,15 @@ TEST(ImageInfo, TakesNoMoreThanAnImageAnnounces) {
     texts += number(chunk.size() - 4) + chunk +
              number(crc32_z(0, reinterpret_cast<const Bytef*>(chunk.data()), chunk.size()));
   }
-  constexpr size_t behind_header = 33;
-  png.insert(behind_header, texts);
+  constexpr size_t after_header = 33;
+  png.insert(after_header, texts);
 
   auto avif = make_media({"-f", "lavfi", "-i", "color=size=4096x4096:rate=1:duration=1", "-frames:v", "1",
                           "-still-picture", "1", "-cpu-used", "8"},
                          "avif");
   avif.replace(avif.find("ispe") + 8, 8, number(64) + number(64));
 
-  // 4096 by 4096 of grey. Of 16384 blocks without detail a scan says so with 15 zeros.
+  // A gray picture of 4096 by 4096 pixels. In a scan, 15 zero bits stand for 16,384 blocks without detail.
   auto jpeg = "\xff\xd8\xff\xdb\0\x43\0"s + std::string(64, 1) + "\xff\xc2\0\x0b\x08\x10\0\x10\0\1\1\x11\0"s;
   for (auto codes : {"\0\1"s, "\x10\1"s})
     jpeg += "\xff\xc4\0\x14"s + codes + std::string(15, '\0') + (codes[0] ? '\xe0' : '\0');

@@ -4,7 +4,7 @@
 
 #include "lib/result/result.h"
 
-// A directory of one's own, removed with everything in it at the end of this object's life.
+// A new temporary directory. The destructor removes it with everything in it.
 class ScopedTempDir {
  public:
   ScopedTempDir(ScopedTempDir&& other) noexcept : path_(std::exchange(other.path_, {})) {}
@@ -22,9 +22,9 @@ class ScopedTempDir {
 class ScopedTempDirCreator {
  public:
   explicit ScopedTempDirCreator(std::filesystem::path base) : base_(std::move(base)) {}
-  static ScopedTempDirCreator auto_setup();  // below TEMP_DIR, else TMPDIR, else /tmp
+  static ScopedTempDirCreator auto_setup();  // in TEMP_DIR, or else TMPDIR, or else /tmp
 
-  // Named PREFIX.aB3dE6gH9jK2, or without the prefix when that is empty.
+  // Creates a directory with a name such as PREFIX.aB3dE6gH9jK2, or aB3dE6gH9jK2 if the prefix is empty.
   Result<ScopedTempDir> new_tempdir(std::string_view prefix) const;
 
  private:

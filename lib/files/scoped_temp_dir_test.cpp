@@ -11,7 +11,7 @@
 using testing::MatchesRegex;
 namespace fs = std::filesystem;
 
-TEST(ScopedTempDir, GoesWithEverythingInIt) {
+TEST(ScopedTempDir, IsRemovedWithEverythingInIt) {
   ScopedTempDirCreator creator(fs::temp_directory_path());
   fs::path path;
   {
@@ -28,7 +28,7 @@ TEST(ScopedTempDir, GoesWithEverythingInIt) {
   EXPECT_FALSE(fs::exists(path));
 }
 
-TEST(ScopedTempDir, LiesWhereTheEnvironmentSays) {
+TEST(ScopedTempDir, IsCreatedWhereTheEnvironmentSays) {
   auto base = *ScopedTempDirCreator("/tmp").new_tempdir("base");
   SetEnvironment second_choice("TMPDIR", "/nowhere"), first_choice("TEMP_DIR", base.path());
   EXPECT_EQ(ScopedTempDirCreator::auto_setup().new_tempdir("x")->path().parent_path(), base.path());

@@ -4,10 +4,10 @@
 #include "lib/result/result.h"
 #include "lib/runtime/usage_by_address.h"
 
-// The bytes that are written to such files, by address.
+// Counts the bytes in all TemporaryFiles, by client address.
 runtime::UsageByAddress& bytes_in_temporary_files();
 
-// A file without a name of its own, so that nothing of it stays behind however this program ends.
+// A temporary file that has no name in its folder, so that it disappears however this program ends.
 class TemporaryFile {
  public:
   static Result<TemporaryFile> create(std::string_view content = {});
@@ -24,12 +24,13 @@ class TemporaryFile {
   ~TemporaryFile();
 
   Result<void> append(std::string_view content);
-  // For what others write under its path: so much it is by now.
+  // Call this when something other than append() has written to path(), so that the file's new size is counted.
   void report_size(uint64_t bytes) { bytes_.set(bytes); }
-  // Whether others still find room beside all that its address has in such files.
+  // Returns false if the temporary files of this client address take up too much of the disk.
   bool leaves_room_for_others() const;
 
-  // Under which this program and those that it starts can open it while this object lives. It can't be renamed.
+  // Returns a path with which this program and its child processes can open the file while this object exists. The file
+  // can't be renamed.
   const std::filesystem::path& path() const { return path_; }
 
  private:

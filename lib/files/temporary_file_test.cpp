@@ -7,7 +7,7 @@
 #include "tests/testing/support.h"
 #include "tests/testing/test_database.h"
 
-TEST(TemporaryFile, StaysNowhereWhenItsProgramIsKilledAndYetIsReadByOthers) {
+TEST(TemporaryFile, HasNoNameInItsFolderButCanBeReadByOtherPrograms) {
   auto folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("files"));
   SetEnvironment temporary_folder("TEMP_DIR", folder.path());
   auto created = must(TemporaryFile::create("first"));

@@ -5,7 +5,7 @@
 
 std::filesystem::path temporary_folder() {
   for (auto name : {"TEMP_DIR", "TMPDIR"}) {
-    auto value = read_variable(name).value_or("");  // without the usual warning, which would come with every file
+    auto value = read_variable(name).value_or("");  // without the usual warning, which would be logged for every file
     if (value.empty()) continue;
     auto folder = get_substituted_path(std::move(value));
     std::error_code error;

@@ -1,5 +1,5 @@
 #pragma once
 #include <filesystem>
 
-// Where all temporary files and directories go: TEMP_DIR, else TMPDIR, else /tmp.
+// Returns the folder for all temporary files and directories: TEMP_DIR, or else TMPDIR, or else /tmp.
 std::filesystem::path temporary_folder();

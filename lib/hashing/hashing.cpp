@@ -107,7 +107,7 @@ uint64_t siphash_1_3(std::string_view bytes) {
   EVP_MAC_init(context.get(), key, sizeof key, parameters);
   EVP_MAC_update(context.get(), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
   EVP_MAC_final(context.get(), digest, &size, sizeof digest);
-  uint64_t number;  // written with its lowest byte first, as this machine keeps it
+  uint64_t number;  // written in little-endian order, like the numbers of this machine
   std::memcpy(&number, digest, sizeof number);
   return number;
 }

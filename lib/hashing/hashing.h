@@ -1,5 +1,5 @@
 #pragma once
-// Digests as text. Large inputs are hashed off the event loop.
+// Hash functions. Large inputs are hashed off the event loop.
 #include <string>
 #include <string_view>
 
@@ -7,7 +7,7 @@
 
 std::string sha256_hash_bytes(std::string_view bytes);  // 64 lower-case hexadecimal digits
 Result<std::string> sha256_hash_file(const std::string& path);
-std::string sha1_hash_bytes_as_crockford(std::string_view bytes);       // 32 characters, the first bits first
-std::string email_to_gravatar_hash(std::string_view address);           // of the trimmed address in lower case
-std::string hmac_sha256(std::string_view key, std::string_view bytes);  // the 32 bytes themselves
+std::string sha1_hash_bytes_as_crockford(std::string_view bytes);       // 32 characters, highest bits first
+std::string email_to_gravatar_hash(std::string_view address);           // hashes the trimmed address in lower case
+std::string hmac_sha256(std::string_view key, std::string_view bytes);  // 32 raw bytes
 uint64_t siphash_1_3(std::string_view bytes);                           // with a key of zeros

@@ -7,7 +7,7 @@
 
 TEST(Hashing, KnownDigests) {
   EXPECT_EQ(sha256_hash_bytes("abc"), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
-  EXPECT_EQ(sha256_hash_bytes(std::string(1'000'000, 'a')),  // large enough to leave the event loop
+  EXPECT_EQ(sha256_hash_bytes(std::string(1'000'000, 'a')),  // large enough to be hashed off the event loop
             "cdc76e5c9914fb9281a1c7e284d73e67f1809a48a497200e046d39ccc7112cd0");
   EXPECT_EQ(sha1_hash_bytes_as_crockford("abc"), "n6ckwdj70t0pnehy4nrqgm62djed1p4x");
   for (auto address : {"MyEmailAddress@example.com ", "myemailaddress@example.com", "\tMYEMAILADDRESS@EXAMPLE.COM\n"})

@@ -1,5 +1,5 @@
 #pragma once
-// Cookies as a browser sends them and as an answer sets them.
+// Reads the cookies of a request, and writes those of a response.
 #include <optional>
 #include <string>
 #include <string_view>
@@ -10,20 +10,21 @@
 
 namespace http {
 
-// The values of all cookies of that name, as sent. Browsers send one for each domain that fits, the oldest first.
+// Returns the values of all cookies with this name, as they were sent. Browsers send one for each domain that matches,
+// oldest first.
 std::vector<std::string_view> find_cookies(const Headers& headers, std::string_view name);
-// The first of them.
+// Returns the first of these values.
 std::optional<std::string_view> find_cookie(const Headers& headers, std::string_view name);
 
 struct Cookie {
   std::string name, value;
   bool http_only = false, secure = false;
-  std::string same_site = {}, path = {}, domain = {};  // left out when empty
+  std::string same_site = {}, path = {}, domain = {};  // omitted if empty
   std::optional<std::chrono::seconds> max_age = {};
   std::optional<DateTime> expires = {};
 
-  void make_permanent();  // for twenty years
-  void make_removal();    // the browser forgets the cookie that has this name, path and domain
+  void make_permanent();  // lasts for twenty years
+  void make_removal();    // the browser deletes its cookie with this name, path and domain
 
   std::string to_set_cookie() const;  // the value of a Set-Cookie header
 };

@@ -30,7 +30,7 @@ TEST(Cookie, IsWrittenWithTheAttributesItHas) {
             "Expires=Wed, 16 Dec 2026 17:00:00 GMT");
 }
 
-TEST(Cookie, LastsForTwentyYearsOrGoesAtOnce) {
+TEST(Cookie, LastsForTwentyYearsOrIsRemoved) {
   http::Cookie cookie{.name = "a", .value = "1", .path = "/"};
   cookie.make_permanent();
   EXPECT_THAT(cookie.to_set_cookie(), HasSubstr("a=1; Path=/; Max-Age=630720000; Expires="));

@@ -127,7 +127,7 @@ std::string percent_encode(std::string_view text) {
 }
 
 std::vector<std::pair<std::string, std::string>> parse_query(std::string_view text) {
-  // The database refuses what isn't UTF-8, even to compare it.
+  // The database rejects invalid UTF-8, even in a comparison.
   auto decode = [](std::string_view part) { return to_valid_utf8(percent_decode(part, true)); };
   std::vector<std::pair<std::string, std::string>> pairs;
   while (!text.empty()) {

@@ -5,7 +5,7 @@
 #include "lib/text/text.h"
 
 std::string clean_email_address(std::string_view typed) {
-  // Marks for the direction of writing and the like come along where an address is copied.
+  // A copied address may have invisible characters around it, such as marks for the text direction.
   static const RE2 around(R"(^[\pZ\p{Cc}\p{Cf}]+|[\pZ\p{Cc}\p{Cf}]+$)");
   std::string address(typed);
   RE2::GlobalReplace(&address, around, "");

@@ -3,11 +3,12 @@
 #include <string>
 #include <string_view>
 
-// As accounts keep an address, and find it: in lower case, without white space or invisible marks around it.
+// Returns the address in the form in which accounts are stored and found: in lower case, without white space or
+// invisible characters around it.
 std::string clean_email_address(std::string_view typed);
 
-// These tell what is wrong with what a user typed, in words for that user, or nothing.
+// Says what is wrong with what the user typed, in words for that user. Absent if nothing is wrong.
 using Fault = std::optional<std::string_view>;
 
 Fault validate_email_address_format(std::string_view address);
-Fault validate_user_provided_ip_address(std::string_view text);  // four numbers; their size doesn't matter
+Fault validate_user_provided_ip_address(std::string_view text);  // any four numbers of up to three digits

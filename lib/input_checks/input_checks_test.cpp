@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-TEST(InputChecks, AnAddressIsKeptWithoutWhatCameAlongWithIt) {
+TEST(InputChecks, RemovesInvisibleCharactersAroundAnAddress) {
   for (auto typed : {"ann@b.c", "Ann@B.C ", "\u202a ann@b.c \u202c", "\t\ufeff\u00a0ann@b.c\u200b\n\u2069\r\n"})
     EXPECT_EQ(clean_email_address(typed), "ann@b.c") << typed;
-  // These may be somebody else's.
+  // These may be the addresses of other users.
   for (auto other : {"an\u200bn@b.c", "ann@b\u00ad.c", "\uff41nn@b.c", "ann smith@b.c"})
     EXPECT_EQ(clean_email_address(other), other);
 }

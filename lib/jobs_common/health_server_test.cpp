@@ -19,7 +19,7 @@ class HealthServerFromOutside : public testing::Test {
   }
 };
 
-TEST_F(HealthServerFromOutside, ReportsFiguresAndTurnsUnhealthyAtTheThirdFailureInARow) {
+TEST_F(HealthServerFromOutside, ReportsStatisticsAndIsUnhealthyAfterThreeFailuresInARow) {
   auto server = start().value();
   auto fresh = ask(*server, "/_status");
   EXPECT_EQ(fresh.status, 200);
@@ -43,7 +43,7 @@ TEST_F(HealthServerFromOutside, ReportsFiguresAndTurnsUnhealthyAtTheThirdFailure
   EXPECT_EQ(ask(*server, "/_status").status, 200);
 }
 
-TEST_F(HealthServerFromOutside, ReportsNoSuccessWhereFailuresAreOnlyForgotten) {
+TEST_F(HealthServerFromOutside, DoesNotCountForgottenFailuresAsSuccesses) {
   auto server = start().value();
   for (int i = 0; i < 3; ++i) stats.increment_failure_count();
   stats.forget_failures();
@@ -60,7 +60,7 @@ TEST_F(HealthServerFromOutside, AnswersItsTwoPathsOnly) {
   EXPECT_EQ(ask(*server, "/_status", "POST").status, 405);
 }
 
-TEST_F(HealthServerFromOutside, AlertsAtEveryUnhealthyProbeWhereTheWorkerWantsIt) {
+TEST_F(HealthServerFromOutside, AlertsAtEveryFailedHealthCheckIfConfigured) {
   SetEnvironment threshold("CONSECUTIVE_FAILURE_UNHEALTHY_THRESHOLD", "0");
   std::mutex mutex;
   std::vector<NotificationDetails> sent;

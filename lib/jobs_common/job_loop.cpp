@@ -21,7 +21,7 @@ bool JobLoop::may_go_on(const StopFlag& stop_flag) const {
   return true;
 }
 
-// Every Nth is not, so that jobs of low priority get their turn while others keep coming.
+// Returns false for every Nth pick, so that jobs with a low priority get their turn, too.
 bool JobLoop::next_pick_is_by_priority() {
   bool by_priority = picks_ < env_.low_priority_starvation_prevention_every_nth;
   picks_ = by_priority ? picks_ + 1 : 1;

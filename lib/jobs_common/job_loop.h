@@ -1,5 +1,5 @@
 #pragma once
-// The loop of the workers that have a table of jobs of their own: pick a batch, work through it, wait.
+// The main loop of workers that have their own job table: picks a batch of jobs, processes it, and waits.
 #include <filesystem>
 
 #include "lib/jobs_common/common_env.h"
@@ -7,15 +7,15 @@
 #include "lib/jobs_common/stop_flag.h"
 #include "lib/log/log.h"
 
-// What differs between them.
+// The settings that differ between these workers.
 struct JobLoopProfile {
   std::string_view idle_line;
   LogLevel level_of_failed_picks;
   bool empty_pick_resets_back_off;
-  std::optional<std::filesystem::path> pause_file = {};  // nothing is picked while it exists
+  std::optional<std::filesystem::path> pause_file = {};  // no jobs are picked while it exists
 };
 
-// pick(bool sort_by_priority) gives a Result with a list of jobs, process(jobs) a Result<void>.
+// pick(bool sort_by_priority) returns a Result with a list of jobs, and process(jobs) returns a Result<void>.
 class JobLoop {
  public:
   JobLoop(const CommonEnv& env, JobLoopProfile profile);
@@ -24,7 +24,7 @@ class JobLoop {
     while (may_go_on(stop_flag)) stop_flag.pause(pass(pick, process));
   }
 
-  // Gives how long to wait before the next one.
+  // Picks and processes one batch. Returns how long to wait before the next one.
   std::chrono::milliseconds pass(auto&& pick, auto&& process) {
     auto jobs = pick(next_pick_is_by_priority());
     if (!jobs) return after_failed_pick(jobs.error());
@@ -47,5 +47,5 @@ class JobLoop {
   JobLoopProfile profile_;
   NoOpLogger idle_logger_;
   std::chrono::milliseconds back_off_ = first_back_off;
-  uint64_t picks_ = 0;  // since the last that ignored priority
+  uint64_t picks_ = 0;  // since the last one that ignored the priority
 };

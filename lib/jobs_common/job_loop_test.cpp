@@ -26,7 +26,7 @@ TEST(JobLoop, IgnoresPriorityNowAndThen) {
 }
 
 TEST(JobLoop, WaitsLongerAfterEachFailure) {
-  // A pick fails (p), is empty (e), or gives a batch that fails (b) or is done (d).
+  // Each letter is a pick that fails (p), a pick without jobs (e), a batch that fails (b) or a batch that succeeds (d).
   auto waits = [](std::string_view events, bool empty_pick_resets_back_off) {
     auto loop = make_loop(3, empty_pick_resets_back_off);
     std::vector<int64_t> waited;

@@ -1,11 +1,11 @@
 #pragma once
-// What a running job is doing, in a few words for the user: kept in Redis for an hour.
+// Stores a short text that tells the user what a running job is doing. Redis keeps it for an hour.
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/redis/redis.h"
 
 class JobProgressReporter {
  public:
-  // The text only informs: when Redis doesn't take it, that is logged and the job goes on.
+  // If Redis fails, this is only logged, because the job can go on without the text.
   void log_status(std::string_view status) const;
 
  private:
@@ -16,10 +16,10 @@ class JobProgressReporter {
 
 class JobProgressReporterBuilder {
  public:
-  // Without REDIS_FOR_JOB_PROGRESS the reporters store nothing.
+  // If REDIS_FOR_JOB_PROGRESS is not set, the reporters store nothing.
   static Result<JobProgressReporterBuilder> from_env();
 
-  // For a job of any kind, by the RedisKeys::..._extra_status_info of that kind.
+  // A function that returns the Redis key for a job. There is one per kind of job: RedisKeys::..._extra_status_info.
   using KeyOfJob = std::string (*)(const std::string& job_token);
   JobProgressReporter new_reporter(KeyOfJob key_of, const std::string& job_token) const;
   JobProgressReporter new_tts_inference(const std::string& job_token) const {
@@ -30,5 +30,5 @@ class JobProgressReporterBuilder {
   std::optional<redis::Pool> redis_pool_;
 };
 
-// For the start of a worker: a wrong address or password is found out at once.
+// Connects at once, so that a worker with a wrong address or password fails when it starts.
 Result<redis::Pool> connect_to_redis(const std::string& url);

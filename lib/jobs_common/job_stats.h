@@ -1,5 +1,5 @@
 #pragma once
-// How a worker fares: it counts, its health endpoint reads.
+// Counts the successes and failures of a worker, for its health endpoint.
 #include <memory>
 #include <mutex>
 
@@ -16,12 +16,13 @@ struct SuccessAndFailureStats {
   std::optional<JobDetail> maybe_current_job;
 };
 
-// A shared handle; copies count together. Each operation gives the figures as they stand after it.
+// A shared handle: all copies have the same counters. The functions return the counters after the change.
 class JobStats {
  public:
   SuccessAndFailureStats increment_success_count() const;
   SuccessAndFailureStats increment_failure_count() const;
-  // For when all is well again though nothing was there to succeed with: the worker would look ill until then.
+  // Resets the number of consecutive failures. Call this when the worker runs normally again but has no job that could
+  // succeed. Otherwise, it would look unhealthy until the next job.
   void forget_failures() const;
   SuccessAndFailureStats get_status() const;
 

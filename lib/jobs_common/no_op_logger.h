@@ -2,12 +2,12 @@
 #include <chrono>
 #include <string_view>
 
-// Shows that an idle loop is alive, without a line for each of its passes. The first call always logs.
+// Logs that an idle loop is still running, but not in each of its passes. The first call always logs.
 class NoOpLogger {
  public:
   explicit NoOpLogger(std::chrono::milliseconds log_interval) : log_interval_(log_interval) {}
 
-  // Gives the calls since the last line, the one that wrote it included.
+  // Returns the number of calls since the last log line, including the one that wrote it.
   size_t log_message_after_awhile(std::string_view message);
 
  private:

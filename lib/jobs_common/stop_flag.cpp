@@ -7,7 +7,8 @@
 
 struct StopFlag::Shared {
   std::atomic<bool> is_set = false;
-  // Becomes readable with the flag and is never read, so it wakes everybody, also those who wait later.
+  // Becomes readable when the flag is set. It is never read, so it wakes all threads, even those that begin to wait
+  // later.
   int event = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
   ~Shared() { close(event); }
 };

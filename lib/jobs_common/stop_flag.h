@@ -1,17 +1,18 @@
 #pragma once
-// Asks the loops of a process to end. They look at the flag between steps and spend their pauses with it.
+// Tells the loops of a process to stop. They check the flag between their steps, and use it to wait.
 #include <memory>
 
 #include "lib/runtime/runtime.h"
 
-// A shared handle. Once set, it stays so.
+// A shared handle: setting one copy sets all. The flag can't be reset.
 class StopFlag {
  public:
   StopFlag();
   bool is_set() const;
-  void set() const;  // also from a signal handler
+  void set() const;  // may be called from a signal handler
 
-  // Ends early when the flag is set. Any number of threads may wait, but only one task of an event loop.
+  // Waits, but returns early if the flag is set. Any number of threads may wait at once, but only one task per event
+  // loop.
   void pause(runtime::Clock::duration duration) const { wait_until(runtime::after(duration)); }
   void wait() const { wait_until(runtime::never); }
 
@@ -21,7 +22,8 @@ class StopFlag {
   std::shared_ptr<Shared> shared_;
 };
 
-// From now on SIGINT, SIGTERM and SIGQUIT set the flag instead of ending the process. The flag is the last one given.
+// Makes SIGINT, SIGTERM and SIGQUIT set the flag instead of ending the process. If this is called again, they only set
+// the new flag.
 void set_on_stop_signals(const StopFlag& flag);
-// "SIGTERM", or empty while none has come.
+// Returns the last of these signals, such as "SIGTERM", or an empty text if there was none.
 std::string_view received_stop_signal();

@@ -7,7 +7,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(StopFlag, ASignalEndsPausesAndLaterOnesNeverBegin) {
+TEST(StopFlag, ASignalEndsThisPauseAndAllLaterOnes) {
   StopFlag flag;
   set_on_stop_signals(flag);
   auto start = runtime::Clock::now();

@@ -4,9 +4,10 @@
 
 namespace json {
 
-// In the bytes that write_string() makes of a text, without the quotes around it: a control character has six.
+// Returns how many bytes write_string() writes for the text, without the quotes around it. A control character may take
+// six.
 size_t escaped_size(std::string_view text);
-// As much of a text as fits into so many of them.
+// Returns the longest beginning of the text whose escaped_size() is at most `bytes`.
 std::string_view truncate_to_escaped_size(std::string_view text, size_t bytes);
 
 }  // namespace json

@@ -1,9 +1,9 @@
 #pragma once
-// JSON to and from plain structs:  auto request = TRY(json::read<Request>(text));  json::write(response);
+// Reads and writes plain structs as JSON:  auto request = TRY(json::read<Request>(text));  json::write(response);
 //
-// Records are read strictly where it matters (a key given twice, a missing field, a wrong type are errors with line and
-// column) and leniently where clients rely on it: unknown keys are skipped at any depth, and a record may also come as
-// an array of its fields in order. Free-form JSON is Boost.JSON's business.
+// The reader is strict where it matters: a duplicate key, a missing field or a wrong type is an error with line and
+// column. It is lenient where clients rely on it: it skips unknown keys at any depth, and accepts a record as an array
+// of its fields in order. Use Boost.JSON for free-form JSON.
 #include <string>
 #include <string_view>
 
@@ -13,11 +13,12 @@ namespace json {
 
 struct ReadError {
   std::string message;
-  size_t line = 0, column = 0;  // counted from 1; the position where the reader stopped
+  size_t line = 0, column = 0;  // where the reader stopped, counted from 1; column 0 is before a line
   std::string display() const { return fmt::format("{} at line {} column {}", message, line, column); }
 };
 
-// It stops at more items than these, of all lists and maps together: each costs more than it takes in the text.
+// Fails if all lists and maps together have more than `most_items` items, because each item takes more memory than its
+// text.
 Result<void, ReadError> read_into(std::string_view text, const reflect::Type& type, void* value,
                                   size_t most_items = SIZE_MAX);
 void write_to(std::string& out, const reflect::Type& type, const void* value);
@@ -36,12 +37,13 @@ std::string write(const T& value) {
   return out;
 }
 
-// "text" with JSON's escapes, in quotes, appended to out.
+// Appends the text to `out`, with JSON's escapes and in quotes.
 void write_string(std::string& out, std::string_view text);
-// The shortest text that reads back as the same number, always with a point or an exponent.
+// Appends the shortest text that reads back as the same number. It always has a point or an exponent. Infinity and NaN
+// become null.
 void write_real(std::string& out, double number);
 
-// A piece of JSON kept as it was written, whatever it is.
+// Any JSON value, kept as the text that was read.
 struct Raw {
   std::string text = "null";
   void write_json(Writer& writer) const;
@@ -49,7 +51,9 @@ struct Raw {
   bool operator==(const Raw&) const = default;
 };
 
-// For types with a form of their own: void write_json(json::Writer&) const; and bool read_json(json::Reader&);
+// A type with its own JSON format has these members:
+//   void write_json(json::Writer&) const;
+//   bool read_json(json::Reader&);
 class Writer {
  public:
   explicit Writer(std::string& out) : out_(out) {}
@@ -72,14 +76,14 @@ class Reader {
     return value(reflect::type_of<T>(), &into);
   }
   bool value(const reflect::Type& type, void* into);
-  // Passes over the next value, whatever its depth, and gives its text.
+  // Skips the next value, however deeply nested, and stores its text in `text`.
   bool skip(std::string_view* text = nullptr);
-  // The first character of the next value, or 0 at the end.
+  // Returns the first character of the next value, or 0 at the end.
   char peek();
-  // A failure of the reader's user; the position is added where the value ends. Returns false.
+  // Sets the error message and returns false. read_json() uses this to report an error. The reader adds the position.
   bool fail(std::string message);
 
-  bool end();  // only white space may follow
+  bool end();  // fails unless only white space follows
   ReadError take_error();
 
  private:

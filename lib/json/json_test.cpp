@@ -112,7 +112,7 @@ TEST(Json, CountsTheItemsOfAllListsAndMaps) {
   EXPECT_EQ(read.error().display(), "too many items at line 1 column 24");
 }
 
-TEST(Json, TakesTinyNumbersForZeroAndRefusesHugeOnes) {
+TEST(Json, ReadsTinyNumbersAsZeroAndRejectsHugeOnes) {
   EXPECT_EQ(json::read<double>("1e-400").value_or(1), 0);
   EXPECT_EQ(json::read<double>("1e308").value_or(1), 1e308);
   EXPECT_EQ(json::read<float>("3.4028235e38").value_or(1), std::numeric_limits<float>::max());
@@ -179,7 +179,7 @@ struct Member {
   int age;
 };
 
-TEST(Json, FlattenedGroupStandsInItsRecord) {
+TEST(Json, WritesAFlattenedGroupIntoItsRecord) {
   constexpr auto text = R"({"name":"ann","can_read":false,"can_write":true,"age":7})";
   auto member = json::read<Member>(text);
   ASSERT_TRUE(member);

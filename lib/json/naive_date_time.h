@@ -2,7 +2,7 @@
 #include "lib/json/json.h"
 #include "lib/time/time.h"
 
-// A time that JSON shows without its zone, though it is UTC like any other: "2024-05-01T12:00:00".
+// A UTC time that is written to JSON without its time zone: "2024-05-01T12:00:00".
 struct NaiveDateTime {
   DateTime time;
   void write_json(json::Writer& writer) const {

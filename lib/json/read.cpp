@@ -18,7 +18,7 @@ static constexpr int deepest = 128;
 
 static bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
-// A number as it stood in the text.
+// A number as it was written in the text.
 struct Reader::Found {
   enum { Unsigned, Negative, Real } kind = Unsigned;
   uint64_t magnitude = 0;
@@ -54,7 +54,7 @@ bool Reader::syntax(std::string_view message, size_t position) {
   return false;
 }
 
-// Gives a failure that has no position yet the place where the reader stands.
+// If the error has no position yet, sets it to the reader's current position.
 bool Reader::placed(bool success) {
   if (!success && !error_placed_) {
     error_at_ = cursor_;
@@ -65,7 +65,7 @@ bool Reader::placed(bool success) {
 
 ReadError Reader::take_error() {
   auto before = text_.substr(0, error_at_);
-  auto line_start = before.rfind('\n') + 1;  // 0 when there is none
+  auto line_start = before.rfind('\n') + 1;  // 0 if there is none
   return {std::move(error_), 1 + static_cast<size_t>(std::count(before.begin(), before.end(), '\n')),
           before.size() - line_start};
 }
@@ -74,7 +74,7 @@ bool Reader::wrong(std::string_view what, std::string_view found, std::string_vi
   return placed(fail(fmt::format("invalid {}: {}, expected {}", what, found, expected)));
 }
 
-// The next value is not of the kind wanted: read what it is and say so.
+// Reads the next value, which has the wrong type, and reports what it is.
 bool Reader::unexpected(std::string_view expected) {
   switch (char c = peek()) {
     case 'n': return literal("null") && wrong("type", "null", expected);
@@ -148,7 +148,7 @@ static void append_utf8(std::string& out, unsigned point) {
   }
 }
 
-// Stands behind a backslash.
+// Reads an escape, beginning after the backslash.
 bool Reader::escape(std::string& into) {
   if (cursor_ == text_.size()) return at_cursor("EOF while parsing a string");
   switch (text_[cursor_++]) {
@@ -175,7 +175,7 @@ bool Reader::escape(std::string& into) {
   return true;
 }
 
-// The text between quotes: a view into the document, or into a buffer of the reader when it has escapes.
+// Reads a string. The result is a view into the document, or into the reader's buffer if the string has escapes.
 bool Reader::string(std::string_view& into) {
   size_t start = ++cursor_;
   bool copied = false, ascii = true;
@@ -207,7 +207,7 @@ bool Reader::skip_string() {
   return string(ignored);
 }
 
-// Passes over digits [.digits] [e[+-]digits], a leading minus included.
+// Skips a number: [-]digits[.digits][e[+-]digits].
 bool Reader::skip_number() {
   auto at = [&](size_t i) { return i < text_.size() ? text_[i] : '\0'; };
   auto digits = [&] {
@@ -247,7 +247,7 @@ bool Reader::number(Found& into) {
   }
   into.kind = Found::Real;
   if (std::from_chars(text.data(), stop, into.real).ec == std::errc()) return true;
-  // Only strtod tells a number that is too large from one that is too close to zero.
+  // Only strtod distinguishes a number that is too large from one that is too close to zero.
   into.real = std::strtod(std::string(text).c_str(), nullptr);
   return std::isfinite(into.real) || at_cursor("number out of range");
 }
@@ -347,7 +347,7 @@ bool Reader::known_word(const Type& type, void* into) {
   return unknown_variant(found, accepted);
 }
 
-// "tag", or an object with the tag as its only key. `tag` reads the one, `content` the value behind it.
+// Reads "tag", or an object with the tag as its only key. `tag` reads the tag, and `content` reads the value after it.
 template <class Tag, class Content>
 bool Reader::tagged(bool& is_alone, Tag tag, Content content) {
   is_alone = text_[cursor_] == '"';
@@ -429,7 +429,7 @@ bool Reader::next_key(bool& first, bool& found, std::string_view& key) {
 
 bool Reader::next_item() { return items_left_-- > 0 || at_next("too many items"); }
 
-// Closes a list. After a failure inside it only moves on to where that failure is reported.
+// Reads the end of a list. If an element has failed, this only moves to the position at which that error is reported.
 bool Reader::end_array(bool success) {
   char c = peek();
   if (c == ']') return ++cursor_, placed(success);
@@ -485,7 +485,7 @@ bool Reader::record(const Type& type, void* into) {
 
 bool Reader::record_from_object(const Type& type, void* into) {
   auto fields = type.fields;
-  std::bitset<256> seen;  // throws at a record with more fields
+  std::bitset<256> seen;  // throws if a record has more fields
   bool first = true, found = true;
   std::string_view key;
   size_t guess = 0;  // keys mostly come in the order of the fields
@@ -527,7 +527,7 @@ bool Reader::record_from_array(const Type& type, void* into) {
 bool Reader::skip(std::string_view* text) {
   peek();
   size_t start = cursor_;
-  std::string open;  // the brackets around the cursor
+  std::string open;  // the brackets that are open at the cursor
   do {
     char c = peek();
     if (cursor_ == text_.size()) return at_next("EOF while parsing a value");

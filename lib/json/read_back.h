@@ -3,8 +3,8 @@
 
 namespace json {
 
-// Reads what write() has made, perhaps in another version of the program. False where it lacks a field that write()
-// gives it here: an optional one would read as absent.
+// Reads a text that write() wrote, perhaps in another version of the program. Returns false if it lacks a field that
+// write() would write here. Otherwise, an optional field would be read as absent.
 bool read_back_into(std::string_view text, const reflect::Type& type, void* value);
 
 template <class T>

@@ -6,13 +6,13 @@
 
 namespace json {
 
-// How many of the first characters stand in a JSON string as they are: all before a quote, a backslash or a control
-// character. Eight are looked at at once. `is_ascii` becomes false when one of them isn't.
+// Returns how many bytes at the start of the text need no escape in a JSON string: those before the first quote,
+// backslash or control character. Checks eight bytes at a time. Sets `is_ascii` to false if one of them is not ASCII.
 inline size_t unescaped_prefix_length(std::string_view text, bool& is_ascii) {
   constexpr uint64_t ones = 0x0101010101010101, high_bits = ones * 0x80;
-  // The lowest high bit that is set marks the first byte below the limit; those above it may be wrong.
+  // The lowest bit that is set marks the first byte below the limit. Higher bits may be wrong.
   auto below = [](uint64_t bytes, uint64_t limit) { return (bytes - ones * limit) & ~bytes & high_bits; };
-  uint64_t seen = 0;  // all their bits
+  uint64_t seen = 0;  // the bits of all these bytes, combined with OR
   size_t i = 0;
   if constexpr (std::endian::native == std::endian::little)
     for (; i + 8 <= text.size(); i += 8) {

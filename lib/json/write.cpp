@@ -80,7 +80,7 @@ static void write_float(std::string& out, float number) {
 
 static void write_record(std::string& out, const Type& type, const void* value) {
   constexpr size_t usual_size = 1024;
-  if (out.empty()) out.reserve(usual_size);  // spares growing in many small steps
+  if (out.empty()) out.reserve(usual_size);  // avoids growing in many small steps
   out += '{';
   std::string_view before_key = "\"";
   for (const Field& field : type.fields) {

@@ -20,7 +20,7 @@ static std::string escape(std::string_view text) {
   return escaped;
 }
 
-// Whoever opens a link to "javascript:..." runs it as the reader of this page.
+// Returns false for an address such as "javascript:...", which would run code as the user who opens the link.
 static bool is_harmless_address(std::string_view address) {
   size_t end = address.find_first_of(":/?#");
   if (end == address.npos || address[end] != ':') return true;  // relative
@@ -41,7 +41,7 @@ static void write_tag(std::string& out, std::string_view tag) {
   out += tag;
 }
 
-// The text is HTML already: an ampersand in an address is "&amp;", and any other entity ends it.
+// The text is already HTML, so an ampersand in an address is "&amp;". Any other entity ends the address.
 static void write_text_with_links(std::string& out, std::string_view text) {
   static const RE2 address_or_handle(
       R"((?s)(.*?)(?:\b(https?://(?:[^\s&]|&amp;)*(?:[^\s&.,;:!?'*)]|&amp;))|\B@([A-Za-z0-9_]{2,30})\b))");
@@ -54,7 +54,8 @@ static void write_text_with_links(std::string& out, std::string_view text) {
   out.append(rest.data(), rest.size());
 }
 
-// Goes through the renderer's HTML, in which every < and > that isn't part of a tag is escaped.
+// Removes harmful addresses from the renderer's HTML, and adds links if asked to. In this HTML, every < and > that
+// isn't part of a tag is escaped.
 static std::string finish(std::string_view html, bool with_socials) {
   std::string out;
   out.reserve(html.size());
@@ -75,8 +76,9 @@ static std::string finish(std::string_view html, bool with_socials) {
 
 static constexpr unsigned dialect = MD_FLAG_STRIKETHROUGH | MD_FLAG_NOHTML;
 
-// A reference repeats its address wherever it is used; all else grows with the text alone. The HTML writer can't be
-// stopped under way, so the addresses are measured in a pass that can.
+// Returns false if the addresses and titles of all links and images take more than `room` bytes. A reference repeats
+// its address wherever it is used, while everything else only grows with the text. The HTML writer can't be
+// interrupted, so this check runs before it.
 static bool link_targets_fit(std::string_view text, size_t room) {
   if (!text.contains("]:")) return true;
   auto pass_over = [](auto, void*, void*) { return 0; };
@@ -115,7 +117,7 @@ static std::optional<std::string> html_within(std::string_view text, size_t long
   return std::move(output.html);
 }
 
-// Escapes only what a browser would take for markup or an entity: no text grows more than fourfold.
+// Escapes only what a browser would interpret as markup or as an entity, so that no text grows more than fourfold.
 static std::string plain_paragraph(std::string_view text) {
   std::string html = "<p>";
   for (size_t i = 0; i < text.size(); ++i) {
@@ -130,7 +132,7 @@ static std::string plain_paragraph(std::string_view text) {
 
 static std::string render(std::string_view markdown, bool with_socials) {
   constexpr uint64_t most_steps = 50'000'000;
-  const size_t longest = 4 * markdown.size() + 4096;  // lists show many at once
+  const size_t longest = 4 * markdown.size() + 4096;  // because a list shows many texts at once
   auto text = escape(markdown);
   auto html = parsing_steps(text) <= most_steps ? html_within(text, longest) : std::nullopt;
   if (html) html = finish(*html, with_socials);

@@ -40,14 +40,14 @@ static std::string times(size_t count, std::string_view text) {
   return all;
 }
 
-TEST(Markdown, WhatWouldCostTooMuchStaysPlainText) {
+TEST(Markdown, ExpensiveTextsStayPlain) {
   const std::string long_reference = "[a]: /" + times(1'000'000, "x") + "\n\n", reference = "[a]: /b\n\n";
   const std::string cases[] = {
       "[a]: /" + times(5000, "x") + "\n\n" + times(1000, "[a]"),
       long_reference + times(50'000, "[a]"),
       long_reference + times(50'000, "![a]"),
       "[a]: /b (" + times(1'000'000, "x") + ")\n\n" + times(50'000, "[a]"),
-      "[a]: /" + times(5000, "\u00e9") + "\n\n" + times(20, "[a]"),  // three times as long in an address
+      "[a]: /" + times(5000, "\u00e9") + "\n\n" + times(20, "[a]"),  // three times as long when encoded in an address
       reference + times(3'900, "[") + times(3'900, "]"),
       reference + times(50'000, "[") + times(50'000, "]"),
       reference + times(20'000, "[`]`") + times(20'000, "`[`]"),

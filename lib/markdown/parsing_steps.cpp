@@ -4,17 +4,17 @@
 
 namespace {
 
-// The parser keeps several records for each bracket, entity and level of a list: this bounds its memory too.
+// The parser keeps several records per bracket, entity and list level, so this limits its memory, too.
 constexpr uint64_t steps_of_a_mark = 200;
 
-// What the parser has in hand until a paragraph ends. It looks for a link's line among all of the paragraph's, reads
-// all that stands between two brackets as a label where a text has references, and may go back from each closing tilde
-// to the very first.
+// Estimates the parser's work within a paragraph. For each link, the parser searches all lines of the paragraph. If the
+// text has references, it reads everything between two brackets as a label. From each closing tilde, it may go back to
+// the first one.
 struct Paragraph {
   uint64_t steps_of_a_label_byte = 0;
   uint64_t lines = 0;
   uint64_t since_first_bracket = 0;
-  uint64_t since_open_bracket = 0;  // 0 unless the next "]" surely closes that one
+  uint64_t since_open_bracket = 0;  // 0 unless the next "]" is sure to close it
   uint64_t marks_since_first_tilde = 0;
 
   uint64_t tilde_steps(char before, char c) {
@@ -49,7 +49,7 @@ bool surely_ends_paragraph(std::string_view line) {
 }  // namespace
 
 uint64_t parsing_steps(std::string_view markdown) {
-  uint64_t steps = 0, deepest_list = 0;  // every line is held against each list that is open
+  uint64_t steps = 0, deepest_list = 0;  // every line is compared with each open list
   const Paragraph fresh{.steps_of_a_label_byte = markdown.contains("]:") ? 10u : 0u};
   auto paragraph = fresh;
   while (!markdown.empty()) {

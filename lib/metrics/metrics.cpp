@@ -33,7 +33,7 @@ void MetricsCollector::run_worker() const {
     shared_->worker.park(runtime::after(10s));
     shared_->flush();
   }
-  shared_->flush();  // what came during the last delivery
+  shared_->flush();  // samples that were added during the last delivery
 }
 
 void MetricsCollector::drain() const {

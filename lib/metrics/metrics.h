@@ -1,5 +1,5 @@
 #pragma once
-// Figures about requests, gathered while they are served and sent in the background.
+// Collects metrics about requests while they are served, and sends them in the background.
 #include <functional>
 #include <memory>
 #include <string>
@@ -22,10 +22,10 @@ class MetricsCollector {
   MetricsCollector() = default;  // metrics are off
   explicit MetricsCollector(MetricsBackend backend);
 
-  // Never waits. A full queue loses its oldest sample.
+  // Never waits. If the queue is full, the oldest sample is lost.
   void record_request(std::string_view route, std::string_view method, int status_code, double duration_ms) const;
 
-  // Sends what has gathered every ten seconds, and once more after drain().
+  // Sends the collected samples every ten seconds. After drain(), sends the remaining ones and returns.
   void run_worker() const;
   void drain() const;
 

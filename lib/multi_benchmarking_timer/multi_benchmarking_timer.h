@@ -6,12 +6,13 @@
 
 #include "lib/http/headers.h"
 
-// How long the steps of a request take:  auto user = timer.time_section("session checker", [&] { return ...; });
+// Measures how long the steps of a request take:
+//   auto user = timer.time_section("session checker", [&] { return ...; });
 class MultiBenchmarkingTimer {
  public:
   template <class Step>
   auto time_section(std::string name, Step&& step) {
-    struct Recorder {  // also when the step's value is none
+    struct Recorder {  // a destructor also works for a step that returns void
       MultiBenchmarkingTimer& timer;
       std::string name;
       Clock::time_point start = Clock::now();
@@ -20,7 +21,7 @@ class MultiBenchmarkingTimer {
     return step();
   }
 
-  // "x-timing-session-checker: 1.234ms" for each section.
+  // Returns one header per section, such as "x-timing-session-checker: 1.234ms".
   std::vector<http::Header> section_timings_as_headers() const;
 
  private:

@@ -14,7 +14,7 @@ bool is_alphanumeric(UChar32 c) {
   return u_hasBinaryProperty(c, UCHAR_ALPHABETIC) || (U_GET_GC_MASK(c) & U_GC_N_MASK) != 0;
 }
 
-// "e" for é, "ss" for ß, "zhong" for 中; the character itself where there is nothing like it.
+// Returns "e" for é, "ss" for ß, and "zhong" for 中. Returns the character itself if ASCII has nothing similar.
 icu::UnicodeString transliterate(UChar32 c) {
   static std::mutex mutex;
   static std::map<UChar32, icu::UnicodeString> known;
@@ -30,7 +30,7 @@ icu::UnicodeString transliterate(UChar32 c) {
   return place->second;
 }
 
-// The characters of a text as they are compared, one after the other.
+// Iterates over the characters of a text, in the form in which they are compared.
 class ComparedText {
  public:
   explicit ComparedText(std::string_view text) : text_(text) { advance(); }
@@ -60,12 +60,13 @@ class ComparedText {
  private:
   std::string_view text_;
   int32_t next_ = 0;
-  icu::UnicodeString pending_;  // what one character of the text became
+  icu::UnicodeString pending_;  // the transliteration of one character
   int32_t position_ = 0;
   UChar32 current_ = end_of_text;
 };
 
-// Passes over a run of digits on both sides. The longer run is greater, then the first different digit decides.
+// Compares and skips a run of digits in both texts. The longer run is greater. If their lengths are the same, the first
+// different digit decides.
 std::strong_ordering compare_numbers(ComparedText& a, ComparedText& b) {
   auto order = std::strong_ordering::equal;
   while (is_ascii_digit(a.current()) && is_ascii_digit(b.current())) {

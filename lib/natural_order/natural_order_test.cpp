@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(NaturalOrder, PutsNamesWherePeopleLookForThem) {
+TEST(NaturalOrder, SortsNamesAsPeopleExpect) {
   const std::pair<std::string_view, std::string_view> less[] = {
       {"", "a"},           {"", "\u0301"},      {"-x", "a"},       {"model 2", "model 10"},
       {"a7", "a07"},       {"apple", "Banana"}, {"alpha", "Zed"},  {"Émile", "emilie"},

@@ -1,6 +1,7 @@
 #pragma once
-// Lists go on after a row id that the client carries as an opaque text. The texts only hide the ids: they are
-// enciphered, not signed, and the same id always gives the same text. Another secret makes all of them unreadable.
+// Cursors with which a client continues a list. They contain the row id after which the list goes on, encrypted so that
+// clients don't see it. They are not signed, and the same id always results in the same text. If the secret changes,
+// existing cursors become invalid.
 #include <array>
 #include <optional>
 #include <string>
@@ -11,12 +12,13 @@
 
 struct OpaqueCursorErrorV2 {
   enum Kind : uint8_t { JsonError, DecryptionError, Base64Error, Utf8Error, NameNotPresent, NameMismatch } kind;
-  std::string expected = {}, actual = {};  // the names of a mismatch
+  std::string expected = {}, actual = {};  // the names in a NameMismatch
   std::string display() const;
   std::string debug() const;
 };
 
-// AES-256-CBC with the secret's SHA-256 as key and a zero vector, then URL-safe Base64.
+// Encrypts with AES-256-CBC, with the SHA-256 of the secret as key and a zero vector, and then encodes as URL-safe
+// Base64.
 class CursorCipher {
  public:
   explicit CursorCipher(std::string_view secret);
@@ -27,7 +29,7 @@ class CursorCipher {
   std::array<unsigned char, 32> key_;
 };
 
-// A row id alone.
+// Encrypts only a row id.
 class SortKeyCrypto {
  public:
   explicit SortKeyCrypto(std::string_view secret) : cipher_(secret) {}
@@ -44,7 +46,7 @@ struct OpaqueCursorV2 {
   static constexpr reflect::Spelling spellings[] = {{"name", "n"}, {"last_id", "l"}};
 };
 
-// A row id with the name of its list, so that one list's cursor is refused by another.
+// Encrypts a row id together with the name of its list, so that other lists reject the cursor.
 class OpaqueCursorEncoderV2 {
  public:
   explicit OpaqueCursorEncoderV2(std::string_view secret) : cipher_(secret) {}

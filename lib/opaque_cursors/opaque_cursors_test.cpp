@@ -5,7 +5,7 @@
 static const SortKeyCrypto sort_keys("secret");
 static const OpaqueCursorEncoderV2 cursors("secret");
 
-TEST(SortKeyCrypto, GivesTheSameTextForTheSameIdAndReadsItBack) {
+TEST(SortKeyCrypto, WritesTheSameTextForTheSameIdAndReadsItBack) {
   const std::pair<uint64_t, size_t> lengths[] = {{7, 22}, {10, 43}, {99'999'999'999'999'999, 43}, {UINT64_MAX, 64}};
   for (auto [id, length] : lengths) {
     auto cursor = sort_keys.encrypt_id(id);
@@ -22,7 +22,7 @@ TEST(SortKeyCrypto, IsAes256CbcWithTheSecretsDigestAsKey) {
   EXPECT_EQ(*sort_keys.encrypt_id(123), "n4CjiUNwL6zEM61mJxvLCxpxMCPqO6MUSjzx5mKiYnU");
 }
 
-TEST(SortKeyCrypto, RefusesWhatItDidNotWrite) {
+TEST(SortKeyCrypto, RejectsCursorsThatItDidNotWrite) {
   auto good = *sort_keys.encrypt_id(123);
   for (const std::string& cursor :
        {std::string(), std::string("+") + good.substr(1), "/" + good.substr(1), good.substr(1), good.substr(0, 22),

@@ -1,16 +1,17 @@
 #pragma once
-// Answers that may be yes, no or unknown.
+// Functions for values that are true, false or unknown.
 #include <functional>
 #include <optional>
 #include <vector>
 
-// Asks in order and no further than the first yes. No when somebody said so, none when nobody knew.
+// Calls the functions in order until one returns true. If none does, returns false if at least one returned false, and
+// nullopt if all returned nullopt.
 inline std::optional<bool> lazy_any_option_true(const std::vector<std::function<std::optional<bool>()>>& questions) {
   std::optional<bool> answer;
   for (const auto& ask : questions) {
-    auto said = ask();
-    if (said == true) return true;
-    if (said) answer = false;
+    auto result = ask();
+    if (result == true) return true;
+    if (result) answer = false;
   }
   return answer;
 }

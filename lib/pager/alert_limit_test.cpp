@@ -4,7 +4,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(AlertLimit, AllowsOneAMinuteForEachKindAtEachPlace) {
+TEST(AlertLimit, AllowsOnePerMinuteForEachKindAtEachPlace) {
   AlertLimit limit;
   auto start = runtime::Clock::now();
   const struct {
@@ -19,7 +19,7 @@ TEST(AlertLimit, AllowsOneAMinuteForEachKindAtEachPlace) {
     EXPECT_EQ(limit.allows(kind, place, start + after), is_allowed) << kind << " " << place << " " << after.count();
 }
 
-TEST(AlertLimit, LeavesRoomForOthersWhoeverFailsOnPurpose) {
+TEST(AlertLimit, StillAllowsOtherAlertsWhenManyAreProvoked) {
   AlertLimit limit;
   int allowed = 0;
   for (int route = 0; route < 500; ++route) {

@@ -9,12 +9,12 @@
 enum class NotificationUrgency : uint8_t { High, Medium, Low };
 constexpr auto words_of(NotificationUrgency) { return words("high", "medium", "low"); }
 
-// One alert. Whoever raises it names what is known:  {.title = "Upload failed", .error = error, .user_token = user}
+// An alert. Set the members that you know:  {.title = "Upload failed", .error = error, .user_token = user}
 struct NotificationDetails {
   std::string title;
-  std::optional<std::string> description = {};  // the error's message and causes when there is none
+  std::optional<std::string> description = {};  // if absent, the error's message and causes are used
   std::optional<Error> error = {};
-  std::optional<NotificationUrgency> urgency = {};  // medium
+  std::optional<NotificationUrgency> urgency = {};  // medium if absent
   DateTime created_at = utc_now();
 
   std::optional<std::string> http_method = {}, http_path = {};
@@ -27,5 +27,6 @@ struct NotificationDetails {
   std::optional<std::string> inference_job_token = {}, user_token = {};
 };
 
-// What looks like the name of an error type or variant in its text: "DatabaseError::PoolTimedOut".
+// Returns the first part of the error's text that looks like the name of an error type or variant, such as
+// "DatabaseError::PoolTimedOut".
 std::optional<std::string> try_error_name(const Error& error);

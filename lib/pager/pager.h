@@ -1,11 +1,12 @@
 #pragma once
-// Alerts for the people who run the system. Raising one only queues it; a thread of its own sends it.
+// Sends alerts to the people who run the system. enqueue_page() only adds an alert to a queue, and a background thread
+// sends it.
 #include <functional>
 #include <memory>
 
 #include "lib/pager/notification_details.h"
 
-// Who raises the alerts of this process.
+// Describes the process that sends the alerts.
 struct PagerSettings {
   std::string application_name, environment, hostname, service_id;
   size_t queue_capacity = 256;
@@ -16,13 +17,13 @@ using PagerBackend = std::function<Result<void>(const PagerSettings&, const Noti
 // A shared handle; copies use the same queue.
 class Pager {
  public:
-  Pager() = default;  // pages nobody
+  Pager() = default;  // sends nothing
   Pager(PagerSettings settings, PagerBackend backend);
 
-  // Never waits. A full queue loses its oldest alert.
+  // Never waits. If the queue is full, the oldest alert is lost.
   void enqueue_page(NotificationDetails alert) const;
 
-  // Sends alerts as they come until shutdown_worker(); what is queued then may be lost.
+  // Sends alerts until shutdown_worker() is called. Alerts that are still queued then may be lost.
   void run_worker() const;
   void shutdown_worker() const;
 

@@ -4,7 +4,7 @@
 
 #include <thread>
 
-// Keeps the titles of what was sent; the first `failures` attempts fail.
+// Records the titles of the alerts that were sent. The first `failures` attempts fail.
 struct Backend {
   int failures = 0;
   std::mutex mutex;

@@ -8,14 +8,14 @@
 
 static constexpr unsigned long cost = 12;
 
-// $2b$12$, then 22 characters of salt and 31 of the hash.
+// A hash consists of "$2b$12$" or similar, 22 characters of salt, and 31 characters of the hash itself.
 static bool is_bcrypt(std::string_view hash) {
   return hash.size() == 60 && hash.starts_with("$2") && std::string_view("abxy").contains(hash[2]) && hash[3] == '$' &&
          hash[6] == '$';
 }
 
 static Result<std::string> crypt(const std::string& password, const std::string& setting) {
-  constexpr size_t most_bytes = 72;  // the algorithm ignores the rest, and crypt_r refuses texts that are much longer
+  constexpr size_t most_bytes = 72;  // the algorithm ignores the rest, and crypt_r rejects texts that are much longer
   return runtime::offload_unless_disconnected(runtime::Effort::Password, [&]() -> Result<std::string> {
     auto room = std::make_unique<crypt_data>();  // 32 KB: too much for a task's stack
     const char* hash = crypt_r(password.substr(0, most_bytes).c_str(), setting.c_str(), room.get());
@@ -26,7 +26,7 @@ static Result<std::string> crypt(const std::string& password, const std::string&
   });
 }
 
-// The algorithm ends at the first NUL, so that one password would pass for many.
+// bcrypt stops at the first NUL, so all passwords with the same beginning would be accepted.
 static bool holds_nul(const std::string& password) { return password.contains('\0'); }
 
 Result<std::string, PasswordHashError> bcrypt_hash_password(const std::string& password) {

@@ -1,5 +1,5 @@
 #pragma once
-// Passwords as bcrypt hashes. Both functions take a good part of a second, off the event loop.
+// Hashes passwords with bcrypt. Both functions take a large part of a second, off the event loop.
 #include <string>
 
 #include "lib/result/result.h"
@@ -21,5 +21,5 @@ struct PasswordConfirmError {
 };
 
 Result<std::string, PasswordHashError> bcrypt_hash_password(const std::string& password);
-// Whether the password is the one that was hashed.
+// Returns true if this is the password that was hashed.
 Result<bool, PasswordConfirmError> bcrypt_confirm_password(const std::string& password, const std::string& hash);

@@ -13,7 +13,7 @@ TEST(Bcrypt, ConfirmsOnlyThePasswordThatWasHashed) {
   EXPECT_TRUE(bcrypt_hash_password(std::string(5000, 'x')));
 }
 
-TEST(Bcrypt, KnowsHashesOfOtherMakers) {
+TEST(Bcrypt, AcceptsHashesOfOtherImplementations) {
   const std::pair<std::string, std::string> known[] = {
       {"U*U", "$2a$05$CCCCCCCCCCCCCCCCCCCCC.E5YPO9kmyuRGyh0XouQYb4YMJKvyOeW"},
       {"", "$2a$05$CCCCCCCCCCCCCCCCCCCCC.7uG0VCzI2bS7j6ymqJi9CdcdxiRTWNy"},

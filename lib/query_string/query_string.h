@@ -1,6 +1,6 @@
 #pragma once
-// Query strings and URL-encoded forms into plain structs. Each value is a text that its field's type reads; unknown
-// keys are skipped, and a key given twice is refused unless its field is a list.
+// Reads query strings and URL-encoded forms into plain structs. The type of each field determines how its value is
+// read. Unknown keys are skipped, and a duplicate key is an error unless its field is a list.
 #include <string>
 #include <string_view>
 
@@ -10,12 +10,12 @@ namespace query_string {
 
 struct ReadError {
   std::string message;
-  std::string key = {};  // whose value can't be read
+  std::string key = {};  // the key whose value is invalid
   std::string display() const { return message; }
 };
 
 Result<void, ReadError> read_into(std::string_view text, const reflect::Type& record, void* value);
-// One text into one value: a number, a word, a token, an optional of these.
+// Reads a single value: a number, a word, a token, or an optional of these.
 Result<void, ReadError> read_value(std::string_view text, const reflect::Type& type, void* value);
 
 template <class T>

@@ -4,17 +4,17 @@
 
 #include "lib/log/log.h"
 
-// Asking the system costs most of the time, so each thread fetches a stock. What was handed out is wiped. A forked
-// child would repeat its parent's stock; ours start another program at once.
+// Each thread fetches random bytes in advance, because the system call takes most of the time. Bytes that were returned
+// are erased. A forked child process would repeat the bytes of its parent, but ours start another program at once.
 void fill_random(std::span<unsigned char> bytes) {
-  static constexpr size_t most = 256;  // so many come whole and uninterrupted
+  static constexpr size_t most = 256;  // the system returns up to this many at once, without interruption
   static thread_local std::array<unsigned char, most> stock;
   static thread_local size_t left = 0;
   for (unsigned char& byte : bytes) {
     if (left == 0) {
       if (getrandom(stock.data(), most, 0) != most) {
         log_error("The operating system returned no random bytes.");
-        std::abort();  // nothing that relies on them would be safe
+        std::abort();  // secrets would not be safe without them
       }
       left = most;
     }
@@ -23,7 +23,7 @@ void fill_random(std::span<unsigned char> bytes) {
 }
 
 uint64_t random_below(uint64_t bound) {
-  uint64_t largest = UINT64_MAX - UINT64_MAX % bound;  // above it some remainders would be likelier than others
+  uint64_t largest = UINT64_MAX - UINT64_MAX % bound;  // numbers above it would make some remainders more likely
   uint64_t number;
   do fill_random({reinterpret_cast<unsigned char*>(&number), sizeof number});
   while (number >= largest);

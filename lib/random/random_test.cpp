@@ -36,19 +36,19 @@ TEST(Random, ThreadsDrawDifferentValues) {
   EXPECT_EQ(drawn.size(), 4000);
 }
 
-TEST(Random, UuidIsOfVersionFour) {
+TEST(Random, WritesUuidsOfVersionFour) {
   auto uuid = generate_random_uuid();
   EXPECT_THAT(uuid, testing::MatchesRegex("[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}"))
       << uuid;
 }
 
-TEST(Token, RandomPartsWithOffensiveWordsAreRefused) {
+TEST(Token, RejectsRandomPartsWithOffensiveWords) {
   for (auto word : {"ass", "xxf4g", "0SEX0", "1488", "zzzzTwAtzzz"}) EXPECT_FALSE(entropy_is_safe(word)) << word;
   for (auto word : {"", "a", "as", "0123456789bcdefghjkmnpqrstvwxyz"}) EXPECT_TRUE(entropy_is_safe(word)) << word;
 }
 
 TEST(Token, HasPrefixLengthAndAlphabet) {
-  for (int i = 0; i < 2000; ++i) {  // nearly every twentieth first draw is refused
+  for (int i = 0; i < 2000; ++i) {  // almost one in twenty first draws is rejected
     auto token = draw_token("sex_", 28, TokenAlphabet::Upper);
     ASSERT_EQ(token.size(), 32);
     ASSERT_TRUE(token.starts_with("sex_"));

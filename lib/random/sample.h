@@ -4,7 +4,7 @@
 
 #include "lib/random/random.h"
 
-// That many of the items, or all if there aren't more, in random order.
+// Returns `count` of the items, or all if there are fewer, in random order.
 template <class T>
 std::vector<T> multiple_random_from_vec(std::vector<T> items, size_t count) {
   count = std::min(count, items.size());

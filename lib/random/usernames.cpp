@@ -31,8 +31,8 @@ static std::string pick(std::span<const std::string_view> words, bool capitalise
   return word;
 }
 
-// Two words of five letters at least and seven digits make more than the sixteen characters that people may choose, so
-// that nobody takes such a name beforehand.
+// Two words of at least five letters and seven digits are longer than the sixteen characters that users may choose. So
+// no user can have taken such a name already.
 std::string generate_random_username() {
   struct Style {
     bool first_capital, second_capital;
@@ -45,7 +45,7 @@ std::string generate_random_username() {
                      pick(nouns, style.second_capital), 1'000'000 + random_below(9'000'000));
 }
 
-// A domain that never exists, so that no mail for such an address reaches anybody.
+// A domain that never exists, so that mail to such an address reaches no one.
 static constexpr std::string_view placeholder_mail_domain = "accounts.invalid";
 
 std::string generate_random_synthetic_email() {

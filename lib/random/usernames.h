@@ -1,6 +1,6 @@
 #pragma once
-// For accounts that come about without their owner choosing a name or an address.
+// Names and addresses for accounts whose owner didn't choose any.
 #include <string>
 
-std::string generate_random_username();         // "SunnyOtter4830172"; may hold capitals and underscores
-std::string generate_random_synthetic_email();  // to which no mail can be sent
+std::string generate_random_username();         // "SunnyOtter4830172"; may contain capitals and underscores
+std::string generate_random_synthetic_email();  // can't receive mail

@@ -4,11 +4,13 @@
 
 namespace reflect {
 
-// "… Values = {Visibility::Public, Visibility::Hidden}; …" from one compiler, "…<Visibility::Public, …>]" from another.
+// Splits the text of spelled_values() into names. It depends on the compiler:
+//   … Values = {Visibility::Public, Visibility::Hidden}; …
+//   … Values = <Visibility::Public, Visibility::Hidden>]
 std::vector<std::string_view> split_names(std::string_view text, size_t count) {
   text = text.substr(text.find("Values = ") + 10);
   text = text.substr(0, text.find_first_of("};]"));  // "<unnamed>::Side::Left, <unnamed>::Side::Right"
-  if (text.ends_with('>')) text.remove_suffix(1);    // clang's bracket around them
+  if (text.ends_with('>')) text.remove_suffix(1);    // clang writes a bracket around them
   std::vector<std::string_view> names;
   names.reserve(count);
   while (names.size() < count) {
@@ -72,7 +74,7 @@ std::vector<Field> detail::with_groups_flattened(std::span<const Field> fields) 
 
 namespace {
 
-// Prints until there is no more room, and "…" for what is left out.
+// Prints about `room` bytes at most, and "…" for what is left out.
 class Printer {
  public:
   explicit Printer(size_t room) : room_(room) {}
@@ -141,7 +143,8 @@ class Printer {
     out_ += ')';
   }
 
-  // Goes before the next of several things. False: there is no room for it, nor for any other.
+  // Call this before each element of a list, a map or a record. Returns false if there is no room for it or any further
+  // one.
   bool next(std::string_view separator) {
     out_ += separator;
     if (is_full()) out_ += "…";
@@ -207,7 +210,7 @@ std::string quoted(std::string_view text, size_t room) {
   return printer.take();
 }
 
-constexpr size_t longest_shown = 16'000;  // a line of the log holds little more
+constexpr size_t longest_shown = 16'000;  // a line of the log can't be much longer
 
 }  // namespace
 

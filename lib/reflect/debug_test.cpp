@@ -13,14 +13,14 @@ struct Order {
 
 }  // namespace
 
-TEST(Debug, PrintsAllOfWhatIsShort) {
+TEST(Debug, PrintsShortValuesInFull) {
   EXPECT_EQ(
       debug(Order{"a\"\\\n\x01\x7f\u00e9", {"b", "c"}, {{"d", 1}, {"e", -2}}, 3}),
       R"(Order { prompt: "a\"\\\n\u{1}\u{7f}é", names: ["b", "c"], counts: {"d": 1, "e": -2}, weight: Some(3.0) })");
   EXPECT_EQ(debug(Order{}), R"(Order { prompt: "", names: [], counts: {}, weight: None })");
 }
 
-TEST(Debug, EndsWhereTheLogWould) {
+TEST(Debug, CutsLongValuesOff) {
   const std::string controls(1 << 20, '\x01'), umlauts = [] {
     std::string text = "x";
     while (text.size() < 1 << 20) text += "\u00fc";

@@ -3,7 +3,7 @@
 
 namespace reflect {
 
-// Calls visit(type, part) for each list in a value, and for all that the value consists of in the end. A map is visited
+// Calls visit(type, part) for each list in a value, and for each simple value that it contains. A map is visited as a
 // whole.
 template <class Visit>
 void each_part(const Type& type, const void* value, const Visit& visit) {

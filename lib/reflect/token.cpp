@@ -3,7 +3,7 @@
 #include "lib/random/random.h"
 #include "lib/text/text.h"
 
-// Written as the tokens' alphabets can spell them, with 0, 1, 3, 4 and 5 for o, i, e, a and s.
+// Spelled as they can appear in a token, with 0, 1, 3, 4 and 5 for o, i, e, a and s.
 static constexpr std::string_view offensive[] = {
     "ass", "a5s", "as5", "a55",  "4ss",  "4s5",  "45s",  "455",  "fag",  "f4g",  "sex",  "s3x", "5ex",
     "53x", "kkk", "jap", "j4p",  "gay",  "g4y",  "cnt",  "fck",  "fvk",  "cvm",  "gyp",  "pee", "p33",

@@ -1,6 +1,6 @@
 #pragma once
-// Public entities are addressed by tokens: a prefix for the kind and random characters. Each kind is a type of its own.
-// A token wraps any text unchanged; nothing checks it when it is read.
+// Tokens are the public ids of entities. They consist of a prefix for the kind of entity and random characters. Each
+// kind of token is a separate type. A token can contain any text, because it isn't checked when it is read.
 #include <string>
 #include <string_view>
 
@@ -17,9 +17,10 @@ struct FixedString {
 
 enum class TokenAlphabet : uint8_t { Lower, Upper, Mixed };
 
-// `random` characters of the alphabet behind the prefix, drawn again when they spell something offensive.
+// Returns the prefix, followed by `random` characters of the alphabet. These are drawn again if they contain an
+// offensive word.
 std::string draw_token(std::string_view prefix, size_t random, TokenAlphabet alphabet);
-// Whether random characters are free of offensive words.
+// Returns true if the random characters contain no offensive word.
 bool entropy_is_safe(std::string_view candidate);
 
 template <reflect::FixedString Name, reflect::FixedString Prefix, size_t Random, TokenAlphabet A = TokenAlphabet::Lower>

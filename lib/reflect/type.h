@@ -1,6 +1,6 @@
 #pragma once
-// What a type looks like at run time. A plain struct is described by one table of (name, offset, type), which the JSON
-// reader and writer, the MySQL row reader and debug() share; they are ordinary functions, compiled once.
+// Describes types at run time. A plain struct has one table of (name, offset, type). The JSON reader and writer, the
+// MySQL row reader and debug() all use it, so they are ordinary functions that are compiled only once.
 #include <boost/pfr/core.hpp>
 #include <chrono>
 #include <map>
@@ -19,14 +19,14 @@ class Reader;
 class Writer;
 }  // namespace json
 
-// Times are UTC, whole seconds, as the database keeps them.
+// Times are in UTC and whole seconds, as in the database.
 using DateTime = std::chrono::sys_seconds;
 using Date = std::chrono::year_month_day;
 
 namespace reflect {
 
 struct Type;
-using TypeOf = const Type& (*)();  // a function, so that a record may hold a list of itself
+using TypeOf = const Type& (*)();  // a function, so that a record can contain a list of its own type
 
 enum class Kind : uint8_t {
   Boolean,
@@ -48,64 +48,64 @@ struct Field {
   std::string_view name;
   TypeOf type;
   size_t offset;
-  std::string_view key;    // in JSON; the name, unless the record says otherwise
+  std::string_view key;    // in JSON; the same as the name, unless the record has a Spelling for it
   std::string_view alias;  // a second key that readers accept, or empty
 };
 
-// A record whose JSON keys differ from its field names lists them: static constexpr Spelling spellings[] = {...};
+// Gives a field another key in JSON. A record lists these in  static constexpr Spelling spellings[] = {...};
 struct Spelling {
   std::string_view field, key, alias = {};
 };
 
 struct Type {
   Kind kind;
-  std::string_view name;  // as declared: a record's, token's or enumeration's
+  std::string_view name;  // of a record, a token or an enumeration, as declared
   size_t size = 0;        // of a number or an enumeration's value
   bool is_signed = false;
-  bool may_be_missing = false;          // readers leave the value as it is when JSON has no such key
-  bool omitted_when_absent = false;     // writers leave the key out
-  bool absent_when_unreadable = false;  // when a database column doesn't hold such a value
-  bool is_flattened = false;            // a group of fields that fields_of puts in its place
-  TypeOf element = nullptr;             // of an optional, a list, a map's values
+  bool may_be_missing = false;          // readers leave the value unchanged if the JSON has no such key
+  bool omitted_when_absent = false;     // writers omit the key if the value is absent
+  bool absent_when_unreadable = false;  // if a database column contains no valid value
+  bool is_flattened = false;            // fields_of replaces it with its own fields
+  TypeOf element = nullptr;             // of an optional, a list, or the values of a map
   std::span<const Field> fields = {};
-  std::span<const TypeOf> alternatives = {};  // of a choice, whose tags are its words; null for one without data
+  std::span<const TypeOf> alternatives = {};  // of a choice, whose tags are in `words`; null for one without data
   std::span<const std::string_view> words = {}, json_words = {}, names = {};
   std::span<const OlderWord> older_json_words = {};
-  std::string (*column_error)(std::string_view text) = nullptr;  // for a database text that is none of the words
+  std::string (*column_error)(std::string_view text) = nullptr;  // for an unknown word in a database column
 
-  const void* (*get)(const void* optional) = nullptr;  // null when absent
-  void* (*emplace)(void* optional) = nullptr;          // makes a fresh value
+  const void* (*get)(const void* optional) = nullptr;  // returns null if absent
+  void* (*emplace)(void* optional) = nullptr;          // creates a new value
   void (*clear)(void* optional_or_list) = nullptr;
   size_t (*count)(const void* list) = nullptr;
   const void* (*at)(const void* list, size_t index) = nullptr;
   void* (*append)(void* list) = nullptr;
   void (*each)(const void* map, void* context,
                void (*visit)(void* context, std::string_view key, const void* value)) = nullptr;
-  void* (*insert)(void* map, std::string_view key) = nullptr;  // in place of what the key has already
+  void* (*insert)(void* map, std::string_view key) = nullptr;  // replaces the key's current value
   size_t (*chosen)(const void* choice) = nullptr;
   const void* (*content)(const void* choice) = nullptr;
-  void* (*choose)(void* choice, size_t alternative) = nullptr;  // makes a fresh value
+  void* (*choose)(void* choice, size_t alternative) = nullptr;  // creates a new value
 
   void (*write_json)(const void* value, json::Writer& writer) = nullptr;
-  bool (*read_json)(void* value, json::Reader& reader) = nullptr;  // false after reader.fail(...)
+  bool (*read_json)(void* value, json::Reader& reader) = nullptr;  // returns false after reader.fail(...)
 };
 
 template <class T>
 const Type& type_of();
 
-// Optional fields that JSON leaves out instead of writing null.
+// An optional field that is omitted from JSON if it is absent, instead of being written as null.
 template <class T>
 struct OmitEmpty : std::optional<T> {
   using std::optional<T>::optional;
   using std::optional<T>::operator=;
 };
-// A database column that need not be readable: what isn't a T counts as absent.
+// A database column that may contain invalid values, which count as absent.
 template <class T>
 struct IfReadable : std::optional<T> {
   using std::optional<T>::optional;
   using std::optional<T>::operator=;
 };
-// A field with a default: the value that the record's declaration gives it holds when JSON has no such key.
+// A field with a default, which is the value in the record's declaration. It is used if the JSON has no such key.
 template <class T>
 struct Defaulted {
   T value{};
@@ -114,7 +114,8 @@ struct Defaulted {
   operator const T&() const { return value; }
   bool operator==(const Defaulted&) const = default;
 };
-// A record whose fields stand directly in the record that holds it, in JSON too: a group of fields written once.
+// A group of fields that several records share. They are read and written as if they were declared in the record
+// itself, also in JSON.
 template <class T>
 struct Flattened : T {
   Flattened() = default;
@@ -127,7 +128,7 @@ struct Holder {
   const T value;
 };
 template <class T>
-extern const Holder<T> nowhere;  // declared, never defined: only its members' addresses are spelled
+extern const Holder<T> nowhere;  // never defined, because only the names of its members are used
 template <class P>
 struct Pointer {
   P p;
@@ -135,11 +136,11 @@ struct Pointer {
 template <Pointer P>
 constexpr std::string_view spelled_member() {
   std::string_view text = __PRETTY_FUNCTION__;
-  auto value = text.find("value.");  // "{anonymous}" may follow, so one bracket alone is not the end
+  auto value = text.find("value.");  // "{anonymous}" may follow, so a single bracket is not the end
   text = text.substr(0, std::min(text.find(")}", value), text.find("}]", value)));
   return text.substr(text.rfind(':') + 1);
 }
-constexpr std::string_view without_trailing_underscore(std::string_view name) {  // class_ stands for "class"
+constexpr std::string_view without_trailing_underscore(std::string_view name) {  // for keywords: class_ means "class"
   return name.ends_with('_') ? name.substr(0, name.size() - 1) : name;
 }
 
@@ -180,7 +181,7 @@ struct IsFlattened<Flattened<T>> : std::true_type {
 
 std::vector<Field> with_groups_flattened(std::span<const Field> fields);
 
-// One of several types, told apart in JSON by a tag: {"F": "m_123"}, or "W" for std::monostate.
+// A value of one of several types. In JSON, a tag says which: {"F": "m_123"}, or "W" for std::monostate.
 //   struct ImageSource : std::variant<MediaFileToken, MediaUploadToken> {
 //     using variant::variant;
 //     static constexpr auto tags = words("F", "U");
@@ -222,7 +223,7 @@ template <class T>
 std::span<const Field> fields_of() {
   static constexpr size_t count = boost::pfr::tuple_size_v<T>;
   static const auto fields = []<size_t... I>(std::index_sequence<I...>) {
-    alignas(T) static char room[sizeof(T)];  // nothing lives here; only members' addresses are taken
+    alignas(T) static char room[sizeof(T)];  // never contains a T; only the addresses of its members are used
     auto& record = reinterpret_cast<T&>(room);
     std::array<Field, count> table{
         Field{without_trailing_underscore(spelled_member<Pointer{&boost::pfr::get<I>(nowhere<T>.value)}>()),
@@ -265,7 +266,7 @@ Type describe() {
   } else if constexpr (std::is_same_v<T, std::string>) {
     return {.kind = Kind::Text, .name = {}};
   } else if constexpr (AnyToken<T>) {
-    return {.kind = Kind::Text, .name = T::type_name()};  // a token is its text, at the same address
+    return {.kind = Kind::Text, .name = T::type_name()};  // a token has the same address as its text
   } else if constexpr (std::is_same_v<T, ::DateTime>) {
     return {.kind = Kind::DateTime, .name = "DateTime"};
   } else if constexpr (std::is_same_v<T, ::Date>) {
@@ -343,13 +344,13 @@ const Type& type_of() {
 
 std::string debug(const Type& type, const void* value);
 std::string debug_in_full(const Type& type, const void* value);
-// "one of `a`, `b`, `c`", "`a` or `b`", "`a`": what a reader expected.
+// Lists the words that a reader accepts: "one of `a`, `b`, `c`", "`a` or `b`", or "`a`".
 std::string one_of(std::span<const std::string_view> words);
 
 }  // namespace reflect
 
-// What debug() prints of anything: "text", Some(3), MediaFileToken("m_..."), Name { field: value }. As quoted_text(),
-// it ends where a line of the log would.
+// Returns any value as text for the log: "text", Some(3), MediaFileToken("m_..."), Name { field: value }. Like
+// quoted_text(), it cuts the text off at the length of a log line.
 template <class T>
 std::string debug(const T& value) {
   if constexpr (std::is_convertible_v<const T&, std::string_view>) return quoted_text(value);

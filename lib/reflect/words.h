@@ -1,16 +1,16 @@
 #pragma once
-// Enumerations: an enum class and one list of words, in the same order, used by JSON, MySQL, command lines and logs
-// alike.
+// An enumeration is an enum class with a list of words in the same order. JSON, MySQL, command lines and logs all use
+// these words.
 //
 //   enum class Visibility : uint8_t { Public, Hidden, Private };
 //   constexpr auto words_of(Visibility) { return words("public", "hidden", "private"); }
 //
-// Further functions may stand beside it, for one enumeration or another:
-//   json_words_of(E)                         JSON spells a word differently
-//   older_json_words_of(E)                   JSON readers still accept older words as well
-//   names_of(E)                              debug() prints these instead of the names in the source
-//   from_str_error(E, std::string_view)      an unknown text has a message of its own
-//   column_error(E, std::string_view)        and so it has in a database column
+// These functions are optional:
+//   json_words_of(E)                         returns the words for JSON, if they differ
+//   older_json_words_of(E)                   returns older words that JSON readers still accept
+//   names_of(E)                              returns the names for debug(), if they differ from those in the source
+//   from_str_error(E, std::string_view)      returns the message for an unknown text
+//   column_error(E, std::string_view)        returns the message for an unknown text in a database column
 #include <array>
 #include <optional>
 #include <span>
@@ -27,7 +27,7 @@ constexpr auto words(W... w) {
   return std::array<std::string_view, sizeof...(W)>{w...};
 }
 
-// Several lists as one.
+// Joins several lists.
 template <size_t... N>
 constexpr auto joined(const std::array<std::string_view, N>&... lists) {
   std::array<std::string_view, (N + ...)> all{};
@@ -50,7 +50,8 @@ struct OlderWord {
   constexpr OlderWord(std::string_view word, E value) : word(word), value(static_cast<size_t>(value)) {}
 };
 
-// The compiler spells a value "Visibility::Hidden", or "(Visibility)7" if it has no name.
+// Returns false if the enumeration has no such value. The compiler spells a value "Visibility::Hidden", or
+// "(Visibility)7" if it has no name.
 template <auto Value>
 constexpr bool has_name() {
   std::string_view text = __PRETTY_FUNCTION__;
@@ -59,7 +60,8 @@ constexpr bool has_name() {
   return text[text.find_last_of(":)")] == ':';
 }
 
-// All values in one text, taken apart at run time: that costs the compiler far less than a name at a time.
+// Returns a text with the names of all values. It is taken apart at run time, because a function per name would take
+// the compiler far longer.
 template <auto... Values>
 constexpr std::string_view spelled_values() {
   return __PRETTY_FUNCTION__;
@@ -106,13 +108,13 @@ std::span<const std::string_view> names() {
 
 }  // namespace reflect
 
-// A text as debug() prints it: in double quotes, with quotes, backslashes and control characters escaped. It ends where
-// a line of the log would, and so costs little however long the text is.
+// Returns the text in double quotes, with quotes, backslashes and control characters escaped, like debug(). It is cut
+// off at the length of a log line, so that even a very long text costs little.
 std::string quoted_text(std::string_view text);
-// For what is kept elsewhere than in the log.
+// Use this for text that is stored elsewhere than in the log.
 std::string quoted_in_full(std::string_view text);
 
-// An enumeration text that is none of its words.
+// The error for a text that is none of the enumeration's words.
 struct EnumError {
   std::string message;
   std::string display() const { return message; }
@@ -123,7 +125,7 @@ constexpr std::string_view to_str(E value) {
   return reflect::Words<E>::words[static_cast<size_t>(value)];
 }
 
-// The name in the source, which some messages print.
+// Returns the value's name in the source, which some messages contain.
 template <Enumeration E>
 std::string_view variant_name(E value) {
   return reflect::names<E>()[static_cast<size_t>(value)];
@@ -149,13 +151,13 @@ std::string invalid_value_for(E, std::string_view text) {
   return fmt::format("invalid value {} for enum {}", quoted_text(text), reflect::spelled_type<E>());
 }
 
-// The value of another enumeration that has the same word.
+// Returns the value of another enumeration that has the same word.
 template <Enumeration To, Enumeration From>
 constexpr std::optional<To> same_word(From value) {
   return find_str<To>(to_str(value));
 }
 
-// Every value, in declaration order.
+// Returns all values in the order of their declaration.
 template <Enumeration E>
 constexpr auto all_variants() {
   std::array<E, reflect::Words<E>::words.size()> values{};

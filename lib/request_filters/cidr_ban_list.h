@@ -5,10 +5,10 @@
 
 #include "lib/http_server/http_server.h"
 
-// Ranges of IPv4 and IPv6 addresses.
+// A set of IPv4 and IPv6 address ranges.
 class CidrSet {
  public:
-  // "10.1.0.0/16", "2001:db8::/32", or one address alone. An entry that is neither is an error.
+  // Accepts entries such as "10.1.0.0/16", "2001:db8::/32", and single addresses. Any other entry is an error.
   static Result<CidrSet> parse(const std::vector<std::string>& entries);
   bool contains(std::string_view ip_address) const;
 
@@ -19,11 +19,11 @@ class CidrSet {
   };
   static std::optional<Address> parse_address(std::string_view text);
   static std::optional<Range> parse_range(std::string_view text);
-  std::vector<Range> ranges_;  // in order, none touching another
+  std::vector<Range> ranges_;  // sorted and without overlaps
 };
 
-// Reads a list file of ranges.
+// Reads the ranges from a list file.
 Result<CidrSet> read_cidr_file(const std::filesystem::path& path);
 
-// Answers 403 to clients whose address lies in one of the ranges.
+// Responds with 403 if the client's address is in one of the ranges.
 http::Middleware banned_cidr_filter(CidrSet bans);

@@ -14,7 +14,7 @@ struct Endpoint {
   auto operator<=>(const Endpoint&) const = default;
 };
 
-// Two patterns that differ only in the names of their placeholders are one.
+// Patterns that differ only in the names of their placeholders are the same.
 std::string without_placeholder_names(std::string_view pattern) {
   std::string plain;
   bool in_name = false;
@@ -49,7 +49,8 @@ Result<http::Middleware> disabled_endpoint_filter(const std::vector<std::string>
                   .pattern = endpoint.pattern,
                   .handler = [](http::Request&) { return refusal(503, "endpoint is disabled"); },
                   .others = http::OtherMethods::NotFound});
-  return [disabled, endpoints](http::Request& request, const http::Handler& next) {  // the router's texts live in there
+  // Also captures `endpoints`, which owns the texts that the router points to.
+  return [disabled, endpoints](http::Request& request, const http::Handler& next) {
     auto answer = disabled(request);
     return answer.status == not_disabled ? next(request) : answer;
   };

@@ -9,7 +9,8 @@
 
 using IpSet = std::set<std::string>;
 
-// Named sets of banned addresses, each replaced as a whole by whoever keeps it. Copies share the sets.
+// Named sets of banned addresses. Each set is replaced as a whole by the code that loads it. All copies of a list have
+// the same sets.
 class IpBanList {
  public:
   IpBanList() : shared_(std::make_shared<Shared>()) {}
@@ -24,5 +25,5 @@ class IpBanList {
   std::shared_ptr<Shared> shared_;
 };
 
-// Answers 403 to clients whose address is in the list.
+// Responds with 403 if the client's address is in the list.
 http::Middleware banned_ip_filter(IpBanList bans);

@@ -14,7 +14,7 @@ static int status_of(const http::Middleware& filter, std::string peer, std::stri
   return handler(request).status;
 }
 
-TEST(BannedIpFilter, RefusesAddressesOfEverySetAndFollowsChanges) {
+TEST(BannedIpFilter, RejectsAddressesOfEverySetAndFollowsChanges) {
   IpBanList bans;
   auto filter = banned_ip_filter(bans);
   EXPECT_EQ(status_of(filter, "1.2.3.4:1"), 200);
@@ -26,7 +26,7 @@ TEST(BannedIpFilter, RefusesAddressesOfEverySetAndFollowsChanges) {
   EXPECT_EQ(status_of(filter, "5.6.7.8:1"), 200);
 }
 
-TEST(CidrSet, HoldsTheAddressesOfItsRanges) {
+TEST(CidrSet, ContainsTheAddressesOfItsRanges) {
   auto set = CidrSet::parse(
       {"10.1.0.0/16", "10.1.2.0/24", "192.168.7.9/30", "8.8.8.8", "2001:db8::/33", "::1", "224.0.0.0/4"});
   ASSERT_TRUE(set);
@@ -41,7 +41,7 @@ TEST(CidrSet, HoldsTheAddressesOfItsRanges) {
   EXPECT_TRUE(CidrSet::parse({"::/0"})->contains("2001:db8::1"));
 }
 
-TEST(CidrSet, RefusesEntriesThatAreNoRange) {
+TEST(CidrSet, RejectsInvalidEntries) {
   for (auto entry : {"10.0.0.0/33", "10.0.0.0/", "10.0.0.0/-1", "10.0.0.0/8x", "::/129", "10.0.0", "example.com", "/8"})
     EXPECT_FALSE(CidrSet::parse({entry})) << entry;
 }
@@ -50,7 +50,7 @@ TEST(DisabledEndpoints, AreSwitchedOffByMethodAndPattern) {
   auto filter = disabled_endpoint_filter({"POST /v1/tts/{model_token}", "POST /v1/tts/{token}", "/v1/news"});
   ASSERT_TRUE(filter);
   EXPECT_EQ(status_of(*filter, "", "POST", "/v1/tts/TM:1"), 503);
-  EXPECT_EQ(status_of(*filter, "", "POST", "/v1/%74ts/TM:1"), 503) << "the same path to the routes";
+  EXPECT_EQ(status_of(*filter, "", "POST", "/v1/%74ts/TM:1"), 503) << "the router treats it as the same path";
   EXPECT_EQ(status_of(*filter, "", "GET", "/v1/tts/TM:1"), 200);
   EXPECT_EQ(status_of(*filter, "", "POST", "/v1/tts/TM:1/more"), 200);
   EXPECT_EQ(status_of(*filter, "", "GET", "/v1/news"), 503);
@@ -58,7 +58,7 @@ TEST(DisabledEndpoints, AreSwitchedOffByMethodAndPattern) {
   EXPECT_FALSE(disabled_endpoint_filter({"POST"}));
 }
 
-TEST(RequestFilters, TheListsShippedWithTheServerCanBeRead) {
+TEST(RequestFilters, CanReadTheListsThatAreDeployedWithTheServer) {
   EXPECT_TRUE(read_cidr_file("includes/container_includes/banned_cidrs.txt"));
   EXPECT_TRUE(read_disabled_endpoint_filter("includes/container_includes/disabled_endpoints.txt"));
 }

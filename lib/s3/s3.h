@@ -1,5 +1,5 @@
 #pragma once
-// Objects in an S3-compatible store. Every request is signed (signature version 4) and sent once.
+// Stores and loads objects in an S3-compatible store. Every request is signed (signature version 4) and sent only once.
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -13,21 +13,23 @@ struct Bucket {
   std::string name, region;
   std::string endpoint;  // https://storage.example.com
   std::string access_key, secret_key;
-  bool name_in_host = false;                    // else the first part of the path
+  bool name_in_host = false;                    // otherwise, it is the first part of the path
   std::chrono::milliseconds request_timeout{};  // 0: no limit
 };
 
-// Checks the endpoint and settles where the name goes: into the host for Google Cloud Storage, else into the path.
+// Checks the endpoint and sets `name_in_host`. For Google Cloud Storage the bucket's name is in the host, and for all
+// others in the path.
 Result<Bucket> configure(Bucket bucket);
-// Where Amazon keeps the buckets of a region such as "eu-west-1"; there the name goes into the host.
+// Returns Amazon's endpoint for a region such as "eu-west-1". Set `name_in_host` for it.
 Result<std::string> amazon_endpoint(std::string_view region);
 
-using Contents = std::variant<std::string, std::filesystem::path>;  // bytes, or the file that holds them
+using Contents = std::variant<std::string, std::filesystem::path>;  // bytes, or a file that contains them
 
-// Any answer of the store is a success here. An object name may begin with a slash; it is the same object without it.
+// Any response of the store counts as a success here, so check its status. A slash at the start of an object's name is
+// ignored.
 Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket, std::string_view name,
                                                            Contents contents, std::string_view content_type);
-// The object comes into the file, a refusal into the response's body.
+// Writes the object into the file. An error response is in the body of the result instead.
 Result<http::ClientResponse, http::ClientError> get_object(const Bucket& bucket, std::string_view name,
                                                            const std::filesystem::path& into_file);
 

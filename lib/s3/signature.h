@@ -5,7 +5,8 @@
 
 namespace s3 {
 
-// The headers that make a request valid for some minutes. The hash is that of the body, in hexadecimal.
+// Returns the headers with which the store accepts a request for a few minutes. `body_hash` is the body's SHA-256 in
+// hexadecimal.
 http::Headers signed_headers(const Bucket& bucket, std::string_view method, std::string_view url,
                              std::string_view body_hash, DateTime now);
 

@@ -6,16 +6,17 @@
 
 #include "lib/http/cookie.h"
 
-// Where the server's own cookies are valid.
+// Determines for which sites the server's cookies are valid.
 struct CookieSettings {
-  std::string domain;                          // empty: only the host that set the cookie gets it back
-  bool secure = true;                          // only over https
-  std::vector<std::string> site_domains = {};  // sites that this server serves beside that domain
+  std::string domain;                          // if empty, browsers return a cookie only to the host that set it
+  bool secure = true;                          // send cookies only over https
+  std::vector<std::string> site_domains = {};  // further sites that this server serves
 
-  // ".example.com" for the hosts "example.com" and "api.example.com" of a site; none for any other.
+  // Returns ".example.com" if "example.com" is one of the sites and the host is "example.com" or "api.example.com".
+  // Returns nullopt for any other host.
   std::optional<std::string> site_domain_of(std::string_view host) const;
 
-  // A cookie for the whole site of the request's host, which scripts can't read and other sites can't send along; kept
-  // for twenty years.
+  // Returns a cookie for the whole site to which the request's host belongs. Scripts can't read it, other sites can't
+  // send it along, and it lasts for twenty years.
   http::Cookie permanent_cookie(std::string name, std::string value, const http::Headers& request) const;
 };

@@ -1,6 +1,6 @@
 #pragma once
-// The "session" cookie: a signed text that names the caller's session. It proves only that this server wrote it;
-// whether the session is still live is for the database to say.
+// Writes and reads the "session" cookie, a signed text that names the caller's session. The signature only proves that
+// this server wrote it. Ask the database whether the session is still valid.
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,7 +16,7 @@ struct HttpUserSessionPayload {
 
 struct HttpUserSessionPayloadError {
   enum Kind : uint8_t { JwtSigner, HttpSessionHeaderError, MissingField } kind;
-  std::optional<JwtSignerError> signer_error = {};  // of JwtSigner
+  std::optional<JwtSignerError> signer_error = {};  // set for JwtSigner
   std::string display() const;
   std::string debug() const;
 };
@@ -31,13 +31,13 @@ class HttpUserSessionManager {
   Result<http::Cookie, HttpUserSessionPayloadError> create_cookie(std::string_view session_token,
                                                                   std::string_view user_token,
                                                                   const http::Request& request) const;
-  // Makes the browser forget that cookie.
+  // Returns a cookie that makes the browser delete the session cookie.
   http::Cookie delete_cookie(const http::Request& request) const;
 
-  // From the cookie, or from the header "session" of a request without such a cookie; none without either.
+  // Reads the cookie, or the header "session" if the request has no such cookie. Returns nullopt if it has neither.
   Result<std::optional<HttpUserSessionPayload>, HttpUserSessionPayloadError> decode_session_payload_from_request(
       const http::Request& request) const;
-  // The same checks, but the signed text as it came.
+  // Checks the same, but returns the signed text unchanged.
   Result<std::optional<std::string>, HttpUserSessionPayloadError> check_and_return_session_token_decodes(
       const http::Request& request) const;
 

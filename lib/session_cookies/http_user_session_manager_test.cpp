@@ -36,14 +36,14 @@ TEST(HttpUserSessionManager, ReadsTheCookieItMade) {
   ASSERT_TRUE(by_header && *by_header);
   EXPECT_EQ((*by_header)->session_token, "session_1");
 
-  auto nobody = sessions.decode_session_payload_from_request(request_with({{"Cookie", "visitor=x"}}));
-  EXPECT_TRUE(nobody && !*nobody);
+  auto anonymous = sessions.decode_session_payload_from_request(request_with({{"Cookie", "visitor=x"}}));
+  EXPECT_TRUE(anonymous && !*anonymous);
 }
 
-TEST(HttpUserSessionManager, OfSeveralCookiesTheNewestOfItsOwnCounts) {
+TEST(HttpUserSessionManager, PrefersTheNewestCookieThatItSigned) {
   auto own = [](std::string_view token) { return *sessions.encode_session_payload(token, "user_1"); };
   const HttpUserSessionManager other_site(*JwtSigner::from_secret("another secret"), {});
-  auto foreign = *other_site.encode_session_payload("session_3", "user_3");
+  auto of_other_site = *other_site.encode_session_payload("session_3", "user_3");
   auto made_up = [](int count) {
     std::string cookies = "a.b.c";
     for (int i = 1; i < count; ++i) cookies += "; session=a.b.c";
@@ -51,11 +51,11 @@ TEST(HttpUserSessionManager, OfSeveralCookiesTheNewestOfItsOwnCounts) {
   };
   const std::tuple<std::string, std::string, std::string> cases[] = {
       {own("session_1"), made_up(10), "session_1"},
-      {own("session_1"), made_up(5000), "none"},  // each costs a signature
+      {own("session_1"), made_up(5000), "none"},  // each would have to be verified
       {own("session_1"), own("session_2"), "session_2"},
-      {own("session_1"), foreign, "session_1"},
-      {foreign, own("session_1"), "session_1"},
-      {foreign, "", "none"},
+      {own("session_1"), of_other_site, "session_1"},
+      {of_other_site, own("session_1"), "session_1"},
+      {of_other_site, "", "none"},
   };
   for (const auto& [older, newer, expected] : cases) {
     auto request = request_with({{"Cookie", fmt::format("session={}; visitor=x; session={}", older, newer)}});
@@ -66,7 +66,7 @@ TEST(HttpUserSessionManager, OfSeveralCookiesTheNewestOfItsOwnCounts) {
   }
 }
 
-TEST(HttpUserSessionManager, TheRemovalCookieHasTheDomainAndPathOfTheRealOne) {
+TEST(HttpUserSessionManager, RemovesTheCookieWithTheSameDomainAndPath) {
   EXPECT_THAT(sessions.delete_cookie({}).to_set_cookie(),
               StartsWith("session=; HttpOnly; SameSite=Lax; Secure; Path=/; Domain=example.com; Max-Age=0; Expires="));
   auto from_site = request_with({{"Host", "api.site.example"}});
@@ -74,7 +74,7 @@ TEST(HttpUserSessionManager, TheRemovalCookieHasTheDomainAndPathOfTheRealOne) {
   EXPECT_EQ(sessions.delete_cookie(from_site).domain, ".site.example");
 }
 
-TEST(HttpUserSessionManager, RefusesWhatItsSecretHasNotSigned) {
+TEST(HttpUserSessionManager, RejectsTextsNotSignedWithItsSecret) {
   auto good = *sessions.encode_session_payload("session_1", "user_1");
   auto first_dot = good.find('.'), last_dot = good.rfind('.');
   auto header = good.substr(0, first_dot), claims = good.substr(first_dot, last_dot - first_dot),
@@ -107,7 +107,7 @@ TEST(HttpUserSessionManager, RefusesWhatItsSecretHasNotSigned) {
   }
 }
 
-TEST(HttpUserSessionManager, RefusesSignedTextsThatAreNoSession) {
+TEST(HttpUserSessionManager, RejectsSignedTextsWithoutASession) {
   for (std::string_view claims :
        {R"({"avt_token":"avt_1","cookie_version":"1"})", R"({"session_token":5})", "[]", "x"}) {
     auto payload =
@@ -126,7 +126,7 @@ TEST(JwtSigner, NeedsASecret) {
   EXPECT_EQ(without_secret.error().kind, JwtSignerError::JwtInvalidKeyLength);
 }
 
-TEST(CookieSettings, KnowsASiteByItsOwnHostAndItsApiHost) {
+TEST(CookieSettings, RecognizesASiteByItsHostAndItsApiHost) {
   CookieSettings settings{.domain = "example.com", .site_domains = {"one.example", "two.example"}};
   EXPECT_EQ(settings.site_domain_of("two.example"), ".two.example");
   EXPECT_EQ(settings.site_domain_of("api.two.example"), ".two.example");

@@ -29,7 +29,8 @@ Result<JwtSigner, JwtSignerError> JwtSigner::from_secret(std::string secret) {
 
 Result<std::string, JwtSignerError> JwtSigner::signature_of(std::string_view text) const {
   auto digest = hmac_sha256(secret_, text);
-  if (digest.empty()) return fail(JwtSignerError{JwtSignerError::JwtSignError});  // or an empty signature would verify
+  // Otherwise, an empty signature would be valid.
+  if (digest.empty()) return fail(JwtSignerError{JwtSignerError::JwtSignError});
   return base64url_encode(digest);
 }
 
@@ -40,15 +41,15 @@ Result<std::string, JwtSignerError> JwtSigner::sign(std::string_view claims_json
 }
 
 Result<std::string, JwtSignerError> JwtSigner::verify(std::string_view token) const {
-  auto refused = fail(JwtSignerError{JwtSignerError::JwtVerifyError});
+  auto invalid = fail(JwtSignerError{JwtSignerError::JwtVerifyError});
   auto last_dot = token.rfind('.');
-  if (last_dot == token.npos) return refused;
+  if (last_dot == token.npos) return invalid;
   auto text = token.substr(0, last_dot), signature = token.substr(last_dot + 1);
   auto expected = TRY(signature_of(text));
   if (signature.size() != expected.size() || CRYPTO_memcmp(signature.data(), expected.data(), expected.size()) != 0)
-    return refused;
-  if (!text.starts_with(header) || text.substr(header.size(), 1) != ".") return refused;
+    return invalid;
+  if (!text.starts_with(header) || text.substr(header.size(), 1) != ".") return invalid;
   auto claims = base64url_decode(text.substr(header.size() + 1));
-  if (!claims) return refused;
+  if (!claims) return invalid;
   return *std::move(claims);
 }

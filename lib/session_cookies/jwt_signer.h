@@ -1,5 +1,5 @@
 #pragma once
-// Claims as a signed text: a JWT with an HMAC-SHA256 made from the server's secret.
+// Signs claims as a JWT, with an HMAC-SHA256 that uses the server's secret.
 #include <optional>
 #include <string>
 #include <string_view>
@@ -14,10 +14,11 @@ struct JwtSignerError {
 
 class JwtSigner {
  public:
-  static Result<JwtSigner, JwtSignerError> from_secret(std::string secret);  // refuses an empty one
+  static Result<JwtSigner, JwtSignerError> from_secret(std::string secret);  // fails if it is empty
 
   Result<std::string, JwtSignerError> sign(std::string_view claims_json) const;
-  // The claims' JSON, which this secret has signed. Whoever reads it checks that the claims are those it wants.
+  // Returns the claims' JSON if it was signed with this secret. The caller has to check that these are the claims it
+  // expects.
   Result<std::string, JwtSignerError> verify(std::string_view token) const;
 
  private:

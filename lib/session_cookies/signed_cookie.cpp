@@ -4,7 +4,7 @@
 
 std::optional<std::string_view> find_signed_cookie(const http::Headers& headers, std::string_view name,
                                                    const JwtSigner& signer) {
-  constexpr size_t most = 20;  // a browser has one for each domain that fits, but anybody can send thousands
+  constexpr size_t most = 20;  // a browser sends one per matching domain, but a client may send thousands
   auto cookies = http::find_cookies(headers, name);
   if (cookies.empty()) return std::nullopt;
   if (cookies.size() > most) cookies.erase(cookies.begin(), cookies.end() - most);

@@ -5,7 +5,7 @@
 #include "lib/http/headers.h"
 #include "lib/session_cookies/jwt_signer.h"
 
-// The value of the newest cookie of that name which the signer has signed, or else of the newest. An older one may be
-// left from before the cookies had a domain, and one of a site above this one comes along as well.
+// Returns the value of the newest cookie with this name that the signer has signed, or else of the newest one. There
+// may be several: older ones from before the cookies had a domain, and those of a parent domain.
 std::optional<std::string_view> find_signed_cookie(const http::Headers& headers, std::string_view name,
                                                    const JwtSigner& signer);

@@ -1,9 +1,9 @@
 #pragma once
-// Settings that several programs read.
+// Settings that several programs use.
 #include <optional>
 #include <string>
 
-// MYSQL_URL, or a database on this machine that asks for no password.
+// Returns MYSQL_URL, or else a database on this machine that needs no password.
 std::string env_get_mysql_connection_string_or_default();
 
 bool env_enable_paging_default_false();

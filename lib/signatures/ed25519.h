@@ -1,12 +1,12 @@
 #pragma once
-// Ed25519 signatures, 64 bytes, under public keys of 32.
+// Verifies an Ed25519 signature of 64 bytes with a public key of 32 bytes.
 #include <memory>
 #include <string>
 #include <string_view>
 
 bool is_ed25519_signature(std::string_view signature, std::string_view message, std::string_view public_key);
 
-// A new pair of keys.
+// Generates a new key pair.
 class Ed25519KeyPair {
  public:
   Ed25519KeyPair();

@@ -4,7 +4,7 @@
 
 #include "lib/text/hex.h"
 
-TEST(Ed25519, VerifiesWhatOthersHaveSigned) {
+TEST(Ed25519, VerifiesKnownSignatures) {
   // The second example of RFC 8032.
   auto key = *from_hex("3d4017c3e843895a92b70aa74d1b7ebc9c982ccf2ec4968cc0cd55f12af4660c");
   auto signature = *from_hex(
@@ -17,7 +17,7 @@ TEST(Ed25519, VerifiesWhatOthersHaveSigned) {
   EXPECT_FALSE(is_ed25519_signature("", "", ""));
 }
 
-TEST(Ed25519, SignsUnderItsOwnKeyOnly) {
+TEST(Ed25519, SignsOnlyWithItsOwnKey) {
   Ed25519KeyPair ann, ben;
   EXPECT_TRUE(is_ed25519_signature(ann.sign("text"), "text", ann.public_key()));
   EXPECT_FALSE(is_ed25519_signature(ann.sign("text"), "text", ben.public_key()));

@@ -36,7 +36,7 @@ Result<Mailbox> Mailbox::parse(std::string_view text) {
   return mailbox;
 }
 
-// Plain words as they are; anything else as encoded words (RFC 2047), one a line.
+// Returns plain words unchanged, and any other text as encoded words (RFC 2047), one per line.
 static std::string header_text(std::string_view text) {
   auto is_plain = [](unsigned char c) { return c == ' ' || (c < 128 && std::isalnum(c)); };
   if (std::ranges::all_of(text, is_plain)) return std::string(text);

@@ -1,5 +1,5 @@
 #pragma once
-// E-mails in the Internet message format.
+// Writes e-mails in the Internet message format.
 #include <string_view>
 
 #include "lib/result/result.h"
@@ -9,8 +9,8 @@ namespace smtp {
 struct Mailbox {
   std::string name, address;
 
-  // "ann@example.com", or a name with the address in angle brackets. Nothing passes that could add a header or a
-  // recipient.
+  // Reads "ann@example.com", or a name followed by the address in angle brackets. Rejects texts that could add a header
+  // or a recipient.
   static Result<Mailbox> parse(std::string_view text);
 };
 
@@ -18,7 +18,8 @@ struct Message {
   Mailbox from, to;
   std::string subject, html;
 
-  // With a date and an id of its own. Names, subject and body may hold anything: they are encoded.
+  // Returns the message with a date and a unique id. Names, subject and body may contain anything, because they are
+  // encoded.
   std::string render() const;
 };
 

@@ -21,7 +21,7 @@ TEST(Mailbox, IsAnAddressWithOrWithoutAName) {
     EXPECT_FALSE(Mailbox::parse(text)) << text;
 }
 
-TEST(MailMessage, EncodesWhatCouldBeTakenForSomethingElse) {
+TEST(MailMessage, EncodesTextThatCouldBeMisread) {
   smtp::Message message{{"Support", "help@example.com"}, {"b@x, Zoë", "zoe@example.com"}, "Hi\r\nBcc: x", "???\n>>>."};
   auto text = message.render();
   EXPECT_THAT(text, testing::StartsWith("From: Support <help@example.com>\r\n"

@@ -14,15 +14,15 @@ static size_t read_next(char* buffer, size_t size, size_t count, void* text) {
   return copied;
 }
 
-// But for a farewell, which follows a refusal.
+// Keeps the relay's last line, except the goodbye (221) that follows an error.
 static size_t keep_line(const char* line, size_t size, size_t count, void* last_line) {
   std::string_view text(line, size * count);
   if (!text.starts_with("221")) *static_cast<std::string*>(last_line) = text;
   return text.size();
 }
 
-// libcurl tells at most the number of a refusal. Relays like to repeat the recipient, who is none of the log's
-// business.
+// Logs why the relay rejected the message, because libcurl returns at most the error's number. Relays often repeat the
+// recipient's address, which must not be logged.
 static void log_refusal(std::string line) {
   if (!line.starts_with('4') && !line.starts_with('5')) return;
   static const RE2 address(R"([^\s<>"']+@[^\s<>"']+)");

@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// Two digits a byte.
+// Write two digits per byte.
 std::string to_hex(std::string_view bytes);
 std::string to_upper_hex(std::string_view bytes);
-// In either letter case; none for anything but pairs of digits.
+// Accepts upper and lower case. Returns nullopt unless the text consists of pairs of digits.
 std::optional<std::string> from_hex(std::string_view text);

@@ -11,7 +11,7 @@ constexpr auto words_of(NumberError) {
                "the number is too small", "the value is neither true nor false");
 }
 
-// Decimal digits behind an optional sign ("-" for signed types only) and nothing else.
+// Reads decimal digits after an optional sign ("-" only for signed types). Anything else is an error.
 template <std::integral T>
 Result<T, NumberError> parse_number(std::string_view text) {
   if constexpr (std::same_as<T, bool>) {

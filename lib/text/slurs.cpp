@@ -8,7 +8,7 @@
 #include "lib/text/ascii.h"
 #include "lib/text/text.h"
 
-// Words that people also use harmlessly don't belong here.
+// Don't add words that also have a harmless meaning.
 static const std::set<std::string_view> banned = {
     "beaner",    "beaners",    "chink",      "chinks",  "darkie",   "darkies",  "fag",        "fags",        "faggot",
     "faggots",   "faggy",      "gook",       "gooks",   "jigaboo",  "jigaboos", "kike",       "kikes",       "nigga",
@@ -17,7 +17,8 @@ static const std::set<std::string_view> banned = {
     "towelhead", "towelheads", "trannies",   "tranny",  "wetback",  "wetbacks", "zipperhead", "zipperheads",
 };
 
-// One character at a time: over a whole text the library sorts each run of accents, in quadratic time.
+// Decomposes one character at a time, because in a whole text the library would sort each run of accents, in quadratic
+// time.
 static icu::UnicodeString decomposed(UChar32 character) {
   UErrorCode status = U_ZERO_ERROR;
   icu::UnicodeString parts;

@@ -1,5 +1,5 @@
 #pragma once
 #include <string_view>
 
-// Whether a whole word of the text, with or without accents and capitals, is banned.
+// Returns true if the text contains a banned word. Only whole words count, and accents and case are ignored.
 bool contains_slurs(std::string_view text);

@@ -1,5 +1,5 @@
 #pragma once
-// Small things done to UTF-8 text.
+// Small functions for UTF-8 text.
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -8,22 +8,22 @@
 
 #include "lib/result/result.h"
 
-std::string_view trim(std::string_view text);  // without Unicode white space at both ends
-size_t find_space(std::string_view text);      // where the first Unicode white space begins, or the text's end
+std::string_view trim(std::string_view text);  // removes Unicode white space at both ends
+size_t find_space(std::string_view text);      // position of the first Unicode white space, or the text's size
 std::string to_ascii_lower(std::string_view text);
-std::string to_lower(std::string_view text);  // all of Unicode
+std::string to_lower(std::string_view text);  // for all of Unicode
 
 std::string truncate_str(std::string_view text, size_t characters);
-std::string_view truncate_bytes(std::string_view text, size_t bytes);  // never inside a character
+std::string_view truncate_bytes(std::string_view text, size_t bytes);  // never cuts a character in half
 
-// What a refusal repeats of a text that somebody has sent: all of it, or its beginning and "…".
+// Returns the text as an error message may repeat it to the client that sent it: in full, or its beginning and "…".
 std::string repeated_text(std::string_view text);
 
-// The trimmed text; none when nothing is left.
+// Returns the trimmed text, or nullopt if nothing is left.
 std::optional<std::string> trim_or_empty(const std::optional<std::string>& text);
 
-// The entries of a list with commas, trimmed; empty ones are left out.
+// Returns the trimmed entries of a comma-separated list, without empty ones.
 std::vector<std::string_view> comma_separated(std::string_view text);
 
-// Decimal digits, with one plus sign before them at most.
+// Reads decimal digits, with at most one plus sign before them.
 Result<uint64_t> try_str_to_num(std::string_view text);

@@ -8,8 +8,8 @@
 
 TEST(Text, TrimsUnicodeWhiteSpaceAtTheEndsOnly) {
   EXPECT_EQ(trim("\u3000\t a\u00a0b \r\n\u2028"), "a\u00a0b");
-  EXPECT_EQ(trim("\u200ba"), "\u200ba");  // of no width, and no white space
-  EXPECT_EQ(trim(" \xff "), "\xff");      // broken text stays as it is
+  EXPECT_EQ(trim("\u200ba"), "\u200ba");  // has no width, but is not white space
+  EXPECT_EQ(trim(" \xff "), "\xff");      // invalid UTF-8 stays as it is
   EXPECT_EQ(trim_or_empty(" \n"), std::nullopt);
   EXPECT_EQ(trim_or_empty(std::nullopt), std::nullopt);
   EXPECT_EQ(trim_or_empty(" a "), "a");
@@ -26,14 +26,14 @@ TEST(Text, TruncatesBetweenCharacters) {
   EXPECT_EQ(truncate_bytes("ä", 1), "");
 }
 
-TEST(Text, NumbersAreDigitsWithOnePlusAtMost) {
+TEST(Text, ReadsNumbersWithAtMostOnePlusSign) {
   EXPECT_EQ(try_str_to_num("+18446744073709551615").value(), UINT64_MAX);
   EXPECT_EQ(try_str_to_num("007").value(), 7);
   for (auto text : {"", "+", "++1", "-1", " 1", "1 ", "1.0", "0x1", "18446744073709551616"})
     EXPECT_FALSE(try_str_to_num(text)) << text;
 }
 
-TEST(Text, LatinLettersInAscii) {
+TEST(Text, ConvertsLatinLettersToAscii) {
   EXPECT_EQ(latin_to_ascii(U'Æ'), "AE");
   EXPECT_EQ(latin_to_ascii(U'ǎ'), "a");
   EXPECT_EQ(latin_to_ascii(U'a'), std::nullopt);
@@ -42,18 +42,18 @@ TEST(Text, LatinLettersInAscii) {
   EXPECT_EQ(letters, 107);
 }
 
-TEST(Text, SlursAreFoundAsWholeWords) {
+TEST(Text, FindsSlursAsWholeWords) {
   for (auto text : {"retard", "You RETARD you", "a\u3000r\u00e9tard", "re\u0301tard", "\uff52\uff45tard"})
     EXPECT_TRUE(contains_slurs(text)) << text;
   for (auto text : {"", "retardant", "re tard", "a chinkapin oak"}) EXPECT_FALSE(contains_slurs(text)) << text;
 
-  std::string accents;  // in the order that is the worst to sort
+  std::string accents;  // in the order that takes the longest to sort
   for (auto accent : {"\u0301", "\u0316"})
     for (int i = 0; i < 500'000; ++i) accents += accent;
   EXPECT_TRUE(contains_slurs("re" + accents + "tard"));
 }
 
-TEST(OptionalBooleans, StopAtTheFirstYes) {
+TEST(OptionalBooleans, StopAtTheFirstTrue) {
   using Answer = std::optional<bool>;
   int asked = 0;
   auto ask = [&](std::vector<Answer> answers) {

@@ -4,5 +4,5 @@
 
 bool is_utf8(std::string_view text);
 size_t count_characters(std::string_view text);
-// What isn't UTF-8 becomes the replacement character.
+// Replaces invalid UTF-8 with the replacement character.
 std::string to_valid_utf8(std::string_view text);

@@ -1,7 +1,7 @@
 #pragma once
 #include <chrono>
 
-// How long something takes, for logs.
+// Measures how long something takes, for logs.
 class Stopwatch {
  public:
   double milliseconds() const { return std::chrono::duration<double, std::milli>(Clock::now() - start_).count(); }

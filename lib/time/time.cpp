@@ -15,7 +15,7 @@ std::string format_rfc3339(DateTime time) {
                      clock.seconds().count());
 }
 
-// The number that fills text[from, from + length) with digits only.
+// Reads the number in text[from, from + length). Returns nullopt unless it consists only of digits.
 static std::optional<int> digits(std::string_view text, size_t from, size_t length) {
   if (from + length > text.size()) return std::nullopt;
   int number = 0;
@@ -31,7 +31,7 @@ std::optional<Date> parse_date(std::string_view text) {
   return date.ok() ? std::optional(date) : std::nullopt;
 }
 
-// "Z" or "+02:00"
+// Reads "Z" or "+02:00".
 static std::optional<std::chrono::minutes> parse_offset(std::string_view text) {
   if (text == "Z" || text == "z") return std::chrono::minutes(0);
   auto hours = digits(text, 1, 2), minutes = digits(text, 4, 2);

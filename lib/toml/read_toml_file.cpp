@@ -19,7 +19,7 @@ static Result<std::string> toml_to_json(std::string_view text) {
 static Result<void> read_toml(const std::filesystem::path& path, const reflect::Type& type, void* value) {
   auto json = TRY(toml_to_json(TRY(filesys::file_read_bytes(path))));
   auto read = json::read_into(json, type, value);
-  if (!read) return fail(read.error().message);  // its position is one in the JSON
+  if (!read) return fail(read.error().message);  // without the position, which is one in the JSON
   return {};
 }
 

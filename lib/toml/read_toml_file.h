@@ -3,7 +3,7 @@
 
 #include "lib/json/json.h"
 
-// A TOML file as a plain struct, by the rules by which JSON becomes one.
+// Reads a TOML file into a plain struct, by the same rules as JSON.
 Result<void> read_toml_file_into(const std::filesystem::path& path, const reflect::Type& type, void* value);
 
 template <class T>

@@ -5,7 +5,7 @@
 static constexpr std::string_view sites_without_models[] = {"youtube.com", "youtu.be", "tiktok.com", "facebook.com",
                                                             "instagram.com"};
 
-// The worker that fetches a model puts its address there, in quotes.
+// The worker that downloads a model puts its URL into a command line, in quotes.
 static bool is_unsafe_in_command_line(std::string_view url) {
   auto is_control = [](unsigned char c) { return c < 0x20 || c == 0x7f; };
   return url.find_first_of("\"'\\`") != url.npos || url.contains("$(") || std::ranges::any_of(url, is_control);

@@ -1,7 +1,7 @@
 #pragma once
 #include "lib/url_utils/url.h"
 
-// Whether a voice model isn't to be fetched from the address: blank texts, what could break out of a command line,
-// other schemes than http and https, and pages of video and social sites, which people paste in place of a file's
-// address.
+// Returns true if a voice model must not be downloaded from this URL: if it is blank, could break out of a command
+// line, or has another scheme than http and https. Pages of video and social sites are rejected, too, because users
+// often paste them instead of the URL of a file.
 Result<bool, UrlError> is_bad_tts_model_download_url(std::string_view url);

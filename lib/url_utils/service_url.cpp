@@ -8,7 +8,7 @@
 
 #include "lib/runtime/runtime.h"
 
-// An unknown option isn't named: it may be the rest of a password with a "?" in it.
+// Doesn't name an unknown option, because it may be the rest of a password that contains a "?".
 static Result<std::map<std::string, std::string>> options_of(const boost::urls::url_view& url,
                                                              const std::vector<std::string_view>& known) {
   std::map<std::string, std::string> options;

@@ -1,5 +1,5 @@
 #pragma once
-// The address of a database or cache as settings give it: scheme://user:password@host:port/path?option=value
+// The URL of a database or cache in a setting: scheme://user:password@host:port/path?option=value
 #include <cstdint>
 #include <map>
 #include <string>
@@ -11,15 +11,15 @@
 struct ServiceUrl {
   std::string user, password, host;
   uint16_t port = 0;
-  std::string path;  // without its slash
+  std::string path;  // without the slash at its start
   std::map<std::string, std::string> options;
 };
 
-// Percent-encoded parts are decoded. What would have no effect, such as an unknown option, is refused. The messages
-// never show the URL, for it may hold a password.
+// Decodes percent-encoded parts. Fails if a part would have no effect, such as an unknown option. Error messages never
+// contain the URL, because it may contain a password.
 Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view scheme, uint16_t default_port,
                                      const std::vector<std::string_view>& known_options = {});
 
-// The host's addresses as numbers, in the order to try them; none for an unknown host. The event loop goes on
-// meanwhile.
+// Returns the host's IP addresses in the order in which to try them, or an empty list if the host is unknown. Doesn't
+// block the event loop.
 std::vector<std::string> addresses_of(const std::string& host);

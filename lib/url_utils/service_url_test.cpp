@@ -14,7 +14,7 @@ TEST(ServiceUrl, IsReadWithItsEncodedPartsAndDefaultPort) {
   EXPECT_EQ(parse_service_url("redis://[::1]:6380", "redis", 6379)->host, "::1");
 }
 
-TEST(ServiceUrl, FaultsAreNamedWithoutThePassword) {
+TEST(ServiceUrl, ReportsErrorsWithoutThePassword) {
   for (auto wrong :
        {"mysql://u:secret@", "mysql://u:secret@host:99999/", "mysql://u:secret@host:33o6/name",
         "mysql://u:secret@host:port", "http://u:secret@host/", "secret", "", "mysql://u:1?secret@host",

@@ -1,6 +1,6 @@
 #pragma once
-// Absolute URLs taken apart, leniently: white space and other letters in them are encoded, as browsers do. Outgoing
-// requests read URLs by the same rules, so that a check and the request that follows it see the same host.
+// Parses absolute URLs. Like a browser, it is lenient and encodes white space and non-ASCII letters. Outgoing requests
+// read URLs by the same rules, so a check and the request after it see the same host.
 #include <optional>
 #include <string>
 #include <string_view>
@@ -14,12 +14,12 @@ struct UrlError {
 
 struct Url {
   std::string scheme, host;         // lower case
-  std::optional<std::string> port;  // when it is named
-  std::string path;                 // "/" at least, still encoded
+  std::optional<std::string> port;  // if the URL contains it
+  std::string path;                 // at least "/", still encoded
   std::string query;                // without "?"
-  std::string text;                 // the whole, as it is requested
+  std::string text;                 // the whole URL, as it is requested
 
   static Result<Url, UrlError> parse(std::string_view text);
-  // "example.com:80" is taken as well.
+  // Also accepts "example.com:80".
   static Result<Url, UrlError> parse_without_scheme(std::string_view text);
 };

@@ -3,7 +3,7 @@
 #include "lib/url_utils/bad_download_url.h"
 #include "lib/url_utils/extension.h"
 
-TEST(Url, IsTakenApartLeniently) {
+TEST(Url, IsParsedLeniently) {
   auto url = Url::parse("HTTPS://user:x@Files.Example.com:8443/a b/é.PNG?q=[1]#end");
   ASSERT_TRUE(url);
   EXPECT_EQ(url->scheme, "https");
@@ -30,7 +30,7 @@ TEST(UrlExtension, IsThatOfThePathsLastPart) {
   for (const auto& [url, extension] : cases) EXPECT_EQ(extract_extension_from_url_str(url), extension) << url;
 }
 
-TEST(BadTtsModelDownloadUrl, CatchesWhatIsNoModel) {
+TEST(BadTtsModelDownloadUrl, RejectsUrlsThatLeadToNoModel) {
   for (auto bad :
        {"", "  ", "https://example.com/\"x", "https://example.com/'x", "https://example.com\\x",
         "https://www.YouTube.com/watch?v=1", "https://vm.tiktok.com/x", "file:///model.zip", "ftp://example.com/x",

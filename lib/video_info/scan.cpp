@@ -77,7 +77,7 @@ std::optional<std::string> cbor_text_after(std::string_view bytes, std::string_v
   return value ? read_cbor_text(*value, 0) : std::nullopt;
 }
 
-// The text at that place whose length, one byte, stands before it.
+// Returns the text at this position. The byte before it contains its length.
 static std::optional<std::string_view> counted_text(std::string_view bytes, size_t at) {
   if (at == 0 || at == bytes.npos) return std::nullopt;
   size_t length = static_cast<uint8_t>(bytes[at - 1]);
@@ -94,7 +94,7 @@ std::optional<std::string> read_der_string(std::string_view bytes, std::string_v
 
 std::optional<std::string> find_cert_serial(std::string_view bytes) {
   constexpr size_t longest = 40;
-  // Version 3, and the tag of the number that follows.
+  // Version 3, and the tag of the serial number that follows.
   constexpr std::string_view version_field("\xa0\x03\x02\x01\x02\x02", 6);
   size_t at = find(bytes, version_field);
   if (at == bytes.npos || at + version_field.size() >= bytes.size()) return std::nullopt;
@@ -131,7 +131,7 @@ std::optional<OrgIdentifier> find_org_identifier(std::string_view bytes) {
 std::optional<std::string> decode_base64url(std::string_view text) {
   std::string digits(text);
   std::erase(digits, '=');
-  if (digits.size() % 4 == 1) digits += 'A';  // the last digit alone is a byte too, its low bits zero
+  if (digits.size() % 4 == 1) digits += 'A';  // a single last digit is also a byte, whose low bits are zero
   return base64url_decode(digits);
 }
 

@@ -32,7 +32,7 @@ static std::optional<std::string> if_contained(std::string_view bytes, std::stri
   return contains(bytes, text) ? std::optional<std::string>(text) : std::nullopt;
 }
 
-// The version that a manifest gives next after a program's name.
+// Returns the first version in the manifest after the program's name.
 static std::optional<std::string> version_behind(std::string_view bytes, std::string_view program) {
   size_t at = find(bytes, program);
   return at == bytes.npos ? std::nullopt : cbor_text_after(bytes.substr(at + program.size()), "version");
@@ -53,7 +53,7 @@ static bool is_number(std::string_view text) {
   return !text.empty() && text.find_first_not_of("0123456789") == text.npos;
 }
 
-// "doubao-seedance-1-0-lite-i2v": the brand, version 1.0, lite.
+// Reads a name such as "doubao-seedance-1-0-lite-i2v": the brand, version 1.0, and lite.
 static void read_model_name(SeedanceInfo& info) {
   constexpr std::string_view family = "seedance-";
   std::string_view name = info.model_name;
@@ -205,7 +205,7 @@ Result<DreaminaInfo, VideoInfoError> DreaminaInfo::from_bytes(std::string_view b
 
 // --- Kling
 
-// The version at the start of the text, as in "-v2.1-master" or " 1.6 pro".
+// Reads the version at the start of the text, as in "-v2.1-master" or " 1.6 pro".
 static std::optional<std::string> read_kling_version(std::string_view text) {
   auto skip_one_of = [&](std::string_view characters) {
     if (!text.empty() && characters.find(text[0]) != characters.npos) text.remove_prefix(1);
@@ -252,10 +252,9 @@ Result<KlingInfo, VideoInfoError> KlingInfo::from_bytes(std::string_view bytes) 
   return info;
 }
 
-// --- Whoever it was
+// --- Any service
 
-// Keeps what the service recorded, or passes on the failure of a manifest that is its own but broken. The service's own
-// not-found error leaves `found` empty.
+// Sets `found` if this service made the video. Fails only if the video has a manifest of the service that is malformed.
 template <class Info>
 static Result<void, VideoInfoError> try_service(std::string_view bytes, std::optional<VideoInfo>& found) {
   if (found) return {};

@@ -1,5 +1,5 @@
 #pragma once
-// Tells which generation service made a video and what it recorded in the file:
+// Determines which generation service made a video, and reads what it recorded in the file:
 //   auto info = VideoInfo::from_bytes(bytes);
 #include <optional>
 #include <string>
@@ -92,7 +92,7 @@ struct VideoInfo : std::variant<SeedanceInfo, VeoInfo, SoraInfo, DreaminaInfo, K
   static Result<VideoInfo, VideoInfoError> from_bytes(std::string_view bytes);
 };
 
-// The tool that wrote an MP4 file, as it names itself, whoever made the video.
+// Returns the name of the tool that wrote an MP4 file, as stored in the file. This works for any video.
 std::optional<std::string> encoder_tag(std::string_view bytes);
 
 }  // namespace video_info

@@ -7,7 +7,7 @@
 using namespace video_info;
 using namespace video_info::scan;
 
-// A key and its text as CBOR.
+// Returns a key, followed by its text as CBOR.
 static std::string cbor(std::string_view key, std::string_view text) {
   std::string out(key);
   if (text.size() < 24) out += static_cast<char>(0x60 + text.size());
@@ -19,7 +19,7 @@ static std::string counted(std::string_view text) { return static_cast<char>(tex
 
 static const std::string junk("\0\xff\x60moov", 7);
 
-TEST(VideoScan, ReadsOnlyWhatIsWhole) {
+TEST(VideoScan, IgnoresIncompleteValues) {
   const std::optional<std::string> none;
   EXPECT_EQ(find_rfc3339("T2024-05-01T10:20:30.5Z 2024-05-01T10:20:30+00:00 2024-13-01T10:20:31Z"),
             "2024-13-01T10:20:31Z");
@@ -95,7 +95,7 @@ TEST(VideoInfo, ReadsASeedanceManifest) {
   EXPECT_FALSE(plain->model_version);
 }
 
-TEST(VideoInfo, ABrokenSeedanceManifestEndsTheSearchAndAnotherModelDoesNot) {
+TEST(VideoInfo, StopsAtABrokenSeedanceManifestButNotAtAnotherModel) {
   auto find = [](const std::string& bytes) { return video_info::VideoInfo::from_bytes(bytes); };
   EXPECT_EQ(find("").error().display(), "no recognized provenance found in video");
   EXPECT_EQ(find("BytePlus_ModelArk kling-ai").error().display(), "malformed manifest: missing model_name");
@@ -104,7 +104,7 @@ TEST(VideoInfo, ABrokenSeedanceManifestEndsTheSearchAndAnotherModelDoesNot) {
   EXPECT_TRUE(std::holds_alternative<KlingInfo>(*find("BytePlus_ModelArk kling-ai" + cbor("model_name", "other"))));
 }
 
-TEST(VideoInfo, GivesUpOnWhatNoServiceWrites) {
+TEST(VideoInfo, LimitsHowMuchItReads) {
   std::string manifest = "Google C2PA ", wanted = cbor("description", "Created by us");
   for (int i = 1; i < 1000; ++i) manifest += cbor("description", "other");
   EXPECT_TRUE(VeoInfo::from_bytes(manifest + wanted)->created_description);

@@ -1,5 +1,5 @@
 #pragma once
-// Errors of endpoints that answer with the error itself as JSON, without anything around it.
+// Returns an error as a response whose body is only the error itself, as JSON.
 #include <optional>
 #include <string>
 
@@ -11,7 +11,7 @@ http::Response serialize_as_json_error(const E& error) {
   return {.status = error.status_code(), .headers = {{"Content-Type", "application/json"}}, .body = json::write(error)};
 }
 
-// An error that clients know by its name: "ServerError", or {"BadInput":"why"} where it carries a text.
+// An error that clients recognize by its name. In JSON it is "ServerError", or {"BadInput":"why"} if it has a text.
 //
 //   return fail(NamedError{400, "BadInput", "title is too long"});
 struct NamedError {

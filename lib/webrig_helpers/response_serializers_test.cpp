@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(NamedError, AnswersWithItsNameOrWithAnObjectOfThatKey) {
+TEST(NamedError, IsWrittenAsItsNameOrAsAnObjectWithThatKey) {
   auto bare = NamedError{500, "ServerError"}.error_response();
   EXPECT_EQ(bare.status, 500);
   EXPECT_EQ(bare.headers.get("Content-Type"), "application/json");

@@ -20,7 +20,7 @@ std::optional<ZentileApiKey> ZentileApiKey::parse_from_authorization_header_valu
   return ZentileApiKey(std::string(trim(text.substr(gap))));
 }
 
-// Enough to tell keys apart, and never more than a quarter of one.
+// Shows enough to distinguish keys, but never more than a quarter of one.
 std::string ZentileApiKey::redacted() const { return text_.substr(0, std::min<size_t>(text_.size() / 4, 16)) + "..."; }
 
 std::string generate_api_key() { return "zentile_api_" + crockford_entropy_lower(40); }

@@ -3,11 +3,11 @@
 #include <string>
 #include <string_view>
 
-// An API key as a caller presents it; nothing here checks its form. Logs show only the redacted text.
+// An API key that a caller has sent. Its form isn't checked here. Only write the redacted text to logs.
 class ZentileApiKey {
  public:
   explicit ZentileApiKey(std::string text) : text_(std::move(text)) {}
-  // "KEY", or "key KEY" and "bearer KEY" in any letter case.
+  // Accepts "KEY", "key KEY" and "bearer KEY", in upper or lower case.
   static std::optional<ZentileApiKey> parse_from_authorization_header_value(std::string_view value);
 
   std::string redacted() const;
@@ -18,5 +18,5 @@ class ZentileApiKey {
   std::string text_;
 };
 
-// The text of a new API key.
+// Generates the text of a new API key.
 std::string generate_api_key();

@@ -22,7 +22,7 @@ std::optional<std::string> get_request_host(const http::Request& request) {
   return get_request_header_optional(request, "Host");
 }
 
-// "10.0.0.7:51200" or "[2001:db8::7]:51200"
+// The peer address includes the port: "10.0.0.7:51200" or "[2001:db8::7]:51200".
 std::string_view get_peer_ip(const http::Request& request) {
   std::string_view peer = request.peer_address;
   if (peer.starts_with('[')) return peer.substr(1, std::min(peer.find(']'), peer.size()) - 1);

@@ -1,6 +1,6 @@
 #pragma once
-// What a request tells about its sender. Nothing here fails unless it says so, and none of it is proof: every header is
-// the client's word. A header with other bytes than visible ASCII and tabs counts as absent.
+// Functions that return what a request says about its sender. Don't trust headers: a client can send any text. A header
+// counts as absent if it contains bytes other than printable ASCII and tabs.
 #include <optional>
 #include <string>
 #include <string_view>
@@ -12,16 +12,17 @@ bool is_readable_header_value(std::string_view value);
 
 std::optional<std::string> get_request_header_optional(const http::Request& request, std::string_view name);
 std::optional<std::string> get_request_user_agent(const http::Request& request);
-std::optional<std::string> get_request_host(const http::Request& request);  // as sent, port included
+std::optional<std::string> get_request_host(const http::Request& request);  // as sent, including the port
 
-// The first address that X-Forwarded-For or Forwarded names, else the connection's. The text need not be an address; it
-// is cut to the 255 characters that the database keeps.
+// Returns the first entry of X-Forwarded-For or Forwarded, or else the address of the connection. The entry may be any
+// text. It is cut off at 255 characters, which is what the database column holds.
 std::string get_request_ip(const http::Request& request);
-// What counts as one client where calls or shares are counted: the /64 of an IPv6 address, for whoever has one address
-// has them all. Any other text stays as it is.
+// Returns the key under which calls and resources are counted for one client. For an IPv6 address this is its /64
+// network, because a client usually has all addresses of its network. An IPv4 address that is written as IPv6 becomes
+// IPv4. Any other text stays as it is.
 std::string client_key_of_address(const std::string& ip_address);
-// The connection's own, which a proxy may hold.
+// Returns the address at the other end of the connection, which may be a proxy's.
 std::string_view get_peer_ip(const http::Request& request);
 
-// None without an Origin; an error when it can't be read.
+// Returns nullopt if the Origin header is missing or empty, and an error if it is not a URL.
 Result<std::optional<Url>, UrlError> get_request_origin_uri(const http::Request& request);

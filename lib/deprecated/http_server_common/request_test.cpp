@@ -9,7 +9,7 @@ static http::Request request_from(std::string peer, http::Headers headers) {
   return request;
 }
 
-TEST(RequestIp, IsTheFirstThatAHeaderNamesOrThePeer) {
+TEST(RequestIp, IsTheFirstForwardedAddressOrThePeer) {
   const std::tuple<std::string, http::Headers, std::string> cases[] = {
       {"10.0.0.7:51200", {}, "10.0.0.7"},
       {"[2001:db8::7]:51200", {}, "2001:db8::7"},
@@ -22,7 +22,7 @@ TEST(RequestIp, IsTheFirstThatAHeaderNamesOrThePeer) {
   for (const auto& [peer, headers, expected] : cases) EXPECT_EQ(get_request_ip(request_from(peer, headers)), expected);
 }
 
-TEST(RequestIp, OfIpv6CountsAsItsNetwork) {
+TEST(RequestIp, CountsPerNetworkForIpv6) {
   const std::pair<const char*, const char*> cases[] = {
       {"10.0.0.7", "10.0.0.7"},
       {"2001:db8:1:2::7", "2001:db8:1:2::/64"},
@@ -37,7 +37,7 @@ TEST(RequestIp, OfIpv6CountsAsItsNetwork) {
   for (const auto& [address, client] : cases) EXPECT_EQ(client_key_of_address(address), client);
 }
 
-TEST(RequestHeaders, CountOnlyWhenReadable) {
+TEST(RequestHeaders, AreAbsentUnlessPrintable) {
   auto request =
       request_from("", {{"Host", "Example.com:80"}, {"User-Agent", "caf\xc3\xa9"}, {"Empty", ""}, {"Tab", "a\tb"}});
   EXPECT_EQ(get_request_host(request), "Example.com:80");
@@ -47,7 +47,7 @@ TEST(RequestHeaders, CountOnlyWhenReadable) {
   EXPECT_EQ(get_request_header_optional(request, "absent"), std::nullopt);
 }
 
-TEST(RequestOrigin, IsAnUrlNoneOrAnError) {
+TEST(RequestOrigin, IsParsedUnlessAbsent) {
   auto host_of = [](http::Headers headers) -> std::string {
     auto origin = get_request_origin_uri(request_from("", std::move(headers)));
     if (!origin) return "error";

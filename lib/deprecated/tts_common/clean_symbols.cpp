@@ -28,7 +28,7 @@ static constexpr Replacement REPLACEMENTS[] = {
     {U"\uFF5E", "~"},
     {U"\u00AA", "a"},
     {U"\u00BA", "o"},
-    // Spelled so that they are spoken rightly.
+    // Spelled so that the voice models pronounce them correctly.
     {U"\u00A9", " copyright "},
     {U"\u00B0", " degrees "},
     {U"\u03C0", " pie "},
@@ -54,7 +54,8 @@ static std::optional<std::string_view> replacement_of(char32_t symbol) {
   return latin_to_ascii(symbol);
 }
 
-// A symbol with a mark, a tone or a joiner behind it is no longer that symbol.
+// Replaces a symbol only if it is alone. A combining mark, a skin tone or a joiner after it makes it a different
+// symbol.
 static void append_cleaned(const icu::UnicodeString& cluster, std::string& cleaned) {
   auto replacement = cluster.countChar32() == 1 ? replacement_of(cluster.char32At(0)) : std::nullopt;
   if (replacement) cleaned += *replacement;

@@ -2,6 +2,6 @@
 #include <string>
 #include <string_view>
 
-// ASCII, which is all that the voice models know: symbols are replaced or spelled out where we know how, and the rest
-// vanishes, whole scripts included.
+// Converts the text to ASCII, because the voice models know nothing else. Symbols that have a replacement are replaced
+// or spelled out. All others are removed, even if that removes the whole text, as for Japanese.
 std::string clean_symbols(std::string_view text);

@@ -1,5 +1,5 @@
 #pragma once
-// How the text for a voice model is normalised before it is spoken.
+// The ways in which a text is normalized before a voice model speaks it.
 #include "lib/reflect/type.h"
 
 enum class TextPipelineType : uint8_t { LegacyMurmela, EnglishV1, SpanishV1, SpanishV2, LegacyMurmela2 };
@@ -10,5 +10,5 @@ inline std::string from_str_error(TextPipelineType, std::string_view text) {
   return "invalid variant: " + std::string(text);
 }
 
-// For voice models that were stored without one.
+// Guesses the type for a voice model that was stored without one.
 TextPipelineType guess_text_pipeline_heuristic(std::optional<DateTime> model_created_at);

@@ -3,7 +3,7 @@
 #include "lib/log/log.h"
 #include "lib/text/parse_number.h"
 
-// Deadlines made from more than that would overflow.
+// Deadlines calculated from longer durations would overflow.
 static constexpr std::chrono::seconds longest = std::chrono::years(100);
 
 std::chrono::seconds get_env_duration_seconds_or_default(const char* name, std::chrono::seconds default_value) {

@@ -6,7 +6,7 @@
 
 namespace ffmpeg_utils {
 
-// A film of the folder's pictures with that extension, in the order of their names.
+// Makes a video of the pictures in the folder that have this extension, in the order of their names.
 Result<void> ffmpeg_frames_to_mp4(const std::filesystem::path& folder, std::string_view extension, uint8_t frame_rate,
                                   const std::filesystem::path& output);
 

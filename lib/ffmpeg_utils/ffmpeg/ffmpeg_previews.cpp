@@ -16,14 +16,15 @@ using std::chrono::seconds;
 
 static constexpr size_t shown_of_error_output = 16384;
 
-// By the clock only what hangs is ended, for others may keep the cores busy.
+// The timeout only has to end programs that hang. It is much longer than the CPU time, because other work may keep the
+// cores busy.
 static seconds timeout_of(const Work& work) { return seconds(work.may_take_long ? 300 : 60); }
 
 static decoders::Bounds bounds_of(const fs::path& video, const Work& work) {
-  constexpr size_t usual_memory = size_t{1} << 30;    // 4K fits
-  constexpr size_t largest_memory = size_t{3} << 30;  // the frames that a decoder of 8K keeps
+  constexpr size_t usual_memory = size_t{1} << 30;    // enough for 4K
+  constexpr size_t largest_memory = size_t{3} << 30;  // enough for the frames that an 8K decoder keeps
   if (work.may_take_long) return {largest_memory, seconds(120)};
-  // Larger films usually take longer, while a small one can have thousands of frames.
+  // Larger videos usually take longer, but even a small one can have thousands of frames.
   constexpr uint64_t bytes_worth_a_second = 8 << 20;
   seconds by_size(5 + filesys::file_size(video).value_or(0) / bytes_worth_a_second);
   return {usual_memory, std::min(by_size, seconds(10))};
@@ -49,7 +50,7 @@ static Result<void> run_thumbnail_ffmpeg(std::string program, Options input_opti
   return fail(ended.timed_out ? outcome : "thumbnail FFmpeg failed: " + outcome);
 }
 
-// ffmpeg ends well also when it has found no frame.
+// ffmpeg also succeeds if it has found no frame.
 static Result<void> check_written(const fs::path& preview) {
   if (filesys::file_size(preview).value_or(0) == 0) return fail("thumbnail FFmpeg found no frame");
   return {};
@@ -58,7 +59,7 @@ static Result<void> check_written(const fs::path& preview) {
 Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const fs::path& video, const fs::path& jpg, Work& work) {
   log_info("Calling ffmpeg (jpg thumbnail)...");
   const Options one_frame = {"-vf", "scale=320:320:force_original_aspect_ratio=decrease", "-vframes", "1"};
-  // All frames since the last key frame are decoded for it.
+  // This decodes all frames since the last key frame, which may take long.
   auto last_second =
       run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1", "-sseof", "-1"}, video, one_frame, jpg, work);
   if (!last_second && !(work.takes_long && work.may_take_long)) return last_second;
@@ -68,8 +69,9 @@ Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const fs::path& video, co
 }
 
 static const Options first_seconds = {"-filter_complex_threads", "1", "-ss", "0", "-to", "5"};
-// Without "pass", a video of a few hundredths of a second gives no frame.
-// Without "trim", a frame that lasts for hours is repeated for all of them, in memory, before any is counted.
+// Without "pass", a video of a few hundredths of a second would yield no frame.
+// Without "trim", a frame that lasts for hours would be repeated for all that time, in memory, before "-frames:v"
+// applies.
 static constexpr const char* small_and_slow =
     "fps=10:eof_action=pass,trim=end_frame=50,scale=360:360:force_original_aspect_ratio=decrease";
 

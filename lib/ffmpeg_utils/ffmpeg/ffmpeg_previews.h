@@ -1,21 +1,22 @@
 #pragma once
-// Small pictures of a video. Each is made on one core, so that several can be under way.
+// Makes small previews of a video. Each uses only one core, so that several can be made at once.
 #include <filesystem>
 
 #include "lib/result/result.h"
 
 namespace ffmpeg_utils {
 
-// A preview takes long that needs more than some seconds of a core, by the size of the video.
+// The CPU time for a preview is limited to a few seconds, depending on the size of the video, unless it may take long.
 struct Work {
-  bool may_take_long = true;  // two minutes of a core
-  bool takes_long = false;    // said of the last preview, which was given up
+  bool may_take_long = true;  // allows two minutes of CPU time
+  bool takes_long = false;    // set by the functions if a preview exceeded its limit
 };
 
-// Fits into 320 by 320, and in spite of its name shows the last second, unless no frame of that is found in time.
+// Makes a thumbnail of at most 320 by 320 pixels. Despite its name, this function shows a frame of the last second. It
+// shows the first frame only if there is none in the last second, or if finding one takes too long.
 Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const std::filesystem::path& video,
                                                        const std::filesystem::path& jpg, Work& work);
-// These two fit into 360 by 360 and show the first five seconds.
+// Make animated previews of the first five seconds, at most 360 by 360 pixels large.
 Result<void> ffmpeg_video_gif_preview(const std::filesystem::path& video, const std::filesystem::path& gif, Work& work);
 Result<void> ffmpeg_video_webp_preview(const std::filesystem::path& video, const std::filesystem::path& webp,
                                        Work& work);

@@ -20,9 +20,10 @@ std::string format_clock_text(milliseconds time) {
 
 using Seconds = std::chrono::duration<double>;
 
-// Where ffmpeg may begin to read, so that the same comes out as from the beginning: at the last key frame but one,
-// since a sound needs a little of what was before. It goes to the last that is before the time which it is told. In
-// whole seconds no time is rounded, for each is a whole number of ticks in every track of an MP4.
+// Returns the time that ffmpeg may skip without changing the result. ffmpeg starts at the last key frame before the
+// time that it is told. This picks a time just before a key frame, so that it starts at the one before, because sound
+// needs a little of what came earlier. Whole seconds are never rounded, because they are a whole number of ticks in
+// every track of an MP4.
 static seconds time_to_skip(const FfmpegTrimAndResampleArgs& arguments, const VideoExtent& video) {
   double latest = Seconds(arguments.start.value_or(0ms) - 1s).count();
   auto later = std::ranges::find_if(video.key_frames, [&](auto& frame) { return frame.shown_at > latest; });
@@ -36,7 +37,7 @@ static Result<Workload> measure_work(const FfmpegTrimAndResampleArgs& arguments,
   double start = arguments.start ? Seconds(*arguments.start).count() : 0;
   double rate = arguments.frame_rate ? static_cast<double>(*arguments.frame_rate) : video.frames_per_second;
   Workload work{.frames = std::max(end - start, 0.0) * rate, .pixels = video.pixels, .input_size = video.bytes};
-  // An hour of music with its cover has hardly any bytes but those of the sound.
+  // A video of music with a still cover contains hardly any bytes except those of the sound.
   if (!bounds_of(work)) work.input_size += TRY(ffprobe_get_bytes_of_sound(arguments.input_path));
   return work;
 }

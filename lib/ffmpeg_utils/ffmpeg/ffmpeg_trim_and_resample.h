@@ -8,15 +8,16 @@
 namespace ffmpeg_utils {
 
 struct FfmpegTrimAndResampleArgs {
-  std::optional<std::chrono::milliseconds> start, end;  // of the part that is kept
+  std::optional<std::chrono::milliseconds> start, end;  // of the part to keep
   std::filesystem::path input_path;
-  std::filesystem::path output_path;  // its extension chooses the container
+  std::filesystem::path output_path;  // its extension determines the container
   std::optional<uint8_t> frame_rate;
 };
-// Decodes little more than that part. Refuses a video whose few frames would have to be repeated for hours.
+// Writes the part between `start` and `end`, and decodes little more than that. Fails if the video has only a few
+// frames that would have to be repeated for hours.
 Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments);
 
-// 01:02:05.042; without the fraction when it is zero.
+// Returns a text such as "01:02:05.042", without the fraction if it is zero.
 std::string format_clock_text(std::chrono::milliseconds time);
 
 }  // namespace ffmpeg_utils

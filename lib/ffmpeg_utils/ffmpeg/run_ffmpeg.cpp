@@ -13,11 +13,12 @@ namespace ffmpeg_utils {
 
 using std::chrono::milliseconds;
 
-// A film that is admitted gets its time also on a busy machine, as long as proxies wait for the answer.
+// As long as proxies wait for the response, so that an accepted video can be finished even on a busy machine.
 static constexpr std::chrono::minutes encoding_timeout(14);
 
-// By itself x264 holds some sixty frames, which makes 0.8 GB in full HD and more than 7 in 8K. With these options full
-// HD looks the same and takes a little longer, in less than half of that.
+// Options with which x264 needs less memory. By default it holds about sixty frames, which take 0.8 GB in full HD and
+// more than 7 GB in 8K. With these options, full HD looks the same and takes a little longer, but needs less than half
+// of that memory.
 struct Thrift {
   double most_pixels;
   std::vector<std::string> options;
@@ -32,11 +33,12 @@ static const std::vector<std::string>& thrifty_options(double pixels) {
 
 static milliseconds seconds(double number) { return milliseconds(saturated<int64_t>(number * 1000)); }
 
-// Everything that is decided about a film beforehand follows from these, so that one which is begun can also end.
+// The estimated cost of a video. All decisions before encoding are based on it, so that an accepted video can also be
+// finished.
 struct Estimate {
   double pixels;  // of all frames together
-  double still;   // seconds on all cores together, if its frames hardly differ
-  double detail;  // what lively frames take besides, which the input must have the bytes for
+  double still;   // CPU seconds if its frames hardly differ
+  double detail;  // further CPU seconds if they differ, which is only possible if the input has enough bytes
 };
 static Estimate estimate(const Workload& work) {
   constexpr double fewest_pixels = 50e3;  // smaller frames are not much cheaper
@@ -46,12 +48,12 @@ static Estimate estimate(const Workload& work) {
 }
 
 Result<decoders::Bounds> bounds_of(const Workload& work) {
-  constexpr double always_explained = 250;  // seconds: ten minutes of a still picture in full HD
+  constexpr double always_explained = 250;  // in seconds; ten minutes of a still picture in full HD
   constexpr double least_memory = 1.25e9, most_memory = 3.6e9, memory_of_a_pixel = 110;
   constexpr double least_seconds = 120;
   constexpr double least_output = 32e6, output_of_a_pixel = 0.004;
   auto [pixels, still, detail] = estimate(work);
-  if (!(still <= always_explained + 2 * detail))  // true of what is no number, too
+  if (!(still <= always_explained + 2 * detail))  // written so that it also rejects NaN
     return fail(fmt::format("the video is too costly to process: its {} bytes would expand to {:.0f} frames",
                             work.input_size, work.frames));
   return decoders::Bounds{
@@ -69,16 +71,16 @@ static process::Usage expected_usage(const Workload& work) {
 Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std::filesystem::path& output,
                         const Workload& work) {
   auto bounds = TRY(bounds_of(work));
-  input.options.insert(input.options.end(), {"-threads", "2"});  // each holds a frame
+  input.options.insert(input.options.end(), {"-threads", "2"});  // each thread holds a frame
   const auto& thrifty = thrifty_options(work.pixels);
   options.insert(options.end(), thrifty.begin(), thrifty.end());
   options.insert(options.end(), {"-nostats", "-y", file_argument(output)});
   auto command = command_reading("ffmpeg", input, options);
-  command.largest_output = 4096;  // the end tells the reason
+  command.largest_output = 4096;  // the end contains the reason for a failure
   command.timeout = encoding_timeout;
   auto expected = expected_usage(work);
   constexpr std::chrono::seconds soon(30);
-  if (expected.cpu_time > soon)  // short ones go first, but leave it a share
+  if (expected.cpu_time > soon)  // lets short encodings go first, but still gets a share
     command.arguments.insert(command.arguments.begin(), {"nice", "-n", "5"});
   auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds, expected));
   if (ended.is_success()) return {};

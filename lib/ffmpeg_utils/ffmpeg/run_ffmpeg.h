@@ -4,18 +4,19 @@
 
 namespace ffmpeg_utils {
 
-// What ffmpeg may take, and how thriftily it works, follows from this.
+// Describes how much there is to encode. This determines ffmpeg's limits and how sparingly it uses memory.
 struct Workload {
   double frames = 0;  // to encode
-  double pixels = 0;  // of each
+  double pixels = 0;  // per frame
   uint64_t input_size = 0;
 };
-// Fails if the input is too small to explain the work: ffmpeg repeats a frame until the next is due, however long that
-// is, and slides and recordings of a screen need some of that. An honest film ends within these bounds.
+// Returns limits that are high enough for any ordinary video. Fails if the input is too small to explain the work:
+// ffmpeg repeats a frame until the next one is due, however long that takes. Some repetition is allowed, because slides
+// and screen recordings need it.
 Result<decoders::Bounds> bounds_of(const Workload& work);
 
-// Makes a film within them. Only a few are made at once, and the others wait. What ffmpeg says is only shown when it
-// fails.
+// Encodes a video within these limits. Only a few videos are encoded at once, and further calls wait. Logs ffmpeg's
+// output only if it fails.
 Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std::filesystem::path& output,
                         const Workload& work);
 

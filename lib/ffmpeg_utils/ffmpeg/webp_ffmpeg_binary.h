@@ -3,7 +3,8 @@
 
 namespace ffmpeg_utils {
 
-// An ffmpeg that can write animated WebP, which not every build can. It is looked for once in a process.
+// Returns the name of an ffmpeg program that can write animated WebP, which not every build can. Looks for it only once
+// per process.
 Result<std::string> resolve_webp_ffmpeg();
 
 }  // namespace ffmpeg_utils

@@ -17,7 +17,8 @@ namespace ffmpeg_utils {
 static constexpr std::chrono::seconds probe_timeout(60);
 static constexpr size_t largest_probe_output = 16 << 20;
 
-// A few bytes can announce millions of packets. The first frames are decoded, and those of 8K are large.
+// The limits depend on the file's size, because a few bytes can announce millions of packets. ffprobe also decodes the
+// first frames, which are large in 8K.
 static decoders::Bounds bounds_of(const std::filesystem::path& file) {
   constexpr size_t least_memory = 224 << 20;
   constexpr std::chrono::seconds least_time(3);
@@ -43,7 +44,7 @@ Result<ProbeDocument> ffprobe(const Input& input) {
   return TRY(json::read<ProbeDocument>(ended.output));
 }
 
-// Also reads fractions.
+// Returns nullopt unless the whole text is a number. Also reads fractions.
 template <class T>
 static std::optional<T> whole_text_as(std::string_view text) {
   T number{};
@@ -52,7 +53,7 @@ static std::optional<T> whole_text_as(std::string_view text) {
   return number;
 }
 
-// "12.345678" is 12346.
+// Reads "12.345678" as 12,346 milliseconds.
 static std::optional<Duration> read_duration(const std::optional<std::string>& text) {
   if (!text) return std::nullopt;
   auto point = std::min(text->find('.'), text->size());
@@ -65,7 +66,7 @@ static std::optional<Duration> read_duration(const std::optional<std::string>& t
   return Duration{*text, millis(millis(*seconds * 1000.0) + double(millis(std::round(*fraction * 1000.0f))))};
 }
 
-// "25" or "30000/1001"
+// Reads "25" or "30000/1001".
 static std::optional<FrameRate> read_frame_rate(const std::string& text) {
   auto slash = text.find('/');
   auto rate = whole_text_as<float>(std::string_view(text).substr(0, slash));
@@ -115,7 +116,8 @@ Result<std::optional<FfprobeDimensions>> ffprobe_get_dimensions(const std::files
   return FfprobeDimensions{magnitude(*sized->width), magnitude(*sized->height), magnitude(*timed->duration_ts)};
 }
 
-// The stream's base rate, unless that is so high that it can only be the unit of its times.
+// Returns the frame rate that ffmpeg would choose: the stream's base rate, unless that is so high that it can only be
+// the unit of the timestamps.
 static float chosen_frame_rate(const ProbeStream& stream) {
   auto base = read_frame_rate(stream.r_frame_rate), average = read_frame_rate(stream.avg_frame_rate);
   if (!base) return 25;
@@ -129,9 +131,9 @@ static std::vector<std::string_view> split(std::string_view text, char separator
   return parts;
 }
 
-// A line is a packet's two times and its duration, each of which may be "N/A", its size and its flags.
+// Each line consists of a packet's two times and its duration, any of which may be "N/A", its size and its flags.
 static void count_frames(std::string_view packets, double start, VideoExtent& extent) {
-  constexpr double most_of_a_pixel = 0.2;  // what a frame has beyond that doesn't make it any costlier
+  constexpr double most_of_a_pixel = 0.2;  // in bytes; more don't make a frame any costlier
   auto most_of_a_frame = saturated<uint64_t>(extent.pixels * most_of_a_pixel);
   for (auto line : split(packets, '\n')) {
     auto fields = split(line, ',');

@@ -1,5 +1,5 @@
 #pragma once
-// Facts of a video, as the program ffprobe reads them.
+// Reads facts about a video with the program ffprobe.
 #include <chrono>
 #include <filesystem>
 #include <optional>
@@ -11,7 +11,7 @@
 
 namespace ffmpeg_utils {
 
-// What ffprobe prints; it leaves out what it doesn't know.
+// The output of ffprobe, which omits what it doesn't know.
 struct ProbeDisposition {
   int64_t attached_pic = 0;  // 1: a cover picture, not the video
 };
@@ -37,7 +37,7 @@ struct ProbeDocument {
   ProbeFormat format;
 };
 Result<ProbeDocument> ffprobe(const Input& input);
-// With options of one's own; an exit status other than 0 is an error. Of a very long output only the end is kept.
+// Runs ffprobe with these options. Fails if its exit status isn't 0. Keeps only the end of a very long output.
 Result<process::ExitResult> run_ffprobe(const std::vector<std::string>& options, const Input& input);
 
 struct Dimensions {
@@ -51,7 +51,7 @@ struct FrameRate {
   std::string frame_rate_text;  // "30000/1001"
   float frames_per_second = 0;
 };
-// Each part is absent when ffprobe gives no readable value for it.
+// Each member is absent if ffprobe has no valid value for it.
 struct VideoInfo {
   std::optional<Dimensions> dimensions;
   std::optional<Duration> duration;
@@ -65,25 +65,26 @@ struct FfprobeDimensions {
   uint64_t width = 0, height = 0;
   uint64_t duration_ts = 0;  // in units of the stream's time base
 };
-// None for a file without a video stream of known size and length.
+// Returns nullopt if the size or the length of the video is unknown.
 Result<std::optional<FfprobeDimensions>> ffprobe_get_dimensions(const std::filesystem::path& file);
 
 struct KeyFrame {
-  double shown_at = 0, decoded_at = 0;  // seconds from the film's start
+  double shown_at = 0, decoded_at = 0;  // in seconds from the start of the video
 };
-// How much there is to encode, by the frames themselves: a header may say anything. Of several video streams the most.
+// How much there is to encode. This is measured by the frames themselves, because a header may claim any length. If
+// there are several video streams, `seconds`, `pixels` and `frames_per_second` are the largest of any stream.
 struct VideoExtent {
-  double seconds = 0;  // until the last frame ends, of the first 300,000
+  double seconds = 0;  // until the last frame ends; only the first 300,000 are read
   double pixels = 0;
-  double frames_per_second = 0;  // that ffmpeg chooses when it is told none
-  uint64_t bytes = 0;            // of these frames, without what only fills the file
+  double frames_per_second = 0;  // the rate that ffmpeg chooses by default
+  uint64_t bytes = 0;            // in these frames, without padding
   std::vector<KeyFrame> key_frames;
 };
-// Reads the whole file, and takes a core for a second and more for each 100,000 frames.
+// Reads all these frames, which takes a second or more of CPU time per 100,000.
 Result<VideoExtent> ffprobe_get_extent(const std::filesystem::path& file);
 Result<uint64_t> ffprobe_get_bytes_of_sound(const std::filesystem::path& file);
-// Whether the last key frame before that time is a picture by itself. Some films have only one such at their beginning,
-// and then renew a column of the picture with each frame.
+// Returns true if the last key frame before this time is a complete picture. Some videos have only one such frame, at
+// the beginning, and then refresh one column of the picture per frame.
 bool ffprobe_finds_picture_at(const std::filesystem::path& file, std::chrono::seconds time);
 
 }  // namespace ffmpeg_utils

@@ -14,7 +14,7 @@ constexpr size_t most_frames = 10'000;
 
 struct Packet {
   std::optional<std::string> pts_time, dts_time, duration_time;
-  std::string flags;  // with a D when an edit list leaves it out
+  std::string flags;  // contains a D if an edit list hides the packet
 };
 struct Document {
   std::vector<Packet> packets;
@@ -28,8 +28,9 @@ std::optional<double> seconds_of(const std::optional<std::string>& text) {
   return seconds;
 }
 
-// Who trims a film on a phone leaves what is behind its end up to the next key frame. More than that is hidden there,
-// and others may show it.
+// Returns how long the frames are shown. If a video was trimmed on a phone, the file still contains the frames from the
+// new end to the next key frame, which stay hidden. If more than that is hidden, it counts, too, because some players
+// may show it.
 std::optional<uint64_t> shown_millis(const std::vector<Packet>& packets, uint64_t claimed) {
   constexpr double longest_remainder = 2, longest_cut = 0.1;
   double first = std::numeric_limits<double>::max(), last = 0, last_shown = 0, last_frame = 0;
@@ -45,7 +46,7 @@ std::optional<uint64_t> shown_millis(const std::vector<Packet>& packets, uint64_
   auto to_millis = [](double seconds) { return saturated<uint64_t>(std::round(seconds * 1000)); };
   const uint64_t whole = to_millis(last - first), most_cut_off = to_millis(std::min(last_frame, longest_cut));
   uint64_t millis = whole;
-  // A film that was trimmed to its header's length, or to whole seconds, may end within its last frame.
+  // A video that was trimmed to the length in its header, or to whole seconds, may end within its last frame.
   for (uint64_t trimmed : {claimed, whole / 1000 * 1000})
     if (trimmed > 0 && trimmed < millis && whole - trimmed < most_cut_off) millis = trimmed;
   return millis > 0 ? std::optional(millis) : std::nullopt;

@@ -4,11 +4,12 @@
 namespace ffmpeg_utils {
 
 struct MeasuredFilm {
-  VideoInfo info;                  // as the headers have it
-  std::optional<uint64_t> millis;  // as long as its frames are shown, whatever the headers tell; none without frames
+  VideoInfo info;                  // according to the headers
+  std::optional<uint64_t> millis;  // how long its frames are shown, whatever the headers say; absent if it has none
 };
-// Takes hardly longer than a look at the headers: of many frames only the first 10,000 are read. A film that has more
-// counts as a minute at least, and its headers may only make it longer.
+// Measures the length of a video by its frames. This takes hardly longer than reading the headers, because only the
+// first 10,000 frames are read. A video with more frames counts as at least a minute, and as longer if its headers say
+// so.
 Result<MeasuredFilm> measure_film(const std::filesystem::path& file);
 
 }  // namespace ffmpeg_utils

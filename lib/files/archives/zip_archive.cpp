@@ -14,9 +14,9 @@ using namespace std::string_literals;
 
 namespace {
 
-// Whether the name leads to something below the folder where it begins.
+// Returns true if the name leads to something inside the folder to which the archive is unpacked.
 bool is_safe(const std::string& name) {
-  constexpr size_t longest = 4096;  // no file system takes more, and thousands of longer ones would fill the memory
+  constexpr size_t longest = 4096;  // no file system allows more, and thousands of longer ones would fill the memory
   if (name.empty() || name.size() > longest || name.starts_with('/') || name.contains('\0')) return false;
   int depth = 0;
   for (const auto& component : std::filesystem::path(name)) {
@@ -65,10 +65,11 @@ Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::
   });
 }
 
-// For unpack_archive of the decoder.
+// Builds the request with which the decoder unpacks the archive, and sets the decoder's limits.
 static Result<std::vector<std::string>, ZipError> order_of(const std::filesystem::path& archive,
                                                            const ZipTarget& target, decoders::Bounds& bounds) {
-  // Flat pictures pack into next to nothing, and the disk only bears them for a moment.
+  // Plain pictures compress to almost nothing, so this allows more than usual. The files are on the disk only for a
+  // moment.
   constexpr uint64_t always_allowed = 512 << 20, always_most = 4ull << 30;
   auto mapped = TRY(open_zip_archive(archive));
   auto files = TRY(files_of(mapped, SIZE_MAX));
@@ -82,7 +83,7 @@ static Result<std::vector<std::string>, ZipError> order_of(const std::filesystem
                                 file.data.data() - mapped.bytes().data(), file.data.size()));
     order.push_back(path->string());
   }
-  // Several times what bzip2, the slowest method, takes.
+  // Several times as long as bzip2 needs, which is the slowest method.
   bounds.cpu_time = 2s + std::chrono::milliseconds(mapped.bytes().size() / 2000 + bounds.file_size / 50'000);
   return order;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// Zip archives from strangers. What an archive unpacks to is counted, and an entry whose name leads out of the archive
-// spoils it as a whole. Folders and what macOS adds beside the files are left out.
+// Reads untrusted zip archives. The unpacked size is limited, and an archive is rejected if the name of any entry leads
+// out of it. Folders and the extra files that macOS adds are skipped.
 #include <filesystem>
 #include <functional>
 #include <vector>
@@ -14,14 +14,15 @@ constexpr auto words_of(ZipError) {
 }
 
 struct ZipEntry {
-  std::string name;   // a relative path, as the archive has it; it may have ".." where that stays inside
-  uint64_t size = 0;  // as the archive says
+  std::string name;   // a relative path, as in the archive; may contain ".." if that stays inside
+  uint64_t size = 0;  // according to the archive
 };
 
-// The entries in their order. `most_entries` counts folders, too.
+// Returns the entries in the order of the archive. Fails if it has more than `most_entries`, including folders.
 Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::path& archive, size_t most_entries);
 
-// Writes the entry of that number in the list to the file that `target` names, if it names one. All together may be no
-// larger than the archive's size allows, or half a gigabyte.
+// Unpacks an archive. `target` gets the position of each entry in the list, and returns the file to which that entry is
+// written, or nullopt to skip it. The limit for all files together depends on the archive's size, but is at least 512
+// MiB.
 using ZipTarget = std::function<std::optional<std::filesystem::path>(size_t number)>;
 Result<void, ZipError> unpack_zip_archive(const std::filesystem::path& archive, const ZipTarget& target);

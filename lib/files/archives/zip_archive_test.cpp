@@ -31,7 +31,7 @@ TEST(ZipArchive, ListsFilesThatStayInside) {
   EXPECT_EQ(list("PK\3\4 no archive"), "invalid archive file");
 }
 
-TEST(ZipArchive, KeepsNamesAsTheyAreAndLooksAtEveryEntry) {
+TEST(ZipArchive, KeepsNamesAsTheyAreAndChecksEveryEntry) {
   const std::pair<ZippedFile, std::string_view> cases[] = {
       {{"e\u0301.png"}, "e\u0301.png:0 "},
       {{"tex\\a.png"}, "tex\\a.png:0 "},
@@ -49,7 +49,7 @@ TEST(ZipArchive, KeepsNamesAsTheyAreAndLooksAtEveryEntry) {
   for (const auto& [file, listed] : cases) EXPECT_EQ(list(make_zip({file})), listed) << file.name;
 }
 
-TEST(ZipArchive, ReadsEveryMethodAndZip64ButNothingThatIsCutShort) {
+TEST(ZipArchive, ReadsEveryMethodAndZip64ButNoTruncatedArchive) {
   const std::string content = "frameframeframeframe";
   const std::string archives[] = {
       make_zip({{"f", content, 8, from_hex("4b2b4acc4d4d432500")}}),
@@ -57,7 +57,7 @@ TEST(ZipArchive, ReadsEveryMethodAndZip64ButNothingThatIsCutShort) {
           {{"f", content, 12,
             from_hex("425a68393141592653592f6ab3fa000005818023021000200030cd00550c94a4214f1772453850902f6ab3fa")}}),
       make_zip({{"f", content, 93, from_hex("28b52ffd24145d0000286672616d650100e88a16fc3dac4d")}}),
-      // Of `zip -fz`.
+      // The output of `zip -fz`.
       from_hex("504b03042d000000080029929a5d5d7ee372ffffffffffffffff010014006601001000140000000000000009000000000000"
                "004b2b4acc4d4d432500504b01021e032d000000080029929a5d5d7ee37209000000ffffffff01000c000000000001000000"
                "a4810000000066010008001400000000000000504b06062c000000000000001e032d00000000000000000001000000000000"
@@ -74,7 +74,7 @@ TEST(ZipArchive, ReadsEveryMethodAndZip64ButNothingThatIsCutShort) {
   }
 }
 
-TEST(ZipArchive, UnpacksWhatIsAskedFor) {
+TEST(ZipArchive, UnpacksOnlyTheRequestedFiles) {
   auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("zip").value();
   auto bytes = make_zip({{"a", std::string(200'000, 'a')}, {"b/", ""}, {"b/c", "second"}});
   auto file = TemporaryFile::create(bytes).value();
@@ -93,11 +93,11 @@ static ZippedFile flat_file(size_t size) {
   file.packed.emplace(packed_size, '\0');
   compress2(reinterpret_cast<Bytef*>(file.packed->data()), &packed_size,
             reinterpret_cast<const Bytef*>(file.content.data()), size, 1);
-  file.packed = file.packed->substr(2, packed_size - 6);  // without the frame that zip has no use for
+  file.packed = file.packed->substr(2, packed_size - 6);  // without zlib's header and checksum, which zip archives omit
   return file;
 }
 
-TEST(ZipArchive, UnpacksFlatPicturesButNotWithoutEnd) {
+TEST(ZipArchive, UnpacksPlainPicturesWithinALimit) {
   auto file = flat_file(64 << 20);
   auto unpacked = TemporaryFile::create().value();
   for (size_t files : {1, 9}) {

@@ -10,9 +10,9 @@ namespace {
 constexpr std::string_view entry_mark = "PK\3\4", listing_mark = "PK\1\2", end_mark = "PK\5\6",
                            zip64_locator_mark = "PK\6\7", zip64_end_mark = "PK\6\6";
 constexpr uint16_t zip64_field = 1;
-constexpr uint32_t see_zip64 = 0xFFFF'FFFF;  // in place of a size or an offset
+constexpr uint32_t see_zip64 = 0xFFFF'FFFF;  // means that the size or the offset is in the ZIP64 field
 
-// Takes bytes and little-endian numbers from the front. Once something is wrong it gives nothing and zeros.
+// Reads bytes and little-endian numbers from the front. After an error, returns only empty strings and zeros.
 class Fields {
  public:
   explicit Fields(std::string_view bytes, uint64_t offset = 0) : rest_(bytes) { take(offset); }
@@ -80,7 +80,7 @@ std::string_view zip64_values(Fields extras) {
 
 std::optional<std::string_view> data_of_entry(Fields entry, uint64_t packed_size) {
   entry.expect(entry_mark);
-  entry.take(22);  // what the directory knows better
+  entry.take(22);  // repeats the directory, which is more reliable
   auto name_size = entry.number(2), extras_size = entry.number(2);
   entry.take(name_size + extras_size);
   auto data = entry.take(packed_size);
@@ -145,7 +145,7 @@ std::string PackedZipEntry::header() const {
   auto add = [&](uint64_t value, size_t width) {
     for (size_t i = 0; i < width; ++i) bytes += static_cast<char>(value >> (8 * i));
   };
-  add(45, 2);  // the version that knows ZIP64
+  add(45, 2);  // the first version with ZIP64
   add(0, 2);   // flags
   add(method, 2);
   add(0, 4);  // time and date
@@ -153,7 +153,7 @@ std::string PackedZipEntry::header() const {
   add(see_zip64, 4);
   add(see_zip64, 4);
   add(1, 2);   // the size of the name
-  add(20, 2);  // and of the field behind it
+  add(20, 2);  // and of the extra field after it
   bytes += 'a';
   add(zip64_field, 2);
   add(16, 2);

@@ -1,11 +1,11 @@
 #pragma once
-// The list of entries at the end of a zip archive. It is read here because the libraries don't tell what stands in it:
-// libarchive rewrites names, and libzip hides a NUL in them and refuses the archive for a stray byte.
+// Reads the central directory of a zip archive, which lists its entries. The libraries don't return it as it is:
+// libarchive rewrites names, and libzip hides a NUL in them and rejects the archive because of a stray byte.
 #include <vector>
 
 #include "lib/files/archives/zip_archive.h"
 
-// Points into the archive's bytes.
+// An entry whose `raw_name` and `data` point into the archive's bytes.
 struct PackedZipEntry {
   std::string_view raw_name, data;
   uint64_t size = 0;  // unpacked
@@ -13,8 +13,8 @@ struct PackedZipEntry {
   uint16_t flags = 0, method = 0;
 
   std::string name() const;  // in UTF-8
-  bool is_readable() const;  // not encrypted, and packed by a method that we know
-  // Followed by `data` it is an archive of this entry alone.
+  bool is_readable() const;  // not encrypted, and compressed with a supported method
+  // Returns a header that forms an archive of this single entry if it is followed by `data`.
   std::string header() const;
 };
 

@@ -15,18 +15,19 @@ namespace {
 
 bool is_whole_qoi(std::string_view bytes) { return bytes.ends_with("\0\0\0\0\0\0\0\1"sv); }
 
-// Named attributes, a table of where the blocks of pixels begin, and the blocks, each of which tells its size.
+// Returns false if the OpenEXR file was truncated. Such a file consists of named attributes, a table with the offsets
+// of the blocks of pixels, and the blocks, each of which contains its size.
 bool is_whole_exr(std::string_view bytes) {
   constexpr uint64_t tiled = 0x200, multipart = 0x1000;
   auto number_at = [&](uint64_t at) -> uint64_t {
-    if (at > bytes.size() - 4) return bytes.size();  // whatever it counts isn't there
+    if (at > bytes.size() - 4) return bytes.size();  // out of range, so that the check at the end fails
     return boost::endian::load_little_u32(reinterpret_cast<const unsigned char*>(&bytes[at]));
   };
-  auto behind_text = [&](uint64_t at) { return std::min(bytes.find('\0', at), bytes.size()) + 1; };
+  auto after_text = [&](uint64_t at) { return std::min(bytes.find('\0', at), bytes.size()) + 1; };
   uint64_t flags = number_at(4), at = 8, first_block = bytes.size(), last_block = 0;
-  if (flags & multipart) return true;  // laid out otherwise, and left to ffmpeg
+  if (flags & multipart) return true;  // has a different layout, which is left to ffmpeg
   while (at < bytes.size() && bytes[at] != 0) {
-    at = behind_text(behind_text(at));
+    at = after_text(after_text(at));
     at += 4 + number_at(at);
   }
   for (++at; at < first_block; at += 8) {
@@ -39,7 +40,7 @@ bool is_whole_exr(std::string_view bytes) {
 
 struct Format {
   std::string_view mime_type, demuxer;
-  bool (*is_whole)(std::string_view bytes) = nullptr;  // where ffmpeg would fill in what is cut off
+  bool (*is_whole)(std::string_view bytes) = nullptr;  // set if ffmpeg would fill in what was cut off
 };
 constexpr Format formats[] = {
     {"image/bmp", "bmp_pipe"},

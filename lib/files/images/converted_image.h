@@ -1,5 +1,6 @@
 #pragma once
-// The formats that libvips lacks, or reads only with loaders that it doesn't trust. ffmpeg makes a PNG of them.
+// Converts images to PNG with ffmpeg if libvips can't read their format, or only with a loader that it marks as
+// untrusted.
 #include "lib/files/temporary_file.h"
 
 Result<bool> needs_conversion(const std::filesystem::path& file);

@@ -10,15 +10,16 @@ namespace {
 
 struct Image {
   ImageSize size;
-  uint64_t memory = 0;  // that decoding it takes
+  uint64_t memory = 0;  // needed to decode it
 };
 
-// A flat picture packs into next to nothing, so both count: what is to be decoded, and the detail in it.
+// Sends a question to the decoder. Its limits depend both on the memory for the decoded picture and on the size of the
+// file, because a plain picture has a tiny file, while details take longer to decode.
 Result<std::string> ask(const std::vector<std::string>& question, uint64_t memory, const std::filesystem::path& file) {
   constexpr uint64_t always_allowed = 64 << 20, bytes_a_millisecond = 66'000, packed_bytes_a_millisecond = 250;
   auto packed_size = TRY(filesys::file_size(file));
   uint64_t time = 2000 + memory / bytes_a_millisecond + packed_size / packed_bytes_a_millisecond;
-  uint64_t size = always_allowed + memory + packed_size;  // of what it holds, and of a file that it makes of that
+  uint64_t size = always_allowed + memory + packed_size;  // limits its memory, and the file that it writes
   return decoders::ask(question, {size, std::chrono::milliseconds(time), size});
 }
 
@@ -31,10 +32,11 @@ Result<Image> look_at(const std::filesystem::path& file) {
 
 std::unexpected<Error> too_large() { return fail("the image is too large"); }
 
-// Asks the decoder for something that takes all of the image. Memory is given back, but the time of many images adds
-// up.
+// Sends a question for which the decoder has to decode the whole image. Fails if that needs more memory than is left in
+// the budget. Afterwards the memory is free again, so the budget shrinks by less than that, but it does shrink, because
+// the time for many images adds up.
 Result<ImageSize> decode(std::vector<std::string> question, std::filesystem::path file, DecodingBudget& budget) {
-  constexpr uint64_t least_cost = 28 << 20;  // however small an image, programs are started and it may be stored
+  constexpr uint64_t least_cost = 28 << 20;  // even for a tiny image, programs are started and a file may be stored
   constexpr uint64_t cost_of_a_pixel = 3, cost_of_a_converted_pixel = 12;
   if (budget.bytes_left < least_cost) return too_large();
   std::optional<TemporaryFile> png;

@@ -1,8 +1,8 @@
 #pragma once
 #include <cstdint>
 
-// The memory that decoding may take. Images that come together share one, which bounds their time and number as well:
-// 16 ordinary ones fit.
+// The memory that decoding may take. Images that arrive together share one budget, which also limits their number and
+// the time that they take. 16 ordinary images fit.
 struct DecodingBudget {
   uint64_t bytes_left = 512 << 20;
 };

@@ -6,7 +6,7 @@
 
 struct ImageInfoError {
   enum class Kind : uint8_t { ImageError, CouldNotDetermineMimetype } kind;
-  std::string message = {};  // of the decoder
+  std::string message = {};  // from the decoder
   std::string display() const;
 };
 
@@ -14,7 +14,7 @@ struct ImageInfo {
   MimetypeInfo mimetype_info;
   uint32_t width = 0, height = 0;
 
-  // Decodes the whole image: one that is cut off or damaged is an error.
+  // These decode the whole image, and fail if it is truncated or damaged.
   static Result<ImageInfo, ImageInfoError> decode_image_from_bytes(std::string_view bytes);
   static Result<ImageInfo, ImageInfoError> decode_image_from_file(const std::filesystem::path& file);
   static Result<ImageInfo, ImageInfoError> decode_image_from_file(const std::filesystem::path& file,
@@ -25,6 +25,6 @@ struct ImagesError {
   std::string message;
   std::string display() const { return "Image Error: " + message; }
 };
-// Takes any image, not only WebP.
+// These accept any image, not only WebP.
 Result<std::string, ImagesError> webp_bytes_to_png_bytes(std::string_view bytes);
 Result<TemporaryFile, ImagesError> webp_file_to_png_file(const std::filesystem::path& file);

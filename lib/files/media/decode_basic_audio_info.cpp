@@ -8,7 +8,7 @@
 
 using ffmpeg_utils::audio_containers, ffmpeg_utils::ProbeDocument, ffmpeg_utils::ProbeStream;
 
-// Said by ffprobe when a header gives no duration.
+// ffprobe prints this if the header contains no duration.
 static constexpr std::string_view guess_warning = "Estimating duration from bitrate";
 
 static std::optional<uint64_t> leading_number(std::string_view text) {
@@ -17,7 +17,7 @@ static std::optional<uint64_t> leading_number(std::string_view text) {
   return error == std::errc() ? std::optional(number) : std::nullopt;
 }
 
-// "3.300750" is 3300.
+// Reads "3.300750" as 3300.
 static std::optional<uint64_t> read_millis(const std::optional<std::string>& duration) {
   auto point = duration ? duration->find('.') : std::string::npos;
   if (point == std::string::npos || duration->size() < point + 4) return std::nullopt;
@@ -30,7 +30,8 @@ static const ProbeStream* find_audio(const ProbeDocument& document) {
   return nullptr;
 }
 
-// From the first packet's start to the last one's end; for Opus the time of its start.
+// Returns the time from the start of the first packet to the end of the last one, or for Opus, the start of the last
+// one.
 static Result<uint64_t> count_millis(const std::filesystem::path& file, const ProbeStream& stream) {
   auto ended = TRY(ffmpeg_utils::run_ffprobe({"-v", "quiet", "-select_streams", std::to_string(stream.index),
                                               "-show_entries", "packet=pts,duration", "-of", "csv=p=0"},
@@ -43,7 +44,7 @@ static Result<uint64_t> count_millis(const std::filesystem::path& file, const Pr
     auto line = left.substr(before + 1);
     left = left.substr(0, before == left.npos ? 0 : before);
     auto time = leading_number(line);
-    if (!time) continue;  // more about a packet, or one without a time
+    if (!time) continue;  // more about the same packet, or a packet without a time
     end = *time + (is_opus ? 0 : leading_number(line.substr(line.find(',') + 1)).value_or(0));
   }
   uint64_t ticks = is_opus ? end : end - std::min(end, start);

@@ -11,6 +11,6 @@ struct BasicAudioInfo {
   // The duration was counted packet by packet, which takes longer.
   bool duration_not_in_header = false;
 };
-// Of the first audio track; all absent when there is none.
+// Describes the first audio track. If there is none, all members are absent.
 Result<BasicAudioInfo> decode_basic_audio_info(const std::filesystem::path& file);
 Result<BasicAudioInfo> decode_basic_audio_bytes_info(std::string_view bytes);

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The big-endian number at that place.
+// Reads the big-endian number at this position.
 Result<uint64_t> number(std::string_view bytes, size_t at, size_t size) {
   if (at + size > bytes.size()) return fail("MP4 box is too short");
   uint64_t value = 0;
@@ -22,12 +22,12 @@ struct Box {
   std::string_view type, content;
 };
 
-// Takes the first box off the bytes. Its size is not to be trusted.
+// Removes the first box from the bytes and returns it. Its size can't be trusted.
 Result<Box> take_box(std::string_view& bytes) {
   uint64_t size = TRY(number(bytes, 0, 4)), head = 8;
   auto type = bytes.substr(4, 4);
   if (size == 1) size = TRY(number(bytes, 8, 8)), head = 16;
-  if (size == 0) size = bytes.size();  // it reaches to the end
+  if (size == 0) size = bytes.size();  // the box extends to the end
   if (size < head || size > bytes.size()) return fail("MP4 box " + quoted_text(type) + " has an invalid size");
   Box box{type, bytes.substr(head, size - head)};
   bytes.remove_prefix(size);
@@ -46,7 +46,7 @@ struct Length {
   uint64_t duration, time_scale;
 };
 
-// Movie and media headers begin alike; version 1 has wider times.
+// Reads the length from a movie header or a media header, which begin alike. Version 1 has wider times.
 Result<Length> read_length(std::string_view header) {
   bool is_wide = TRY(number(header, 0, 1)) == 1;
   auto duration = TRY(number(header, is_wide ? 24 : 16, is_wide ? 8 : 4));
@@ -74,14 +74,14 @@ Result<void> read_size(std::string_view track, std::string_view samples, VideoTr
     into.height = TRY(number(*avc, 26, 2));
     return {};
   }
-  auto header = TRY(find_box(track, "tkhd"));  // ends with both as 16.16 fixed-point numbers
+  auto header = TRY(find_box(track, "tkhd"));  // ends with width and height as 16.16 fixed-point numbers
   if (header.size() < 8) return fail("MP4 box is too short");
   into.width = TRY(number(header, header.size() - 8, 2));
   into.height = TRY(number(header, header.size() - 4, 2));
   return {};
 }
 
-// None for tracks of other kinds.
+// Returns nullopt if this isn't a video track.
 Result<std::optional<VideoTrack>> read_video_track(std::string_view track) {
   auto media = TRY(find_box(track, "mdia"));
   auto handler = TRY(find_box(media, "hdlr")).substr(0, 12);
@@ -123,7 +123,7 @@ Result<Mp4Info> get_mp4_info_for_bytes(std::string_view bytes) {
   return Mp4Info{in_units(length.duration, 1000, length.time_scale), longest.frame_rate, longest.width, longest.height};
 }
 
-// Mapped, since the header may stand behind gigabytes of media.
+// Maps the file into memory, because the header may come after gigabytes of media.
 Result<Mp4Info> get_mp4_info_for_file(const std::filesystem::path& file) {
   using namespace boost::interprocess;
   return runtime::offload_unless_disconnected(runtime::Effort::Long, [&]() -> Result<Mp4Info> {

@@ -9,8 +9,8 @@ inline constexpr std::string_view usage =
 
 struct Arguments {
   std::string path;
-  bool truncate = false;  // the names in the table of a folder
+  bool truncate = false;  // shorten the names in the table of a folder
 };
 
-// The error is the line to show above the usage, also when help is asked for.
+// Fails if the arguments are invalid or ask for help. The error is the line to print above the usage.
 Result<Arguments> parse_arguments(const std::vector<std::string_view>& given);

@@ -94,7 +94,7 @@ std::string render_table(std::vector<Row> rows) {
   for (const Row& row : rows) {
     for (size_t column = 0; column < row.size(); ++column)
       table.append(row[column]).append(rule[column].size() - count_characters(row[column]) + 2, ' ');
-    table.resize(trim(table).size());  // it begins with a title
+    table.resize(trim(table).size());  // a row always begins with text, so this only trims its end
     table += '\n';
   }
   return table;

@@ -6,7 +6,7 @@
 #include "lib/video_info/video_meta_scan/report.h"
 
 static Result<std::string> scan(const Arguments& arguments) {
-  std::error_code ignored;  // reading it as a file tells what is wrong
+  std::error_code ignored;  // reading it as a file then reports what is wrong
   if (std::filesystem::is_directory(arguments.path, ignored)) return run_directory(arguments.path, arguments.truncate);
   auto bytes = read_video(arguments.path);
   if (!bytes) return fail(fmt::format("cannot read {}: {}", quoted_text(arguments.path), bytes.error().message()));

@@ -6,7 +6,7 @@
 
 using namespace video_info;
 
-// A finding's label is the name of its field with blanks, but for these.
+// Returns the label for a field: its name with blanks, or one of these.
 static std::string label_of(std::string_view field) {
   static const std::map<std::string_view, std::string_view> labels = {
       {"is_fast", "fast variant"},
@@ -44,7 +44,7 @@ static std::string label_line(std::string_view label, std::string_view value) {
   return fmt::format("  {:>24} : {}\n", label, value);
 }
 
-// Every field of the record, in its order.
+// Returns a line for every field of the record, in order.
 template <class Info>
 static std::string findings(const Info& info) {
   std::string lines;

@@ -1,8 +1,9 @@
 #pragma once
 #include "lib/result/result.h"
 
-// All that the video tells of its maker, a line each, or one line that says that it tells nothing.
+// Returns everything that the video's metadata says about its origin, one line per field, or a single line if there is
+// nothing.
 Result<std::string> single_file_report(std::string_view path, std::string_view bytes);
 
-// By the tag that ffmpeg writes. It drops the marks of the services.
+// Returns true if ffmpeg wrote the file, which removes the metadata of the services.
 inline bool is_reencoded(std::string_view encoder_tag) { return encoder_tag.starts_with("Lavf"); }

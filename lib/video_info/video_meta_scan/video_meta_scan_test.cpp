@@ -12,7 +12,7 @@ using testing::AllOf, testing::EndsWith, testing::HasSubstr, testing::StartsWith
 static std::string written_by(std::string_view encoder) {
   return fmt::format("\xa9toodata{}{}", std::string(8, '\0'), encoder);
 }
-// 0x78 begins a text of CBOR; the length follows.
+// 0x78 begins a CBOR text, and its length follows.
 static const std::string seedance =
     "Volcengine_Ark_CN model_name\x78\x21"
     "doubao-seedance-1-0-pro-fast-lite 2024-05-01T10:20:30Z \x07NTRCN-1\xa0\x03\x02\x01\x02\x02\x0a"
@@ -52,7 +52,7 @@ TEST(VideoMetaScan, ReportsEveryFindingUnderItsLabel) {
 )");
 }
 
-TEST(VideoMetaScan, ReportsWhatIsSpecialToEachService) {
+TEST(VideoMetaScan, ReportsTheSpecialFieldsOfEachService) {
   auto report = [](const std::string& bytes) { return must(single_file_report("a", bytes)); };
   EXPECT_THAT(report(seedance), AllOf(HasSubstr(" platform : volcengine\n"), HasSubstr(" fast variant : yes\n"),
                                       HasSubstr(" generated at (parsed) : 2024-05-01T10:20:30+00:00\n")));
@@ -67,7 +67,7 @@ TEST(VideoMetaScan, ReportsWhatIsSpecialToEachService) {
   EXPECT_THAT(report(written_by("Lavf59")), EndsWith("through ffmpeg (encoder: Lavf59), which strips provenance\n"));
 }
 
-TEST(VideoMetaScan, ShowsAFolderAsATableAndFailsOnlyForWhatItWasGiven) {
+TEST(VideoMetaScan, ShowsAFolderAsATableAndFailsOnlyForASingleFile) {
   auto folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("videos"));
   std::string root = folder.path();
   auto scan = [](const std::vector<std::string>& arguments) { return run_program("video_meta_scan", {}, arguments); };
