@@ -1,6 +1,7 @@
 #pragma once
-// Errors of the account endpoints, each of which has its own JSON format:  return
-// fail(LoginErrorType::InvalidCredentials);
+// Errors of the account endpoints, each of which has its own JSON format:
+//
+//   return fail(LoginErrorType::InvalidCredentials);
 //
 // Any other error converts to the first value of the enumeration, the internal server error. Log it first, because its
 // text is lost.
