@@ -4,8 +4,8 @@
 
 struct PmxFiles {
   size_t model;  // the index of its entry
-  // One path per entry, relative to the model's folder if all other files are inside it. Empty for all PMX files,
-  // because only the model is stored.
+  // One path per entry, relative to the model's folder if all other files are inside it. Empty for PMX files, of which
+  // only `model` is stored.
   std::vector<std::filesystem::path> names;
 };
 // Fails with the reason why there is no usable model.

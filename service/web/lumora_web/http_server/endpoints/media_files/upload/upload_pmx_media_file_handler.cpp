@@ -64,8 +64,8 @@ Result<StoredObject, std::string_view> extract_and_upload_pmx_files(const Call& 
 
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_pmx(Call& call, Form<UploadPmxFileForm> form) {
   TRY(uploader_if_admitted(call, require_moderator(call)));
-  auto uploader =
-      TRY(uploader_if_admitted(call, require_user_session_extended(call)));  // with their current preferences
+  // Reads the user again, because the guard may return cached preferences.
+  auto uploader = TRY(uploader_if_admitted(call, require_user_session_extended(call)));
   TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);
   row.media_class = MediaFileClass::Mesh;
