@@ -54,8 +54,8 @@ std::optional<RedisCacheData> try_get_user_from_redis_cache(const redis::Pool& r
   return data;
 }
 
-// Returns whether the caller may edit the profile or ban its user. Such clients send the values that they see back with
-// each change, so they must get the current ones, not the cached ones.
+// Returns whether the caller may edit the profile or ban its user. Each of their changes sends back all values that
+// they were shown, so they must get the current ones, not the cached ones.
 bool may_change(const std::optional<SessionUserRecord>& caller, std::string_view username) {
   return caller && (caller->permissions.can_edit_other_users_profiles || caller->permissions.can_ban_users ||
                     to_ascii_lower(caller->username) == to_ascii_lower(username));

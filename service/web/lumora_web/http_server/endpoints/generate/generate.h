@@ -55,7 +55,7 @@ struct GenerationModel {
   std::string_view request_name;        // the record's name in messages of the JSON reader
   std::initializer_list<RequestField> fields;
   std::span<const GenerationStep> first_steps;
-  std::initializer_list<FalMode> modes = {};             // the first one that has its inputs is used
+  std::initializer_list<FalMode> modes = {};             // the first one whose inputs were given is used
   uint64_t (*credits)(const FalInput& input) = nullptr;  // the price; free if null
   void (*add_to_input)(const Generation& generation, FalInput& input) = nullptr;  // adds inputs of this model only
   // Defaults for a client that makes no choice.

@@ -50,7 +50,7 @@ http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return
 
 static const GenerationModel nano_banana_2{
     .type = CommonModelType::NanoBanana2,
-    .request_name = "NanaBanana2MultiFunctionImageGenRequest",  // "Nana" is no typo: clients see it in messages
+    .request_name = "NanaBanana2MultiFunctionImageGenRequest",  // a typo, but clients see it in messages
     .fields = {{"prompt"},
                {"images", "image_media_tokens"},
                num_images,

@@ -9,7 +9,7 @@ struct OlderUploadForm {
       dataset_token;
 };
 
-// Rejects a form that breaks off, because the missing part may have said that the file is private.
+// Rejects an incomplete form, because the missing part may have said that the file is private.
 Result<OlderUploadForm, MediaFileUploadError> drain_multipart_request(const Call& call);
 // The same for uploads that aren't media files. Of their texts, it reads only the two tokens and the source.
 Result<OlderUploadForm, MediaFileUploadError> drain_media_upload_request(const Call& call);
