@@ -1,7 +1,10 @@
 #pragma once
-// Errors whose JSON bodies are an endpoint's own:  return fail(LoginErrorType::InvalidCredentials);
+// Errors of the account endpoints, each of which has its own JSON format:
 //
-// Whatever fails in the layers below becomes the first of each kind, the server's own error. Log it before.
+//   return fail(LoginErrorType::InvalidCredentials);
+//
+// Any other error converts to the first value of the enumeration, the internal server error. Log it first, because its
+// text is lost.
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
 struct ErrorBody {

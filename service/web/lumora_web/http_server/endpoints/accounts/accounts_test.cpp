@@ -16,7 +16,7 @@ const std::string hash_of_secret = bcrypt_hash_password("secret").value();
 
 class AccountsTest : public testing::Test {
  protected:
-  // The status and the body.
+  // Returns the status and the body.
   std::string post(std::string path, std::string body, http::Headers headers = {}) {
     auto response = server.ask("POST", std::move(path), std::move(headers), std::move(body));
     return fmt::format("{} {}", response.status, response.body);
@@ -36,7 +36,7 @@ const auto signed_in = MatchesRegex(R"re(200 \{"success":true,"signed_session":"
 
 // ---- Signing up ----
 
-TEST_F(AccountsTest, SignUpTellsWhatIsWrongWithEachField) {
+TEST_F(AccountsTest, SignUpReportsWhatIsWrongWithEachField) {
   make_user(server.db, {.username = "ann", .email_address = "username@example.com"});
   struct {
     std::string_view username, password, confirmation, email_address, error;
@@ -62,7 +62,7 @@ TEST_F(AccountsTest, SignUpTellsWhatIsWrongWithEachField) {
   EXPECT_EQ(rows<int>("SELECT COUNT(*) FROM users"), std::vector{1});
 }
 
-TEST_F(AccountsTest, SignUpKnowsWhereTheUserCameFrom) {
+TEST_F(AccountsTest, SignUpRecordsWhereTheUserCameFrom) {
   auto ben = make_user(server.db, {.username = "ben"});
   EXPECT_THAT(
       post(
@@ -91,7 +91,7 @@ TEST_F(AccountsTest, SignUpKnowsWhereTheUserCameFrom) {
 
 // ---- Signing in ----
 
-TEST_F(AccountsTest, LoginRefusesWithoutSayingTooMuch) {
+TEST_F(AccountsTest, LoginErrorsRevealLittle) {
   auto user = [&](std::string username, std::string hash, bool is_banned = false) {
     make_user(server.db, {.username = username, .columns = {{"password_hash", hash}, {"is_banned", is_banned}}});
   };
@@ -111,7 +111,7 @@ TEST_F(AccountsTest, LoginRefusesWithoutSayingTooMuch) {
   EXPECT_THAT(log_in("Ann@Example.COM", "secret"), signed_in);
 }
 
-TEST_F(AccountsTest, StaffSignInAsAUserOnceWithTheirGrant) {
+TEST_F(AccountsTest, StaffSignInAsAUserOncePerGrant) {
   auto ann = make_user(server.db, {.username = "ann", .columns = {{"password_hash", "*"}}});
   make_user(server.db, {.username = "ben", .columns = {{"password_hash", hash_of_secret}}});
   auto moderator = make_user(server.db);
@@ -187,10 +187,10 @@ TEST_F(PasswordResetTest, TheMailedCodeSetsANewPasswordOnce) {
               R"(has already been redeemed, or has been replaced by a newer code."})");
   EXPECT_THAT(log_in("ann", "secret"), StartsWith("401"));
   EXPECT_THAT(log_in("ann", "new secret"), signed_in);
-  EXPECT_THAT(log_in("ann", " new secret"), signed_in);  // as it was typed when it was set
+  EXPECT_THAT(log_in("ann", " new secret"), signed_in);  // typed as it was when the password was set
 }
 
-TEST_F(PasswordResetTest, AnAccountGetsOneMailAMinute) {
+TEST_F(PasswordResetTest, AnAccountGetsOneMailPerMinute) {
   make_user(server.db, {.username = "ben"});
   for (auto name : {"ann", "Ann@Example.com ", "ann", "ben"})
     EXPECT_EQ(ask_for_code(name), R"(200 {"success":true})") << name;
@@ -208,7 +208,7 @@ TEST_F(PasswordResetTest, ACodeCannotConfirmAnAddressThatItWasNotSentTo) {
   EXPECT_THAT(redeem(last_code(), "new secret", "new secret"), HasSubstr("InvalidRedemption"));
 }
 
-TEST_F(PasswordResetTest, TheMailSpeaksForTheSiteOnWhichItWasAskedFor) {
+TEST_F(PasswordResetTest, TheMailHasTheBrandOfTheSiteThatRequestedIt) {
   SetEnvironment zentile("ZENTILE_WEBSITE_URL", "https://zentile.example"),
       murmela("MURMELA_WEBSITE_URL", "https://murmela.example"),
       sender("MURMELA_EMAIL_SENDER", "Murmela <m@m.example>");
@@ -253,7 +253,7 @@ TEST_F(PasswordResetTest, AMailThatIsNotSentIsAnError) {
   EXPECT_THAT(mail.requests(), testing::IsEmpty());
 }
 
-// ---- Changes to one's own account ----
+// ---- Changing the account ----
 
 TEST_F(AccountsTest, UsersChangeTheirNameAddressAndPassword) {
   auto ann = make_user(server.db, {.username = "ann"});
@@ -281,7 +281,7 @@ TEST_F(AccountsTest, UsersChangeTheirNameAddressAndPassword) {
   };
   for (const auto& c : cases) {
     auto path = fmt::format("/v1/user/{}", c.path);
-    // What is wrong with the input shows before the missing session does.
+    // Invalid input is reported even without a session, but a name or address that is taken is not.
     bool is_checked_first = c.outcome.starts_with("400") && !c.body.contains("BEN");
     EXPECT_THAT(post(path, std::string(c.body)), StartsWith(is_checked_first ? c.outcome : "401")) << c.body;
     EXPECT_EQ(post(path, std::string(c.body), by_ann), c.outcome) << c.body;
@@ -292,7 +292,7 @@ TEST_F(AccountsTest, UsersChangeTheirNameAddressAndPassword) {
   EXPECT_THAT(log_in("anna", "new secret"), signed_in);
 }
 
-TEST_F(AccountsTest, AReleasedNameShowsNothingOfItsNextOwner) {
+TEST_F(AccountsTest, AStaleSessionSeesNothingOfTheNextOwnerOfItsName) {
   auto ann = make_user(server.db, {.username = "ann"}), ben = make_user(server.db, {.username = "ben"});
   for (const auto& [owner, title] : {std::pair(ann, "Ann's"), {ben, "Ben's"}}) {
     make_media_file(
@@ -306,7 +306,7 @@ TEST_F(AccountsTest, AReleasedNameShowsNothingOfItsNextOwner) {
                                        {"creator_set_visibility", "private"}});
   }
   auto by_ann = server.signed_in(ann), by_ann_elsewhere = server.signed_in(ann), by_ben = server.signed_in(ben);
-  // Caches the session of the second device. Changing the name on the first one leaves it there.
+  // Puts the session of the second device into the cache. Changing the name on the first device doesn't remove it.
   EXPECT_THAT(server.ask("GET", "/v1/session", by_ann_elsewhere).body, HasSubstr(R"("username":"ann")"));
   EXPECT_THAT(post("/v1/user/edit_username", R"({"display_name":"Anna"})", by_ann), StartsWith("200"));
   EXPECT_THAT(post("/v1/user/edit_username", R"({"display_name":"Ann"})", by_ben), StartsWith("200"));
@@ -326,7 +326,7 @@ TEST_F(AccountsTest, AReleasedNameShowsNothingOfItsNextOwner) {
 
 // ---- Sessions ----
 
-TEST_F(AccountsTest, TellsWhoIsSignedInUntilTheyLogOut) {
+TEST_F(AccountsTest, ShowsWhoIsSignedInUntilTheyLogOut) {
   auto ann = make_user(server.db, {.username = "ann",
                                    .role = "none",
                                    .columns = {{"email_gravatar_hash", "hash"},
@@ -335,10 +335,10 @@ TEST_F(AccountsTest, TellsWhoIsSignedInUntilTheyLogOut) {
                                                {"maybe_feature_flags", "api_key,studio,none"}}});
   auto by_ann = server.signed_in(ann);
   auto signed_session = std::string(by_ann.get("Cookie")->substr(8));
-  auto stranger = R"({"success":true,"logged_in":false,"user":null})";
+  auto signed_out = R"({"success":true,"logged_in":false,"user":null})";
 
   auto first = server.ask("GET", "/v1/session");
-  EXPECT_EQ(first.body, stranger);
+  EXPECT_EQ(first.body, signed_out);
   auto visitor = std::string(first.headers.get("Set-Cookie").value_or(""));
   EXPECT_THAT(visitor, StartsWith("visitor="));
   auto visitor_cookie = visitor.substr(0, visitor.find(';'));
@@ -371,7 +371,7 @@ TEST_F(AccountsTest, TellsWhoIsSignedInUntilTheyLogOut) {
     EXPECT_EQ(response.body, R"({"success":true})");
     EXPECT_THAT(std::string(response.headers.get("Set-Cookie").value_or("")),
                 MatchesRegex("session=; HttpOnly; SameSite=Lax; Path=/; Max-Age=0; Expires=.*"));
-    EXPECT_EQ(server.ask("GET", "/v1/session", by_ann).body, stranger);
+    EXPECT_EQ(server.ask("GET", "/v1/session", by_ann).body, signed_out);
   }
 }
 

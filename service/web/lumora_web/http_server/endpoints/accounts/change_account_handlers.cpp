@@ -1,4 +1,5 @@
-// What users change of their own account. Each checks the input first, then who asks.
+// Endpoints with which users change their name, email address and password. Each one validates the input before it
+// checks the session.
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/input_checks/input_checks.h"
 #include "lib/log/log.h"
@@ -12,7 +13,7 @@
 
 namespace {
 
-// The cache would know the user as they were for a minute more.
+// Removes the session from the cache, which would otherwise return the old values for another minute.
 http::Response changed(const Call& call) {
   call.server.session_checker.try_delete_session_cache(call.request);
   return simple_json_success();

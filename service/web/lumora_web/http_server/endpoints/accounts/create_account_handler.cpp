@@ -51,7 +51,7 @@ struct CreateAccountErrorResponse {
   }
 };
 
-// The last thing wrong with a field is the one that shows.
+// If several things are wrong with a field, reports only the last one.
 Result<void, CreateAccountErrorResponse> check(const CreateAccountRequest& request) {
   FieldErrors errors;
   if (auto valid = validate_username(request.username); !valid) errors["username"] = valid.error().message;

@@ -12,8 +12,8 @@ using mysql_queries::ProfileLinks, mysql_queries::ProfileText;
 
 namespace {
 
-// Takes the place of the whole profile, but for its text: clients send all that is to stay. What they send as
-// display_name and patreon_username changes nothing.
+// Replaces the whole profile, so clients send every value that is to stay. Only the text stays without
+// `profile_markdown`. `display_name` and `patreon_username` are accepted, but change nothing.
 struct EditProfileRequest {
   std::optional<std::string> display_name, profile_markdown;
   std::optional<std::string> discord_username, twitter_username, twitch_username, patreon_username, github_username,
@@ -24,7 +24,7 @@ struct EditProfileRequest {
 struct LinkRule {
   std::optional<std::string> ProfileLinks::*field;
   Result<void, InvalidInput> (*validate)(std::string_view text);
-  char decoration = '\0';  // may be typed and is not kept
+  char decoration = '\0';  // users may type it, but it isn't stored
 };
 
 constexpr LinkRule link_rules[] = {
@@ -74,7 +74,8 @@ Result<UserToken, CommonWebError> find_profile(const mysql::Pool& mysql, const s
 Result<http::Response, CommonWebError> edit_profile(Call& call, PathValue<std::string> username,
                                                     EditProfileRequest request) {
   const auto& mysql = call.server.mysql;
-  // A cached session may still have the name from before a change, which another user may have taken.
+  // Reads the session from the database. After a rename, the cached one may still have the old username, which another
+  // user may have taken.
   auto caller = TRY(require_user_session_extended(call));
   auto user = TRY(find_profile(mysql, *username));
   bool is_owner = caller.username == *username && caller.user_token == user;

@@ -54,8 +54,8 @@ std::optional<RedisCacheData> try_get_user_from_redis_cache(const redis::Pool& r
   return data;
 }
 
-// Whoever may edit the profile, or ban its user, sends back what is shown to him with his change: he must see what is
-// there now.
+// Returns whether the caller may edit the profile or ban its user. Each of their changes sends back all values that
+// they were shown, so they must get the current ones, not the cached ones.
 bool may_change(const std::optional<SessionUserRecord>& caller, std::string_view username) {
   return caller && (caller->permissions.can_edit_other_users_profiles || caller->permissions.can_ban_users ||
                     to_ascii_lower(caller->username) == to_ascii_lower(username));
@@ -128,13 +128,14 @@ Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<std::st
   }
   bool is_moderator = *caller && (*caller)->permissions.can_ban_users;
 
-  // For everybody alike: what the caller may see is decided afterwards.
+  // The cached record is the same for all callers. What each of them may see is decided below.
   auto key = RedisKeys::user_profile(*username);
   auto data = try_get_user_from_redis_cache(server.redis, key);
   bool is_cached = data.has_value();
   if (!is_cached || may_change(*caller, *username)) data = TRY(read_profile(server.mysql, *username, timer));
   if (data->user_profile.profile.is_banned && !is_moderator) return fail(CommonWebError::NotFound);
-  // The database finds a name in endless spellings, with blanks or invisible characters. Those would fill the cache.
+  // The database matches a username in countless spellings, for example with trailing blanks or invisible characters.
+  // Only the real one is cached, so that the others can't fill the cache.
   bool is_its_name = to_ascii_lower(*username) == to_ascii_lower(data->user_profile.profile.username);
   if (!is_cached && is_its_name) (void)server.redis.command("SET", key, json::write(*data), "EX", "60");
 

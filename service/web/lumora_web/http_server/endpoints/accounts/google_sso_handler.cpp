@@ -25,14 +25,14 @@ struct GoogleCreateAccountSuccessResponse {
   std::optional<std::string> maybe_user_display_name;
 };
 
-// The account behind a Google identity.
+// The account to which a Google identity belongs.
 struct SsoUser {
   UserToken token;
   std::optional<std::string> maybe_display_name;
   bool username_not_yet_customized = false;
 };
 
-// ---- Who is it? ----
+// ---- Identifying the user ----
 
 Result<GoogleSigningKeys, CommonWebError> fetch_keys(const Call& call, bool force, std::string_view on_failure) {
   auto keys = call.server.google_sign_in.certs.fetch_key_map(force);
@@ -98,7 +98,7 @@ Result<SsoUser, CommonWebError> handle_existing_sso_account(const Call& call, co
 
 // ---- New identities ----
 
-// Gives the identity to a user, whom `find_user` finds or makes in the same transaction.
+// Links the Google identity to a user. `find_user` finds or creates that user in the same transaction.
 template <class FindUser>
 Result<SsoUser, CommonWebError> add_identity(const Call& call, const GoogleSignInClaims& claims, FindUser&& find_user) {
   auto transaction = TRY(log_failure(Warn, "Could not begin transaction", call.server.mysql.begin()));
@@ -125,7 +125,8 @@ Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const C
     TRY(log_failure(Warn, "error confirming account for google sign in", confirm(transaction)));
     return SsoUser{user.token, user.display_name, user.username_is_not_customized};
   });
-  // The time for which the cache would still believe in them is enough to make a new API key.
+  // Removes the ended sessions from the cache, too. Otherwise they would stay valid long enough to create a new API
+  // key.
   for (const auto& session : ended_sessions)
     call.server.redis_cache.delete_from_cache(RedisCacheKeys::session_record_user(session.text));
   return owner;

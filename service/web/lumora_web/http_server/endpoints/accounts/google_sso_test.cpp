@@ -29,7 +29,7 @@ class GoogleSsoTest : public testing::Test {
     return server.ask("POST", "/v1/accounts/google_sso", std::move(headers),
                       fmt::format(R"({{"google_credential":"{}"{}}})", token, more));
   }
-  // The token of the user who is signed in by the answer's cookie.
+  // Returns the token of the user whom the response's cookie signs in.
   std::string user_of(const http::Response& response) {
     auto cookie = std::string(response.headers.get("Set-Cookie").value_or(""));
     auto info = server.ask("GET", "/v1/session", {{"Cookie", cookie.substr(0, cookie.find(';'))}}).body;
@@ -45,7 +45,7 @@ class GoogleSsoTest : public testing::Test {
   TestServer server;
 };
 
-TEST_F(GoogleSsoTest, StrangersGetAnAccountAndFindItAgain) {
+TEST_F(GoogleSsoTest, NewUsersGetAnAccountAndFindItAgain) {
   auto ben = make_user(server.db, {.username = "ben"});
   auto first = sign_in(google.sign(claims("1", " New@Example.com ", true)), R"(,"maybe_referral_username":"ben")");
   ASSERT_EQ(first.status, 200) << first.body;
@@ -73,7 +73,7 @@ TEST_F(GoogleSsoTest, StrangersGetAnAccountAndFindItAgain) {
   EXPECT_THAT(certs.requests(), SizeIs(1));
 }
 
-TEST_F(GoogleSsoTest, AnAccountGoesToWhoeverOwnsItsAddress) {
+TEST_F(GoogleSsoTest, AnAccountGoesToTheOwnerOfItsAddress) {
   auto confirmed = make_user(server.db, {.username = "ann", .columns = {{"email_confirmed", true}}});
   auto unconfirmed = make_user(server.db, {.username = "ben"});
   auto by_ann = server.signed_in(confirmed), by_impostor = server.signed_in(unconfirmed);
@@ -89,11 +89,11 @@ TEST_F(GoogleSsoTest, AnAccountGoesToWhoeverOwnsItsAddress) {
   EXPECT_EQ(one<int>("SELECT COUNT(*) FROM users"), 5);
 }
 
-TEST_F(GoogleSsoTest, WhoeverHeldTheAccountBeforeHasNoWayBackIn) {
+TEST_F(GoogleSsoTest, FormerHoldersOfTheAccountAreLockedOut) {
   auto impostor = google.sign(claims("1", "ann@example.com", false));
   UserToken user(user_of(sign_in(impostor)));
   auto by_impostor = server.signed_in(user);
-  EXPECT_EQ(server.ask("GET", "/v1/api_keys/list", by_impostor).status, 200);  // now the cache has the session
+  EXPECT_EQ(server.ask("GET", "/v1/api_keys/list", by_impostor).status, 200);  // puts the session into the cache
   server.db.insert("user_login_challenges", {{"status", "approved"}, {"maybe_deciding_user_token", user}});
 
   EXPECT_EQ(user_of(sign_in(google.sign(claims("2", "ann@example.com", true)))), user.text);
@@ -102,7 +102,7 @@ TEST_F(GoogleSsoTest, WhoeverHeldTheAccountBeforeHasNoWayBackIn) {
   EXPECT_EQ(one("SELECT status FROM user_login_challenges"), "failed");
 }
 
-TEST_F(GoogleSsoTest, WhoeverIsInTheAccountAlreadyKeepsEveryWayIn) {
+TEST_F(GoogleSsoTest, OnlyTheAccountsOwnSessionKeepsItsPasswordAndKeys) {
   auto other = make_user(server.db);
   const std::tuple<bool, Columns, std::string> cases[] = {
       {true, {}, "1 hash 1"},
@@ -125,7 +125,7 @@ TEST_F(GoogleSsoTest, WhoeverIsInTheAccountAlreadyKeepsEveryWayIn) {
   }
 }
 
-TEST_F(GoogleSsoTest, RefusesTokensThatGoogleDidNotMakeForUs) {
+TEST_F(GoogleSsoTest, RejectsTokensThatGoogleDidNotIssueForUs) {
   const TokenSigner impostor("key_1");
   for (const auto& token : {google.sign(claims("1", "a@b.c", true, "them")),
                             google.sign(claims("1", "a@b.c", true, "us", -std::chrono::hours(1))),

@@ -22,7 +22,7 @@ struct LoginRequest {
 
 Result<bool, PasswordConfirmError> is_password(const std::string& typed, const std::string& hash) {
   if (TRY(bcrypt_confirm_password(typed, hash))) return true;
-  // Whoever changes a password gets it without the white space around it.
+  // Passwords that were changed or reset are stored without surrounding white space.
   std::string trimmed(trim(typed));
   return trimmed != typed && TRY(bcrypt_confirm_password(trimmed, hash));
 }
@@ -38,7 +38,7 @@ Result<void, LoginErrorType> check_password(const std::string& typed, const std:
   return {};
 }
 
-// Staff sign in as a user with a one-time secret in place of the password.
+// Signs a staff member in as the user. Staff enter a one-time secret in place of the user's password.
 Result<UserSessionToken> try_impersonation_login(const mysql::Pool& mysql, const UserToken& user,
                                                  const std::string& secret, const std::string& ip_address) {
   auto refuse = [](std::string why) {

@@ -5,14 +5,14 @@
 
 static Result<void, CommonWebError> end_session(const Call& call, const std::string& session_token) {
   auto ended = mysql_queries::delete_user_session(call.server.mysql, session_token);
-  // Not earlier, or a request in between could put the session back into the cache.
+  // Must come after the deletion. Otherwise a request in between could put the session back into the cache.
   call.server.session_checker.try_delete_session_cache(call.request);
   if (ended) return {};
   log_warn("Session could not be ended: {}", debug(ended.error()));
   return fail(CommonWebError(ended.error()));
 }
 
-// The browser may have an older cookie, too, from before there was a domain to set.
+// The browser may also have a cookie from the time before a domain was set. It needs a removal of its own.
 static void remove_cookies(const Call& call, http::Response& response) {
   auto cookie = call.server.session_cookies.delete_cookie(call.request);
   response.headers.add("Set-Cookie", cookie.to_set_cookie());

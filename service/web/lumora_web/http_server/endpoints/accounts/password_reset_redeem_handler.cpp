@@ -26,8 +26,8 @@ Result<PasswordResetLookupInfo, PasswordResetRedemptionErrorResponse> find_reset
   return fail(InvalidRedemption);
 }
 
-// Hashing waits for its turn, so the code is only locked afterwards. It stays so until the new password is in place,
-// and serves once.
+// Locks the reset code only after hashing the password, because hashing may have to wait for its turn. The code stays
+// locked until the new password is stored, so it works only once.
 Result<UserToken, PasswordResetRedemptionErrorResponse> redeem(const mysql::Pool& mysql, std::string_view reset_token,
                                                                const std::string& new_password,
                                                                const std::string& ip_address) {

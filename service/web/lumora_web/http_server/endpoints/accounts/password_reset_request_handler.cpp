@@ -19,7 +19,7 @@ struct PasswordResetRequestedRequest {
   std::string username_or_email;
 };
 
-// For the mail worker too, which sends a mail of its own.
+// Stores the reset code, and a job for the mail worker, which sends an email of its own.
 Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_queries::UserRecordForLogin& user,
                                         const std::string& code, const std::string& ip_address) {
   TRY(log_failure(LogLevel::Error, "Error creating password reset",
@@ -40,8 +40,8 @@ Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_qu
   return {};
 }
 
-// The answer doesn't tell whether there is such an account; nor do the limits on mails: that of strangers is asked
-// first, and an account that has had its mail is answered as always.
+// The response doesn't reveal whether the account exists, and neither do the limits on emails: the limit for anonymous
+// callers is checked before the lookup, and an account that has reached its own limit gets the usual response.
 Result<http::Response, PasswordResetRequestedErrorResponse> request_password_reset(
     Call& call, PasswordResetRequestedRequest request) {
   const auto& server = call.server;

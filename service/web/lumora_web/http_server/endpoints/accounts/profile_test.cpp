@@ -39,7 +39,7 @@ class ProfileTest : public testing::Test {
                                                     {"created_at", "2024-05-01 12:00:00"}}});
 };
 
-TEST_F(ProfileTest, ShowsEverybodyTheSameButForStaff) {
+TEST_F(ProfileTest, ShowsMoreToStaffThanToOtherUsers) {
   server.db.insert("badges", {{"slug", "early"}, {"title", "Early"}, {"description", "d"}, {"image_url", "i"}});
   server.db.insert("user_badges",
                    {{"user_token", ann}, {"badge_slug", "early"}, {"created_at", "2024-05-02 12:00:00"}});
@@ -73,14 +73,14 @@ TEST_F(ProfileTest, ShowsEverybodyTheSameButForStaff) {
   EXPECT_EQ(view("ann", by_warden).body,
             shown(R"({"is_banned":false,"maybe_mod_comments":"rude","maybe_mod_user_token":null,)"
                   R"("maybe_feature_flags":["studio","api_key"]})"));
-  must(Transactor(server.db).execute("UPDATE users SET display_name = 'New'"));  // which shows a minute later
+  must(Transactor(server.db).execute("UPDATE users SET display_name = 'New'"));  // hidden by the cache for a minute
   auto second = view("ann", {{"trace-clocks", "1"}});
   EXPECT_EQ(second.body, shown("null"));
   EXPECT_THAT(timings(second), ElementsAre("x-timing-session-checker"));
   EXPECT_THAT(timings(view("ann")), IsEmpty());
 }
 
-TEST_F(ProfileTest, WhoeverMayChangeItSeesItAsItIs) {
+TEST_F(ProfileTest, ThoseWhoMayChangeItSeeTheCurrentValues) {
   auto as_one_of = [&](std::string role) { return server.signed_in(make_user(server.db, {.role = std::move(role)})); };
   view("ann");
   must(Transactor(server.db).execute("UPDATE users SET display_name = 'New'"));
@@ -90,7 +90,7 @@ TEST_F(ProfileTest, WhoeverMayChangeItSeesItAsItIs) {
     EXPECT_THAT(view("ann", who).body, HasSubstr(R"("display_name":"Ann")"));
 }
 
-TEST_F(ProfileTest, TakesNothingFromACacheThatLacksAField) {
+TEST_F(ProfileTest, IgnoresACachedProfileThatLacksAField) {
   view("ann");
   auto key = RedisKeys::user_profile("ann");
   auto kept = must(server.state->redis.command("GET", key)).text().value();
@@ -108,7 +108,7 @@ TEST_F(ProfileTest, OnlyStaffSeeBannedUsers) {
   EXPECT_EQ(view("banned").status, 404);  // from the cache now
 }
 
-TEST_F(ProfileTest, OwnersEditItRightAfterTheyHaveChosenTheirName) {
+TEST_F(ProfileTest, OwnersCanEditItRightAfterARename) {
   auto by_ann = server.signed_in(ann);
   EXPECT_THAT(edit("ann", "{}", by_ann), testing::StartsWith("200"));
   auto info = [&] { return server.ask("GET", "/v1/session", by_ann).body; };
@@ -164,7 +164,7 @@ TEST_F(ProfileTest, OwnersReplaceTheWholeProfile) {
             "Ann|text|discord|twitter|twitch|patron|github|cash|site|private");
 }
 
-TEST_F(ProfileTest, OthersNeedTheRight) {
+TEST_F(ProfileTest, OtherUsersNeedThePermission) {
   auto by_editor = server.signed_in(make_user(server.db, {.role = "editor"}));
   auto by_ben = server.signed_in(make_user(server.db, {.username = "ben"}));
   auto by_ann = server.signed_in(ann);
@@ -177,7 +177,7 @@ TEST_F(ProfileTest, OthersNeedTheRight) {
   EXPECT_EQ(stored("profile_markdown, github_username, preferred_tts_result_visibility, ip_address_last_update"),
             "*hi*|ann|public|10.0.0.1");
 
-  // Ann's session is cached under a name that is somebody else's by now.
+  // Ann's session is cached under her old name, which belongs to another user by now.
   EXPECT_EQ(edit("ann", "{}", by_ann).substr(0, 3), "200");
   EXPECT_EQ(server.ask("GET", "/v1/session", by_ann).status, 200);
   must(Transactor(server.db).execute("UPDATE users SET username = 'anna' WHERE username = 'ann'"));

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The steps of signing up that are still open.
+// Steps of the sign-up that the user has yet to complete.
 struct SessionOnboardingState {
   bool email_not_set, email_not_confirmed, password_not_set, username_not_customized;
 };
@@ -18,7 +18,7 @@ struct SessionUserInfo {
   SessionOnboardingState onboarding;
   bool can_access_studio;
   std::vector<UserFeatureFlag> maybe_feature_flags;
-  std::string murmela_plan = "free", lumora_stream_plan = "free";  // whatever the user has subscribed to
+  std::string murmela_plan = "free", lumora_stream_plan = "free";  // always "free", even for subscribers
   reflect::Flattened<mysql_queries::RolePermissions> permissions;
 };
 

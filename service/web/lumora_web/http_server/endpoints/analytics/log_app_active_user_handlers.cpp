@@ -22,7 +22,8 @@ struct LogAppActiveUserResponse {
   uint64_t wait_for_retry_millis = 60'000;
 };
 
-// "NAME/VERSION", or the one that was given; whoever gives less is known by the User-Agent.
+// Returns "NAME/VERSION", or just one of them if the client sent only that one. In all other cases, such as a blank
+// version, returns the User-Agent.
 std::optional<std::string> app_version_of(const http::Request& request, const LogAppActiveUserRequest& report) {
   auto name = trim_or_empty(report.maybe_app_name), version = trim_or_empty(report.maybe_app_version);
   if (name && version) return *name + "/" + *version;
@@ -59,7 +60,7 @@ Result<LogAppActiveUserResponse, CommonWebError> log_app_active_user(const Call&
 
 Result<LogAppActiveUserResponse, CommonWebError> log_from_query(Call& call, Query<LogAppActiveUserRequest> report) {
   log_info("Logging active user: {}", debug(report.value));
-  report.value.counts = {};  // only reports in JSON count
+  report.value.counts = {};  // only JSON reports may contain counts
   return log_app_active_user(call, *report);
 }
 

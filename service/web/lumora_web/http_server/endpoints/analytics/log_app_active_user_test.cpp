@@ -6,7 +6,7 @@ namespace {
 
 class ActiveUserReports : public testing::Test {
  protected:
-  // The one row of the table, as the columns named.
+  // Returns these columns of the table's only row.
   std::string stored(std::string_view columns, std::string_view table = "analytics_app_active_users") {
     return must(
         Transactor(server.db).fetch_one<std::string>(fmt::format("SELECT CONCAT_WS(' ', {}) FROM {}", columns, table)));
@@ -20,7 +20,7 @@ class ActiveUserReports : public testing::Test {
   http::Headers browser = server.signed_in(ann);
 };
 
-TEST_F(ActiveUserReports, NameTheApplicationAsWellAsTheyCan) {
+TEST_F(ActiveUserReports, FallBackToTheUserAgentForTheVersion) {
   browser.add("User-Agent", "agent");
   std::pair<std::string, std::string> cases[] = {
       {R"({"maybe_app_name":" Studio ","maybe_app_version":"1.2.3 "})", "Studio/1.2.3"},
@@ -36,7 +36,7 @@ TEST_F(ActiveUserReports, NameTheApplicationAsWellAsTheyCan) {
   EXPECT_EQ(stored("user_token, app_namespace, measurement_count"), ann.text + " zentile 5");
 }
 
-TEST_F(ActiveUserReports, OnlyThoseInJsonCountWhatWasMade) {
+TEST_F(ActiveUserReports, MayOnlyContainCountsInJson) {
   auto counts = "total_generation_count, other_page_prompt_count, session_duration_seconds, measurement_count";
   EXPECT_EQ(report(R"({"maybe_app_session_token":"app_session_1","total_generation_count":7,)"
                    R"("other_page_prompt_count":null,"maybe_session_duration_seconds":60})")
@@ -50,7 +50,7 @@ TEST_F(ActiveUserReports, OnlyThoseInJsonCountWhatWasMade) {
   EXPECT_EQ(stored(counts, "analytics_app_sessions"), "0 0 61 2");
 }
 
-TEST_F(ActiveUserReports, AreRefusedInPartOrWhole) {
+TEST_F(ActiveUserReports, NeedASessionAndAValidAppSessionToken) {
   browser = {};
   EXPECT_EQ(report("{}").status, 401);
   browser = {{"Cookie", "session=forged"}};

@@ -1,4 +1,5 @@
-// The keys that let a user's own programs in. They are managed on the web site only: no key opens these endpoints.
+// Endpoints with which users manage the API keys of their programs. They only accept sessions of the web site, so no
+// key can manage keys.
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/text/text.h"
 #include "lib/zentile_api_key/zentile_api_key.h"
@@ -24,7 +25,7 @@ struct CreateApiKeyRequest {
 struct CreateApiKeySuccessResponse {
   bool success = true;
   ApiKeyToken api_key_token;
-  std::string api_key;  // shown this once
+  std::string api_key;  // never shown again
 };
 
 Result<CreateApiKeySuccessResponse, CommonWebError> create_api_key(Call& call, CreateApiKeyRequest request) {
@@ -56,7 +57,7 @@ Result<ListApiKeysSuccessResponse, CommonWebError> list_api_keys(Call& call, Que
   return ListApiKeysSuccessResponse{.api_keys = std::move(keys)};
 }
 
-// Deleted ones too; not found when the key is somebody else's.
+// Returns deleted keys, too. Fails with NotFound if the key belongs to another user.
 Result<ApiKeyRow, CommonWebError> find_own_key(const Call& call, const SessionUserRecord& user,
                                                const ApiKeyToken& token) {
   auto key = TRY(log_failure(Warn, "get_api_key_by_token failed",

@@ -8,7 +8,7 @@ using testing::HasSubstr, testing::MatchesRegex, testing::Not;
 
 class ApiKeysTest : public testing::Test {
  protected:
-  // The status and the body.
+  // Returns the status and the body.
   std::string ask(std::string method, std::string path, std::string body = {}) {
     auto response = server.ask(std::move(method), "/v1/api_keys/" + path, caller, std::move(body));
     return fmt::format("{} {}", response.status, response.body);
@@ -42,7 +42,7 @@ TEST_F(ApiKeysTest, LiveUntilTheirOwnerDeletesThem) {
   EXPECT_THAT(ask("GET", "list"), HasSubstr(R"("api_keys":[{)" + shown));
   EXPECT_EQ(column("CONCAT(token, api_key, api_key_prefix) LIKE '%" + key + "%'"), "0");
 
-  // The key opens the endpoints for programs, but not these.
+  // The key works for the endpoints for programs, but not for those that manage keys.
   auto owner = caller;
   caller = {{"Authorization", "Bearer " + key}};
   EXPECT_EQ(server.ask("GET", "/v1/mcp/session/list", caller).status, 200);

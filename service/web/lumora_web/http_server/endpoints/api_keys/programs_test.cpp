@@ -1,4 +1,4 @@
-// What a program does with its key beside generating: it brings files and watches jobs.
+// Programs use their API key not only to generate media, but also to upload files and to watch jobs.
 #include "schema/database/mysql_queries/stored_credential.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/media.h"
@@ -37,7 +37,7 @@ TEST_F(ProgramWithKey, UploadsForItsOwner) {
               R"({"NotAuthorizedVerbose":"invalid or missing API key"})");
     EXPECT_THAT(bring(kind, bytes, with_key).body, HasSubstr(R"({"success":true,"media_file_token":"m_)"));
     EXPECT_TRUE(object() == bytes);
-    // Public, whatever the owner prefers on the web site.
+    // The file is public, whatever the owner prefers on the web site.
     EXPECT_EQ(newest("maybe_creator_user_token, creator_set_visibility, media_type, maybe_title, "
                      "maybe_public_bucket_prefix, maybe_duration_millis"),
               R"(["user_ann", "public", )" + stored);

@@ -1,5 +1,5 @@
 #pragma once
-// What front ends ask for first. These parts of the answer have endpoints of their own as well.
+// Parts of the application state, which front ends request first. Each part has an endpoint of its own, too.
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -15,11 +15,11 @@ struct AppStateStatusAlertInfo {
   std::optional<AppStateStatusAlertCategory> maybe_category;
   std::optional<std::string> maybe_message;
 };
-// The banner that operators want shown.
+// Returns the banner that operators have set, or nullopt.
 std::optional<AppStateStatusAlertInfo> get_status_alert(const StaticFeatureFlags& flags);
 
 struct AppStateUserLocale {
-  std::vector<std::string> full_language_tags, language_codes;  // "en-US" and "en", side by side
+  std::vector<std::string> full_language_tags, language_codes;  // "en-US" and "en", at the same index
 };
-// As the browser prefers, unless "force-locale" says otherwise.
+// Returns the languages that the browser prefers, unless a cookie or header "force-locale" overrides them.
 AppStateUserLocale get_user_locale(const http::Request& request);

@@ -11,7 +11,7 @@ const std::string server_info =
     R"({"success":true,"refresh_interval_millis":60000,"server_info":{"build_sha":"0123456789","build_sha_short":)"
     R"("01234567","hostname":"test-host"},"maybe_alert":null,)";
 
-TEST(AppState, TellsVisitorsWhereTheyAre) {
+TEST(AppState, ShowsVisitorsTheServerAndTheirLocale) {
   TestServer server;
   server.state->build_sha = "0123456789";
   auto first = server.ask("GET", "/v1/app_state");
@@ -31,7 +31,7 @@ TEST(AppState, TellsVisitorsWhereTheyAre) {
   EXPECT_EQ(forged.body, R"("ServerError")");
 }
 
-TEST(AppState, TellsUsersWhoTheyAreAndWhatTheyHave) {
+TEST(AppState, ShowsUsersTheirPermissionsAndPlans) {
   TestServer server;
   server.state->build_sha = "0123456789";
   auto ann = make_user(

@@ -59,7 +59,7 @@ AppStatePremiumInfo get_premium_info(const UserSessionExtended& user) {
   return premium;
 }
 
-// Visitors keep the cookie that they have, unless it is broken.
+// Adds a new visitor cookie unless the request has a valid one.
 Result<http::Response, NamedError> maybe_respond_with_avt_cookie(const Call& call, const AppStateResponse& state) {
   auto response = json_response(json::write(state));
   const auto& cookies = call.server.visitor_cookies;

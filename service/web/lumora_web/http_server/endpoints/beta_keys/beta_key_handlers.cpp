@@ -1,4 +1,4 @@
-// Invitations to the studio: staff make and mark them, users hand them on.
+// Endpoints for beta keys, the invitations to the studio. Staff create and annotate them, and users pass them on.
 #include "lib/log/log.h"
 #include "lib/markdown/markdown.h"
 #include "lib/random/random.h"
@@ -26,7 +26,7 @@ Result<std::optional<UserToken>, CommonWebError> find_referrer(Transactor db,
 }
 
 struct CreateBetaKeysRequest {
-  std::string uuid_idempotency_token;  // has to be there, but nothing looks at it
+  std::string uuid_idempotency_token;  // required, but ignored
   std::optional<std::string> maybe_referrer_username, maybe_note;
   uint32_t number_of_keys;
 };

@@ -11,7 +11,7 @@ using testing::AllOf, testing::ElementsAre, testing::HasSubstr, testing::Matches
 
 class BetaKeyHandlersTest : public testing::Test {
  protected:
-  // The status and the body.
+  // Returns the status and the body.
   std::string ask(std::string method, std::string path, const http::Headers& caller, std::string body = {}) {
     auto response = server.ask(std::move(method), "/v1/beta_keys/" + path, caller, std::move(body));
     return fmt::format("{} {}", response.status, response.body);
@@ -19,7 +19,7 @@ class BetaKeyHandlersTest : public testing::Test {
   std::string redeem(std::string_view key, const http::Headers& caller) {
     return ask("POST", "redeem", caller, fmt::format(R"({{"beta_key":"{}"}})", key));
   }
-  // Their values, of one character each.
+  // Returns the values of the listed keys, which have one character each.
   std::vector<std::string> listed(const std::string& query, const http::Headers& caller) {
     auto list = ask("GET", "list" + query, caller);
     std::vector<std::string> keys;
@@ -44,7 +44,7 @@ class BetaKeyHandlersTest : public testing::Test {
   http::Headers staff = server.signed_in(mod), user = server.signed_in(ann);
 };
 
-TEST_F(BetaKeyHandlersTest, StaffMakeThemInBatches) {
+TEST_F(BetaKeyHandlersTest, StaffCreateKeysInBatches) {
   auto create = [&](int count, std::string_view referrer, const http::Headers& caller) {
     return ask("POST", "create", caller,
                fmt::format(R"({{"uuid_idempotency_token":"","maybe_referrer_username":"{}","maybe_note":" *new* ",)"
@@ -65,7 +65,7 @@ TEST_F(BetaKeyHandlersTest, StaffMakeThemInBatches) {
   EXPECT_EQ(rows<int>("SELECT COUNT(*) FROM beta_keys"), std::vector{102});
 }
 
-TEST_F(BetaKeyHandlersTest, UsersSeeThoseThatTheyMayHandOn) {
+TEST_F(BetaKeyHandlersTest, UsersSeeTheKeysThatTheyMayPassOn) {
   add_key("a", {{"maybe_referrer_user_token", ann}});
   add_key("b", {{"maybe_referrer_user_token", ann}, {"maybe_redeemed_at", "2026-01-01"}});
   add_key("c", {{"maybe_redeemer_user_token", ann}, {"maybe_redeemed_at", "2026-01-01"}});
@@ -80,7 +80,7 @@ TEST_F(BetaKeyHandlersTest, UsersSeeThoseThatTheyMayHandOn) {
     EXPECT_THAT(ask("GET", std::string("list") + query, staff), StartsWith("400")) << query;
 }
 
-TEST_F(BetaKeyHandlersTest, StaffMarkThem) {
+TEST_F(BetaKeyHandlersTest, StaffEditNotesAndDistributedFlags) {
   add_key("a");
   auto edit = [&](const char* what, const char* body, const http::Headers& caller) {
     return ask("POST", std::string("beta_key_a/") + what, caller, body).substr(0, 3);
@@ -100,9 +100,9 @@ TEST_F(BetaKeyHandlersTest, StaffMarkThem) {
 TEST_F(BetaKeyHandlersTest, KeyOpensTheStudioForOneUser) {
   add_key("a");
   auto ben = server.signed_in(make_user(server.db, {.username = "ben"}));
-  ben.add("X-Forwarded-For", "10.0.0.2");                                // each address has few attempts
+  ben.add("X-Forwarded-For", "10.0.0.2");                                // each address has only a few attempts
   EXPECT_EQ(server.ask("GET", "/v1/beta_keys/list", user).status, 200);  // the session is cached from here on
-  // Staff change the flags meanwhile.
+  // Meanwhile, staff change the user's flags.
   must(Transactor(server.db).execute("UPDATE users SET maybe_feature_flags = 'hh,studio' WHERE username = 'ann'"));
 
   EXPECT_THAT(redeem("a", {}), StartsWith("401"));

@@ -18,7 +18,7 @@ std::unexpected<CommonWebError> already_redeemed() {
 
 Result<http::Response, CommonWebError> redeem_beta_key(Call& call, RedeemBetaKeyRequest request) {
   auto user = TRY(require_user_session(call));
-  TRY(call.server.rate_limiters.logged_out.rate_limit_request(call.request));  // against guessing
+  TRY(call.server.rate_limiters.logged_out.rate_limit_request(call.request));  // makes it hard to guess keys
   const auto& mysql = call.server.mysql;
   auto key = TRY(mysql_queries::log_failure(LogLevel::Warn, "Error getting beta key by value",
                                             mysql_queries::get_beta_key_by_value(mysql, request.beta_key)));

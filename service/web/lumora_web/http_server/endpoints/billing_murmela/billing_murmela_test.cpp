@@ -15,7 +15,7 @@ class MurmelaBilling : public BillingTest {
         .by_stripe_product_id = {{"prod_plus", plus}}};
   }
 
-  // The status, and where the answer leads or else its body.
+  // Returns the status, followed by the target of a redirect or else by the body.
   std::string visit(std::string path, http::Headers who, std::string body = {}, std::string host = "localhost:6000") {
     who.add("Host", std::move(host));
     auto response = server.ask(body.empty() ? "GET" : "POST", "/v1/stripe/" + path, who, body);
@@ -59,7 +59,7 @@ TEST_F(MurmelaBilling, CheckoutSellsThePlanToTheCaller) {
   EXPECT_FALSE(stripe.last_parameters().contains("customer"));
 }
 
-TEST_F(MurmelaBilling, CheckoutRefusals) {
+TEST_F(MurmelaBilling, CheckoutErrors) {
   constexpr auto no_key = R"(400 {"BadRequest":{"reason":"no product key supplied"}})";
   EXPECT_EQ(visit("checkout/create_redirect", as_ann, "{}"), no_key);
   EXPECT_EQ(visit("checkout/redirect", as_ann), no_key);
@@ -78,7 +78,7 @@ TEST_F(MurmelaBilling, CheckoutRefusals) {
   EXPECT_EQ(visit(path, as_ben), R"(500 "StripeError")");
 }
 
-TEST_F(MurmelaBilling, WhoeverWasDeletedAtStripeBuysAsANewCustomer) {
+TEST_F(MurmelaBilling, CustomersDeletedAtStripeBuyAsNewOnes) {
   stripe.answer("POST", "/v1/checkout/sessions", [](const ReceivedRequest& request) {
     if (!request.body.contains("customer=cus_gone")) return http::Response{.body = R"({"id":"cs_1","url":"page"})"};
     return http::Response{.status = 400,
@@ -91,7 +91,7 @@ TEST_F(MurmelaBilling, WhoeverWasDeletedAtStripeBuysAsANewCustomer) {
       {"stripe_zentile/checkout/subscription", R"({"plan":"zentile_pro","cadence":"monthly"})"},
       {"stripe_zentile/user_signup_subscription_checkout", R"({"plan":"zentile_pro","cadence":"monthly"})"},
   };
-  visit("checkout/redirect?product=plus", as_ben);  // gets the answer that was there before
+  visit("checkout/redirect?product=plus", as_ben);  // uses up the stand-in's default response
   auto who = as_ann;
   who.add("Host", "localhost:6000");
   for (const auto& [path, body] : checkouts) {
@@ -121,7 +121,7 @@ TEST_F(MurmelaBilling, PortalIsForCustomers) {
   EXPECT_EQ(stripe.last_parameters()["configuration"], "bpc_2");
 }
 
-TEST_F(MurmelaBilling, WhoeverLeavesForStripeIsNotRememberedAsTheyWere) {
+TEST_F(MurmelaBilling, GoingToStripeRemovesTheSessionFromTheCache) {
   http::Request request;
   request.headers = as_ann;
   auto is_let_in = [&] { return require_user_session({request, *server.state}).has_value(); };
@@ -162,7 +162,7 @@ TEST_F(MurmelaBilling, ASubscriptionCountsFromItsPaymentToItsEnd) {
                                        "customer.subscription.updated user_ann sub_1 cus_1 0 1"));
 }
 
-TEST_F(MurmelaBilling, ASubscriberStaysACustomerWhateverBecomesOfOtherAttempts) {
+TEST_F(MurmelaBilling, FailedAttemptsDoNotReplaceASubscribersCustomer) {
   const std::tuple<std::string, TestSubscription, std::string> events[] = {
       {"created", {.status = "incomplete", .number = 1}, "cus_1"},
       {"created", {.number = 2}, "cus_2"},

@@ -1,5 +1,5 @@
-// The voice site's checkout and customer portal. Each has an endpoint for scripts, which tells the page's address, and
-// one for links, which leads there.
+// The voice site's checkout and customer portal at Stripe. Each has two endpoints: one for scripts, which returns the
+// URL of the page, and one for links, which redirects to it.
 #include "service/plugins/billing/stripe/hosted_pages.h"
 #include "service/web/lumora_web/billing/user_lookup.h"
 #include "service/web/lumora_web/state/server_state.h"

@@ -1,4 +1,4 @@
-// Characters for video prompts: to see, list, edit and delete.
+// Endpoints that show, list, edit and delete the characters for video prompts.
 #include "api_clients/vezero_web_client/requests.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
@@ -15,7 +15,7 @@ using mysql_queries::log_failure;
 
 namespace {
 
-// ---- what clients see ----
+// ---- Showing characters ----
 
 struct CharacterDetails {
   CharacterToken token;
@@ -31,7 +31,7 @@ std::vector<CharacterDetails> describe(const ServerState& server, const std::vec
   for (const auto& character : characters)
     for (const auto& image : {character.maybe_avatar_media_token, character.maybe_full_image_media_token})
       if (image) images.push_back(*image);
-  // Characters can be used without their images.
+  // A failure is only logged, because characters can be used without their images.
   auto found = log_failure(LogLevel::Warn, "Failed to look up media files for characters",
                            mysql_queries::batch_get_media_files_by_tokens(server.mysql, images, with_deleted_images));
   std::map<MediaFileToken, MediaLinks> links;
@@ -88,7 +88,7 @@ Result<ListCharactersResponse, CommonWebError> list_characters(Call& call, Query
                                 .next_cursor = page.maybe_next_cursor};
 }
 
-// ---- changes, by whoever made the character and by moderators ----
+// ---- Changes by the creator or a moderator ----
 
 bool may_change(const AnySession& user, const std::optional<UserToken>& maybe_creator) {
   return maybe_creator == user.user_token || user.can_ban_users || user.user_role_slug == "admin";
@@ -145,7 +145,7 @@ Result<http::Response, CommonWebError> edit_character(Call& call, EditCharacterR
   if (!edit.maybe_new_name && !edit.changes_description) return simple_json_success();
 
   if (auto& name = edit.maybe_new_name) {
-    // Forms send the old one along, which may be longer.
+    // Only new names are truncated. Forms also send a name that hasn't changed, which may be longer.
     if (name != trim_or_empty(character->character_name)) name = std::string(truncate_bytes(*name, longest_name));
     const auto& description = edit.changes_description ? edit.maybe_description : character->maybe_description;
     if (character->vezero_character_id)

@@ -66,7 +66,7 @@ TEST_F(CharactersTest, AreShownWithTheirImages) {
       "maybe_description":null,"maybe_avatar":null,"maybe_full_image":null}})"));
   EXPECT_EQ(ask("GET", "character/character_3", std::nullopt), "404");
 
-  // The list does without images that were deleted.
+  // The list omits deleted images.
   auto listed = ask("GET", "characters/session", ann);
   EXPECT_THAT(listed, HasSubstr(R"({"success":true,"characters":[{"token":"character_1")"));
   EXPECT_THAT(listed, HasSubstr(R"("maybe_avatar":null,"maybe_full_image":{"cdn_url")"));
@@ -94,14 +94,14 @@ TEST_F(CharactersTest, AreDeletedByTheirCreatorOrAModerator) {
   insert_character("character_2", {{"maybe_creator_user_token", std::nullopt}});
   const std::tuple<std::string, std::optional<UserToken>, std::string> cases[] = {
       {"character_1", std::nullopt, "401"}, {"character_1", ben, "401"},         {"character_1", ann, success},
-      {"character_1", ben, success},  // it is gone already
+      {"character_1", ben, success},  // deleted already
       {"character_2", ann, "401"},          {"character_2", moderator, success}, {"character_3", ann, "404"},
   };
   for (const auto& [token, caller, answer] : cases) EXPECT_EQ(ask("DELETE", "character/" + token, caller), answer);
   EXPECT_EQ(ask("GET", "character/character_1", ann), "404");
 }
 
-TEST_F(CharactersTest, EditsChangeWhatTheyName) {
+TEST_F(CharactersTest, EditsChangeOnlyTheFieldsInTheRequest) {
   PartnerSite site(server);
   site.answer("POST", "/api/trpc/character.updateCharacter", PartnerSite::batch(R"({"success":true})"));
   site.answer("POST", "/api/trpc/character.updateCharacter", {.status = 401});
@@ -153,7 +153,7 @@ TEST_F(CharactersTest, EditsChangeWhatTheyName) {
   EXPECT_EQ(row("character_refused"), "Mia|mia_7|NULL");
 }
 
-TEST_F(CharactersTest, ARenameKeepsWhatIsWrittenWhileThePartnerAnswers) {
+TEST_F(CharactersTest, ARenameKeepsChangesMadeWhileThePartnerResponds) {
   PartnerSite site(server);
   insert_character("character_1", {{"vezero_character_id", "7"}, {"maybe_description", "old"}});
   site.answer("POST", "/api/trpc/character.updateCharacter", [&](auto&) {

@@ -1,4 +1,4 @@
-// The partner site makes a character of one image. It stays pending here until a worker has seen it finished.
+// Creates a character from one image at the partner site. It stays pending here until a worker finds it finished there.
 #include "api_clients/vezero_web_client/requests.h"
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
@@ -21,7 +21,7 @@ namespace {
 
 struct CreateCharacterRequest {
   std::string uuid_idempotency_token;
-  CommonModelType model;  // changes nothing: all characters are for the same models
+  CommonModelType model;  // ignored, because all characters are for the same models
   MediaFileToken image_media_token;
   std::string character_name;
   std::optional<std::string> character_description;

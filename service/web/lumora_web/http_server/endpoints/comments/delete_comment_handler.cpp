@@ -12,7 +12,8 @@ struct DeleteCommentRequest {
   std::optional<bool> as_mod;
 };
 
-// As what the user may delete the comment. An author counts as one unless a moderator asks to act as such.
+// Decides whether the user deletes the comment as its author or as a moderator. A moderator who is also the author
+// counts as the author, unless the request asks to act as a moderator.
 Result<DeleteCommentAs, CommonWebError> deleting_party(const Call& call, const CommentToken& token,
                                                        const SessionUserRecord& user, bool as_moderator) {
   bool is_moderator = user.permissions.can_ban_users;

@@ -12,7 +12,7 @@ struct CommentInfo {
   std::string comment_markdown, comment_rendered_html;
   DateTime created_at, updated_at;
   std::optional<DateTime> maybe_edited_at;
-  // The author once more, for older clients.
+  // The author's fields again, for older clients.
   UserToken user_token;
   std::string username, user_display_name, user_gravatar_hash;
   uint8_t default_avatar_index, default_avatar_color_index;

@@ -4,7 +4,7 @@ namespace {
 
 using SessionWallet = BillingTest;
 
-TEST_F(SessionWallet, IsMadeOnceAndTellsItsCredits) {
+TEST_F(SessionWallet, IsCreatedOnceAndShowsItsCredits) {
   constexpr auto empty =
       R"({"success":true,"free_credits":0,"monthly_credits":0,"banked_credits":0,"sum_total_credits":0})";
   EXPECT_EQ(ask("GET", "credits/namespace/zentile", as_ann), empty);

@@ -1,4 +1,4 @@
-// For developers of front ends: the two kinds of answer to bad input, whenever they want them.
+// Lets developers of front ends request each of the two kinds of errors for bad input.
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 

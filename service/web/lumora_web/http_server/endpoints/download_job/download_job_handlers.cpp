@@ -1,4 +1,4 @@
-// Models that users have fetched from an address. A worker outside this system does the fetching.
+// Downloads of models from URLs that users enter. A worker outside this system does the downloading.
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/webrig_helpers/response_serializers.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// The usual errors, under the names by which these endpoints' clients know them.
+// A CommonWebError that is written with the error names that the clients of these endpoints expect.
 struct GenericDownloadError {
   CommonWebError error;
 
@@ -41,7 +41,8 @@ struct EnqueueGenericDownloadSuccessResponse {
   DownloadJobToken job_token;
 };
 
-// A client that lost the answer asks again, and is to learn its job.
+// Returns the job that an earlier request created with the same idempotency token, because the client may have lost
+// that response. Fails if another user has used the token.
 Result<DownloadJobToken, CommonWebError> find_earlier_job(const mysql::Pool& mysql,
                                                           const mysql_queries::NewGenericDownloadJob& job) {
   auto earlier = TRY(mysql_queries::find_generic_download_job_by_idempotency_token(mysql, job.creator_user_token,
@@ -96,7 +97,7 @@ struct GetGenericDownloadJobStatusSuccessResponse {
   GetGenericDownloadJobStatusForResponse state;
 };
 
-// For whoever knows the token.
+// Needs no session: anyone who knows the job's token may read its status.
 Result<GetGenericDownloadJobStatusSuccessResponse, GenericDownloadError> get_generic_download_job_status(
     Call& call, PathToken<DownloadJobToken> token) {
   auto job = TRY(mysql_queries::get_generic_download_job_status(call.server.mysql, token));

@@ -21,7 +21,7 @@ class DownloadJobs : public TwoUsersTest {
   bool counts_for_limits = false;
 };
 
-TEST_F(DownloadJobs, AreQueuedAnnouncedAndFollowed) {
+TEST_F(DownloadJobs, AreQueuedAndReportTheirStatus) {
   auto reply = enqueue({}, as_ann, "/retrieval/enqueue");
   auto token = select("SELECT token FROM generic_download_jobs");
   EXPECT_EQ(reply, fmt::format(R"(200 {{"success":true,"job_token":"{}"}})", token));
@@ -45,7 +45,7 @@ TEST_F(DownloadJobs, AreQueuedAnnouncedAndFollowed) {
   EXPECT_EQ(fmt::format("{} {}", unknown.status, unknown.body), R"(404 "NotFoundError")");
 }
 
-TEST_F(DownloadJobs, AreQueuedOnceHoweverOftenTheirUserAsks) {
+TEST_F(DownloadJobs, AreQueuedOncePerIdempotencyToken) {
   Order order;
   auto first = enqueue(order, as_ann);
   EXPECT_THAT(first, HasSubstr("jdown_"));
@@ -54,7 +54,7 @@ TEST_F(DownloadJobs, AreQueuedOnceHoweverOftenTheirUserAsks) {
   EXPECT_EQ(select("SELECT CAST(COUNT(*) AS CHAR) FROM firehose_entries"), "1");
 }
 
-TEST_F(DownloadJobs, AreRefusedByTheNamesThatClientsKnow) {
+TEST_F(DownloadJobs, FailWithTheErrorNamesThatClientsExpect) {
   EXPECT_EQ(enqueue({}, signed_out), R"(401 "MustBeLoggedIn")");
   EXPECT_EQ(enqueue({.idempotency_token = "short", .title = ""}, as_ann),
             R"(400 {"BadInput":"idempotency token does not match the expected format"})");

@@ -27,7 +27,7 @@ Result<void, DatabaseError> unfeature(mysql::Transaction& transaction, const Fea
   return mysql_queries::delete_featured_item(transaction, entity);
 }
 
-// Lets a moderator make the change, and notes who did.
+// Makes the change if the caller is a moderator, and records it in the audit log.
 Result<http::Response, CommonWebError> change_featured_item(
     const Call& call, const FeaturedItemRequest& request, AuditLogEntityAction action,
     Result<void, DatabaseError> (*change)(mysql::Transaction&, const FeaturedItemEntity&)) {

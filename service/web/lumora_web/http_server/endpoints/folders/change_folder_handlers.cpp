@@ -58,7 +58,7 @@ Result<http::Response, CommonWebError> delete_folder(Call& call, PathToken<Folde
   return simple_json_success();
 }
 
-// ---- the cover ----
+// ---- The cover ----
 
 struct SetFolderCoverImageRequest {
   std::optional<MediaFileToken> maybe_media_file_token;
@@ -78,7 +78,8 @@ bool is_renderable(const mysql_queries::MediaFileForCoverCheck& file) {
   }
 }
 
-// What can be drawn for one of the user's files: its own cover, or the file itself.
+// Returns the file that is shown as the cover if the user picks this file: its own cover image, or else the file
+// itself.
 Result<MediaFileToken, CommonWebError> resolve_cover(const Call& call, const MediaFileToken& token,
                                                      const UserToken& user) {
   auto file = TRY(log_failure(LogLevel::Warn, "lookup_media_file_for_cover_check failed",

@@ -1,5 +1,5 @@
 #pragma once
-// What the endpoints of folders share.
+// Types and functions that the folder endpoints share.
 #include "schema/database/mysql_queries/queries/folders/folders.h"
 #include "schema/public/enums/media_files.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -19,7 +19,7 @@ struct FolderInfo {
   std::string name;
   UserToken owner_user_token;
   std::optional<FolderToken> maybe_parent_folder_token;
-  std::vector<FolderThumbnail> last_media_thumbnails;  // at most four, of the files that were added last
+  std::vector<FolderThumbnail> last_media_thumbnails;  // at most four, of the files added last
   std::optional<FolderThumbnail> maybe_custom_cover_thumbnail;
   std::optional<std::string> maybe_color_code;
   bool has_star;
@@ -29,12 +29,12 @@ struct FolderInfo {
 Result<std::vector<FolderInfo>, CommonWebError> folder_infos(const Call& call,
                                                              const std::vector<mysql_queries::FolderRow>& folders);
 
-// Somebody else's folder counts as missing.
+// Fails with `if_missing` if the folder doesn't exist or belongs to another user.
 Result<mysql_queries::FolderRow, CommonWebError> find_folder(
     const Call& call, const FolderToken& folder, const UserToken& owner,
     const CommonWebError& if_missing = CommonWebError::NotFound);
 
-// Trimmed.
+// Returns the name without surrounding white space, or an error if it is empty or too long.
 Result<std::string, CommonWebError> clean_folder_name(std::string_view name);
-// In bytes.
+// `longest` is in bytes.
 Result<void, CommonWebError> check_color_code(std::string_view code, size_t longest);

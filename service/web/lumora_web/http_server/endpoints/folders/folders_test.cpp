@@ -32,7 +32,7 @@ class FolderHandlersTest : public TwoUsersTest {
     std::optional<std::vector<Entry>> folders, subfolders, media_files;
     std::optional<std::string> maybe_cursor;
   };
-  // The names of folders or the tokens of files, and "..." when there may be more.
+  // Returns the names of the folders or the tokens of the files, followed by "..." if there may be more.
   std::string listed(const std::string& path, std::string* cursor = nullptr) {
     auto page = ask_for<Page>("GET", "folders/" + path, as_ann);
     std::string names;
@@ -127,7 +127,7 @@ TEST_F(FolderHandlersTest, AreChangedByTheirOwnerOnly) {
   EXPECT_EQ(ask("GET", path, as_ann), "404");
 }
 
-TEST_F(FolderHandlersTest, LieInEachOther) {
+TEST_F(FolderHandlersTest, CanBeNested) {
   auto animals = create("animals"), cats = create("cats", animals), dogs = create("dogs"), plants = create("plants");
   const std::string inside = "folders/subfolders/" + animals;
   auto tokens = [](const std::vector<std::string>& folders) {
@@ -154,8 +154,8 @@ TEST_F(FolderHandlersTest, LieInEachOther) {
   EXPECT_TRUE(ask_for<FolderReply>("GET", "folders/folder/" + cats, as_ann).folder.is_orphaned);
 }
 
-// The database ignores blanks at the end of a token.
-TEST_F(FolderHandlersTest, NeverLieInThemselvesHoweverTheyAreSpelled) {
+// The database ignores trailing blanks of a token.
+TEST_F(FolderHandlersTest, CannotContainThemselvesUnderAnySpelling) {
   auto animals = create("animals"), cats = create("cats", animals);
   const std::pair<std::string, std::string> cases[] = {
       {animals, animals + " "}, {cats, animals + " "}, {animals + "%20", animals}};
@@ -165,7 +165,7 @@ TEST_F(FolderHandlersTest, NeverLieInThemselvesHoweverTheyAreSpelled) {
               R"({"success":true,"accepted_subfolder_tokens":[]})");
 }
 
-TEST_F(FolderHandlersTest, ListsGoOnFromTheirOwnCursorsOnly) {
+TEST_F(FolderHandlersTest, ListsRejectTheCursorsOfOtherLists) {
   auto a = create("a"), b = create("b", a), c = create("c", a);
   std::string cursor, subfolder_cursor;
   EXPECT_EQ(listed("list_all?limit=2", &cursor), "c b ...");
@@ -212,7 +212,7 @@ TEST_F(FolderHandlersTest, HoldMediaFiles) {
     EXPECT_EQ(change(cats, how, many), "400 too many media files in one request (max 500)");
 }
 
-TEST_F(FolderHandlersTest, TellAllOfTheirMediaFiles) {
+TEST_F(FolderHandlersTest, ListTheirMediaFilesWithAllFields) {
   const std::string times = R"("created_at":"2024-05-01T12:00:00Z","updated_at":"2024-05-02T12:00:00Z")";
   auto cats = create("cats");
   file("m_1", {{"media_class", "video"},

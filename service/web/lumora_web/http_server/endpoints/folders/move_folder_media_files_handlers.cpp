@@ -13,7 +13,7 @@ struct BulkFolderMediaFilesRequest {
   std::vector<MediaFileToken> media_file_tokens;
 };
 
-// ---- into a folder ----
+// ---- Adding to a folder ----
 
 struct BulkAddFolderMediaFilesSuccessResponse {
   bool success = true;
@@ -32,7 +32,7 @@ Result<BulkAddFolderMediaFilesSuccessResponse, CommonWebError> bulk_add_folder_m
   return BulkAddFolderMediaFilesSuccessResponse{.accepted_media_file_tokens = std::move(accepted)};
 }
 
-// ---- out of it ----
+// ---- Removing from a folder ----
 
 struct BulkRemoveFolderMediaFilesSuccessResponse {
   bool success = true;
@@ -51,7 +51,7 @@ Result<BulkRemoveFolderMediaFilesSuccessResponse, CommonWebError> bulk_remove_fo
   return BulkRemoveFolderMediaFilesSuccessResponse{.removed_count = count};
 }
 
-// ---- from one to another ----
+// ---- Moving between folders ----
 
 struct BulkMoveFolderMediaFilesRequest {
   FolderToken source_folder;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// ---- what fal is asked ----
+// ---- The input for fal ----
 
 Result<const FalMode*, CommonWebError> mode_of(const Generation& generation) {
   const PerModelRequest& request = generation.request;
@@ -26,7 +26,8 @@ std::optional<bool> audio_of(const Generation& generation) {
   return generation.request.generate_audio ? generation.request.generate_audio : generation.model.audio_when_absent;
 }
 
-// The client's choice, or what counts in its place.
+// Returns the choice to send: the client's choice, its substitute in this mode, or the default. Returns null if there
+// is none.
 const Choice* choice_that_counts(const RequestField& option, const Chosen& chosen, const FalMode& mode) {
   std::string_view word = chosen ? chosen->word : "";
   auto substitute = std::ranges::find_if(
@@ -47,7 +48,7 @@ FalInput input_of(const Generation& generation, const FalMode& mode) {
       .set("end_image_url", generation.url_of(request.end_image))
       .set("mask_url", generation.url_of(request.mask));
   if (request.images) {
-    std::vector<std::string> urls;  // in the client's order: a prompt may speak of the first and the second image
+    std::vector<std::string> urls;  // in the client's order, because a prompt may mention "the second image"
     for (const auto& image : *request.images) urls.push_back(*generation.url_of(image));
     input.set("image_urls", urls);
   }
@@ -62,7 +63,7 @@ FalInput input_of(const Generation& generation, const FalMode& mode) {
   return input;
 }
 
-// ---- the charge and the submission ----
+// ---- The charge and the submission ----
 
 Result<std::optional<WalletDeduction>, CommonWebError> charge(const Generation& generation,
                                                               const GenerationOrder& order,
@@ -91,7 +92,7 @@ Result<ProviderIds, CommonWebError> submit(const Generation& generation, const F
   return ProviderIds{*std::move(submission->request_id)};
 }
 
-// ---- the rows ----
+// ---- The rows ----
 
 mysql_queries::InsertPromptArgs prompt_row(const Generation& generation, std::optional<CommonGenerationMode> mode) {
   const PerModelRequest& request = generation.request;
@@ -104,7 +105,7 @@ mysql_queries::InsertPromptArgs prompt_row(const Generation& generation, std::op
       .creator_ip_address = get_request_ip(generation.call.request),
   };
   if (generation.user) row.maybe_creator_user_token = generation.user->user_token;
-  // What the client chose; nobody's defaults.
+  // Records what the client chose. Defaults aren't recorded, except for `aspect_ratio_when_absent`.
   if (request.num_images) row.maybe_batch_count = request.num_images->number;
   row.maybe_duration_seconds = request.duration ? std::optional(request.duration->number) : request.seconds;
   row.maybe_aspect_ratio = generation.model.aspect_ratio_when_absent;
@@ -127,7 +128,7 @@ mysql_queries::FalJobCategory job_category(std::optional<CommonModelType> model)
   }
 }
 
-// The rows of the order, but for what only its charge and its submission tell.
+// Returns the order's rows without the values that only its charge and its submission provide.
 GenerationRows rows_of(const Generation& generation, const GenerationOrder& order) {
   auto& request = generation.call.request;
   GenerationRows rows{
@@ -180,12 +181,13 @@ Result<JobTokens, CommonWebError> carry_out(const Generation& generation, const 
   auto token = InferenceJobToken::generate();
   auto paid = TRY(charge(generation, order, token));
   auto jobs = do_paid_work([&] { return submit_and_record(generation, order, token, paid); });
-  // Without a row by which the job is found again nobody gets a result.
+  // Refunds the charge even if the provider accepted the job: without a row to find it by, its result can't reach the
+  // user.
   if (!jobs && paid) TRY(refund_wallet_after_api_failure(generation.call.server, paid->ledger_entry_token));
   return jobs;
 }
 
-// ---- the road ----
+// ---- The pipeline ----
 
 Result<JobTokens, CommonWebError> run_generation(Generation& generation) {
   const GenerationModel& model = generation.model;

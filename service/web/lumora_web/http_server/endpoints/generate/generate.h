@@ -1,6 +1,7 @@
 #pragma once
-// Every generation takes the same road: who asks, and for what; the charge; the submission; then the rows by which the
-// job is found when it is done. What makes one endpoint another is data, a GenerationModel, and its handler is
+// The pipeline that all generation endpoints share. It identifies the caller, checks the request, charges the wallet,
+// submits the job to a provider, and writes the rows by which the finished job is found again. Endpoints differ only in
+// their data, a GenerationModel, so a handler is one line:
 //
 //   http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return generate(call, nano_banana); }
 #include "api_clients/fal_client/fal_input.h"
@@ -15,64 +16,65 @@
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_rows.h"
 
 struct Generation;
-// What comes before the charge; see generation_steps.h. The first failure answers the request.
+// A step before the charge; see generation_steps.h. If it fails, the request ends with its error.
 using GenerationStep = Result<void, CommonWebError> (*)(Generation& generation);
 
 namespace needs {
 enum Needs : uint8_t { Nothing = 0, Prompt = 1, Image = 2, EndImage = 4, Images = 8 };
 }
 
-// One way to ask fal for a model.
+// One way to call a model at fal, for example with or without an image.
 struct FalMode {
-  int needed;              // what it can't do without
+  int needed;              // the inputs without which it can't be used
   std::string_view label;  // for the log
   const FalModel& fal_model;
-  std::string_view submission;  // what the log calls it when it fails
+  std::string_view submission;  // its name in the log if it fails
   std::optional<CommonGenerationMode> recorded_as;
-  // For an option, the word that counts here in place of another, or in place of none.
+  // Replaces the client's choice for one option in this mode: `counts_as` is used if the client chose `word`, or if it
+  // chose nothing and `word` is empty.
   struct Substitute {
     std::string_view option, word, counts_as;
   } substitutes[2] = {};
 };
 
-// What a provider calls the jobs that it has taken, at least one.
+// The provider's IDs of the jobs that it accepted, at least one.
 using ProviderIds = std::vector<std::string>;
 
-// What is left of a request when it has been checked: it is paid, given to a provider and recorded.
+// What remains of a request that passed all checks. It is charged, submitted to a provider and recorded.
 struct GenerationOrder {
-  std::optional<uint64_t> credits;  // free without
+  std::optional<uint64_t> credits;  // free if missing
   std::string charged_for = {};     // for the log, after the credits
   std::optional<CommonGenerationMode> recorded_as;
-  std::string_view queue = {};  // for the log, unless insert_job tells of its failure itself
+  std::string_view queue = {};  // for the log; empty if insert_job logs its own failure
   std::function<Result<ProviderIds, CommonWebError>()> submit;
   InsertJob insert_job;
 };
 
 struct GenerationModel {
-  std::optional<CommonModelType> type;  // without one no prompt is recorded
-  std::string_view request_name;        // as the messages of the JSON reader show it
+  std::optional<CommonModelType> type;  // without one, no prompt is recorded
+  std::string_view request_name;        // the record's name in messages of the JSON reader
   std::initializer_list<RequestField> fields;
   std::span<const GenerationStep> first_steps;
-  std::initializer_list<FalMode> modes = {};                                      // the first that has what it needs
-  uint64_t (*credits)(const FalInput& input) = nullptr;                           // the price; free without
-  void (*add_to_input)(const Generation& generation, FalInput& input) = nullptr;  // what only this model wants
-  // For a client that doesn't say.
+  std::initializer_list<FalMode> modes = {};             // the first one whose inputs were given is used
+  uint64_t (*credits)(const FalInput& input) = nullptr;  // the price; free if null
+  void (*add_to_input)(const Generation& generation, FalInput& input) = nullptr;  // adds inputs of this model only
+  // Defaults for a client that makes no choice.
   std::optional<bool> audio_when_absent = {};
-  std::optional<CommonAspectRatio> aspect_ratio_when_absent = {};    // recorded, not sent
-  GenerationOrder (*order)(const Generation& generation) = nullptr;  // where another than fal makes it
-  bool simulates_failures = false;                                   // when the prompt asks for it
-  bool lists_all_jobs = false;                                       // in the reply, beside the first
-  std::string_view display_name = {};                                // in the debug log, for models that write it
-  const char* file = __builtin_FILE();                               // whose module the log names
+  std::optional<CommonAspectRatio> aspect_ratio_when_absent = {};    // only recorded, not sent
+  GenerationOrder (*order)(const Generation& generation) = nullptr;  // for models that don't run at fal
+  bool simulates_failures = false;                                   // if the prompt asks for it
+  bool lists_all_jobs = false;                                       // in the response, after the first one
+  std::string_view display_name = {};                                // for models that write debug logs
+  const char* file = __builtin_FILE();                               // the source file whose module log lines name
 };
 
-// The price that fal's model has for everybody. Its row in fal_models needs a price: without one the wallet refuses
-// the charge of nothing, every request is answered 402, and an error is logged.
+// Returns the price that the model's row in fal_models sets, which is the same for all users. A row without a price is
+// a mistake: the wallet refuses to charge nothing, so every request gets 402, and an error is logged.
 uint64_t price_of_fal_model(const FalInput& input);
 
 http::Response generate(Call& call, const GenerationModel& model);
 
-// A request under way.
+// A request in progress.
 struct Generation {
   Call& call;
   const GenerationModel& model;
@@ -81,7 +83,7 @@ struct Generation {
   std::optional<AnonymousVisitorTrackingToken> visitor;
   MediaFileUrls media;
   std::vector<mysql_queries::PromptContextItem> context_items;
-  std::vector<std::string> character_ids;  // the partner site's
+  std::vector<std::string> character_ids;  // IDs at the partner site
   std::optional<GenerationDebugLog> debug_log;
   std::optional<runtime::UsageByAddress::Entry> unpaid_fetch;
 

@@ -39,7 +39,7 @@ class GenerateTest : public testing::Test {
                                      {"maybe_public_bucket_extension", "." + type}});
   }
 
-  // `fields` come after the idempotency token: ,"prompt":"a fox"
+  // `fields` follow the idempotency token, for example: ,"prompt":"a fox"
   http::Response ask(std::string_view path, std::string_view fields, http::Headers headers,
                      std::string token = generate_random_uuid()) {
     return server.ask("POST", fmt::format("/v1/generate/{}", path), std::move(headers),
@@ -55,7 +55,7 @@ class GenerateTest : public testing::Test {
                                         : "fal_image image_generation";
   }
 
-  // As text, with a dash for NULL.
+  // Returns the rows as text, with a dash for NULL.
   std::vector<std::string> rows(std::string_view columns, std::string_view table) {
     return rows_with_nulls(server.db, columns, table);
   }
@@ -67,8 +67,8 @@ class GenerateTest : public testing::Test {
   http::Headers signed_in = server.signed_in(ann);
 };
 
-TEST_F(GenerateTest, AsksFalForWhatTheClientWantsAndChargesForIt) {
-  // Media addresses are shortened to the file's name.
+TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
+  // URLs of media are shortened to the file's name.
   struct {
     std::string_view path, fields, fal_model, fal_input;
     uint64_t credits;
@@ -429,9 +429,9 @@ TEST_F(GenerateTest, AsksFalForWhatTheClientWantsAndChargesForIt) {
   }
 }
 
-TEST_F(GenerateTest, RefusesBeforeItCharges) {
+TEST_F(GenerateTest, RejectsBadRequestsBeforeItCharges) {
   must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 14"));
-  http::Headers nobody;
+  http::Headers anonymous;
   const std::string pro = "image/multi_function/nano_banana_pro", veo = "video/multi_function/veo_3p1_fast",
                     kling = "video/kling_2.1_pro_image_to_video", master = "video/kling_2.1_master_image_to_video";
   const std::string trigger = R"(,"prompt":" SIWFIFE_dglsoln_iglijtp ")";
@@ -442,29 +442,29 @@ TEST_F(GenerateTest, RefusesBeforeItCharges) {
     int status;
     std::string answer;  // a part of it
   } cases[] = {
-      // Messages of the reader name the endpoint's own record.
-      {pro, R"(,"resolution":"half_k")", nobody, "", 400,
+      // Messages of the JSON reader name the endpoint's own record.
+      {pro, R"(,"resolution":"half_k")", anonymous, "", 400,
        "unknown variant `half_k`, expected one of `one_k`, `two_k`, `four_k` at line 1"},
-      {veo, R"(,"resolution":4)", nobody, "", 400, "Json deserialize error: expected value"},
-      // Families look at things in different orders.
-      {pro, trigger, nobody, "bad", 402, "Payment Required"},
-      {pro, "", nobody, "bad", 400, "idempotency token does not match the expected format"},
-      {veo, "", nobody, "bad", 401, "Unauthorized"},
+      {veo, R"(,"resolution":4)", anonymous, "", 400, "Json deserialize error: expected value"},
+      // Families of endpoints run their checks in different orders.
+      {pro, trigger, anonymous, "bad", 402, "Payment Required"},
+      {pro, "", anonymous, "bad", 400, "idempotency token does not match the expected format"},
+      {veo, "", anonymous, "bad", 401, "Unauthorized"},
       {kling, "", signed_in, "bad", 400, "No media file token provided"},
       {kling, R"(,"media_file_token":"m_clip")", signed_in, "bad", 400, "Media file must be a JPG or PNG image"},
       {master, R"(,"media_file_token":"m_clip")", signed_in, "bad", 400, "idempotency token does not match"},
-      // Media.
+      // Unusable media.
       {pro, R"(,"image_media_tokens":["m_fox","m_gone"])", signed_in, "", 400, "Not all media files could be found"},
       {veo, R"(,"end_frame_image_media_token":"m_owl")", signed_in, "", 400, "Media for end frame not found."},
       {kling, R"(,"media_file_token":"m_fox","end_frame_image_media_token":"m_fox")", signed_in, "", 400,
        "Media files found: 1, tokens provided: 2"},
       {master, R"(,"media_file_token":"m_gone")", signed_in, "", 404, "Not Found"},
-      // A token with a blank after it names the same file.
+      // A token with a trailing blank names the same file, so these requests get as far as the charge.
       {veo, R"(,"start_frame_image_media_token":"m_fox ")", signed_in, "", 402, "Payment Required"},
       {kling, R"(,"media_file_token":"m_fox","end_frame_image_media_token":"m_owl ")", signed_in, "", 402,
        "Payment Required"},
       {pro, R"(,"image_media_tokens":["m_fox "])", signed_in, "", 402, "Payment Required"},
-      // Credits.
+      // Too few credits.
       {pro, "", signed_in, "", 402, "Payment Required"},
   };
   for (auto& c : cases) {
@@ -480,7 +480,7 @@ TEST_F(GenerateTest, RefusesBeforeItCharges) {
   EXPECT_THAT(fal.requests(), IsEmpty());
 }
 
-TEST_F(GenerateTest, ServesAnybodyWhereItIsFree) {
+TEST_F(GenerateTest, FreeModelsNeedNoLogin) {
   fal.answer("POST", "/fal-ai/bytedance/seededit/v3/edit-image", accepted("fal_1"));
   EXPECT_EQ(ask("image/edit/seededit_3", R"(,"image_media_token":"m_fox")", {}).status, 200);
   EXPECT_THAT(rows("maybe_creator_user_token", "generic_inference_jobs"), ElementsAre("-"));
@@ -512,7 +512,7 @@ TEST_F(GenerateTest, SimulatesAFailedJob) {
   EXPECT_THAT(fal.requests(), IsEmpty());
 }
 
-TEST_F(GenerateTest, LeavesATrailForStaff) {
+TEST_F(GenerateTest, WritesDebugLogsForStaff) {
   fal.answer("POST", "/fal-ai/bytedance/seedance/v1/pro/image-to-video", {.status = 500, .body = "busy"});
   auto token = generate_random_uuid();
   EXPECT_EQ(ask("video/seedance_1.0_pro_image_to_video", R"(,"media_file_token":"m_fox","duration":"ten_seconds")",
@@ -531,8 +531,7 @@ TEST_F(GenerateTest, LeavesATrailForStaff) {
   EXPECT_EQ(events[0], events[1]);
 }
 
-// Whoever can't get a result doesn't pay for it.
-TEST_F(GenerateTest, GivesCreditsBackWithoutAJob) {
+TEST_F(GenerateTest, RefundsTheCreditsIfNoJobIsRecorded) {
   struct {
     std::string what;
     http::Response answer;
@@ -572,8 +571,8 @@ TEST_F(GenerateTest, KeepsTheJobWhenItsPromptCannotBeRecorded) {
   EXPECT_EQ(balance(), 10'000 - 15);
 }
 
-// The provider accepts no job until far more wait for it than the server has database connections.
-TEST_F(GenerateTest, ManyAtOnceNeitherGetLostNorPayTwice) {
+// The provider accepts no job until 50 requests wait for it, many more than the server has database connections.
+TEST_F(GenerateTest, ManyAtOnceAreEachRecordedAndPaidOnce) {
   constexpr size_t count = 200;
   std::atomic<int> submissions = 0;
   auto deadline = runtime::after(std::chrono::seconds(60));
@@ -609,7 +608,7 @@ TEST_F(GenerateTest, ManyAtOnceNeitherGetLostNorPayTwice) {
             count);
 }
 
-TEST_F(GenerateTest, AnExceptionAfterTheChargeCostsNothing) {
+TEST_F(GenerateTest, RefundsTheCreditsAfterAnException) {
   static constexpr GenerationStep steps[] = {generation_steps::find_caller};
   static const GenerationModel model{
       .request_name = "Request", .first_steps = steps, .order = [](const Generation&) {

@@ -1,7 +1,7 @@
 #pragma once
-// What clients ask the generation endpoints for. Every endpoint has a record of its own: some of the fields below,
-// under its own keys, in its own order and with its own option words. A list of RequestField describes it, and the JSON
-// reader reads it, and names it in its messages, as if it were declared.
+// The requests of the generation endpoints. Each endpoint has a record type of its own: some of the fields below, under
+// its own keys, in its own order, and with its own words for the options. A list of RequestField describes this type.
+// The JSON reader treats it like a declared struct, even in error messages.
 #include "lib/reflect/type.h"
 #include "schema/public/enums/generation_options.h"
 #include "schema/public/tokens/tokens.h"
@@ -13,7 +13,7 @@ class Writer;
 // One value of an option: the client's word and what it stands for.
 struct Choice {
   std::string_view word;
-  std::string_view sent;  // what the provider gets; the number when empty
+  std::string_view sent;  // sent to the provider; if empty, `number` is sent
   uint8_t number = 0;     // of images or seconds
   std::optional<CommonAspectRatio> aspect_ratio = {};
   std::optional<CommonResolution> resolution = {};
@@ -27,7 +27,7 @@ struct Choice {
       : word(word), sent(sent), resolution(resolution) {}
 };
 
-// A row of an option's choices, or none.
+// The client's choice for an option, or none.
 struct Chosen {
   const Choice* choices = nullptr;
   uint8_t index = 0;
@@ -37,12 +37,13 @@ struct Chosen {
   void write_json(json::Writer& writer) const;
 };
 
-// Providers know options and media under the names that they have here.
+// All fields that an endpoint may have. The options are named as FalInput::set() expects them.
 struct PerModelRequest {
   std::string uuid_idempotency_token;
   std::optional<std::string> prompt, negative_prompt;
   std::optional<std::vector<MediaFileToken>> images;
-  std::optional<MediaFileToken> image, end_image, mask, back_image, left_image, right_image;  // a video's frames, too
+  // A video's first and last frames are `image` and `end_image`.
+  std::optional<MediaFileToken> image, end_image, mask, back_image, left_image, right_image;
   std::optional<MediaFileToken> video;
   std::optional<std::vector<MediaFileToken>> reference_videos, reference_audio;
   std::optional<std::vector<CharacterToken>> characters;
@@ -51,19 +52,19 @@ struct PerModelRequest {
   std::optional<bool> generate_audio, enable_pbr;
   std::optional<double> horizontal_angle, vertical_angle, zoom;
   std::optional<uint32_t> face_count;
-  std::optional<uint8_t> seconds;  // where they are no choice
-  // What clients may send although it changes nothing.
+  std::optional<uint8_t> seconds;  // the duration, for models that accept any number
+  // Accepted from clients, but ignored.
   Chosen unused_choice;
   std::optional<bool> unused_switch;
   std::optional<int64_t> unused_number;
 };
 
 struct RequestField {
-  std::string_view name;        // in PerModelRequest
+  std::string_view name;        // the member of PerModelRequest
   std::string_view key = name;  // in the client's JSON
   std::span<const Choice> choices = {};
-  std::string_view when_absent = {};  // the word of the choice that counts when the client makes none
-  reflect::TypeOf type = nullptr;     // where it isn't that of the member
+  std::string_view when_absent = {};  // the word that counts if the client chooses none
+  reflect::TypeOf type = nullptr;     // if it differs from the member's type
 };
 
 namespace detail {
@@ -96,8 +97,9 @@ const reflect::Type& type_of_option() {
 }
 }  // namespace detail
 
-// option<durations>("duration", "six_seconds"): a closed list of words, and the one that counts when the client gives
-// none of them.
+// Describes an option with a closed list of words. `when_absent` is the word that counts if the client sends none:
+//
+//   option<durations>("duration", "six_seconds")
 template <const auto& choices>
 constexpr RequestField option(std::string_view name, std::string_view when_absent = {}, std::string_view key = {}) {
   return {.name = name,
@@ -106,12 +108,13 @@ constexpr RequestField option(std::string_view name, std::string_view when_absen
           .when_absent = when_absent,
           .type = &detail::type_of_option<choices>};
 }
-// Any other medium is the endpoint's business, which has its own message for a missing one.
+// Describes a medium that the JSON reader requires. Endpoints check for all other media themselves, with their own
+// messages.
 constexpr RequestField required_media(std::string_view name, std::string_view key) {
   return {.name = name, .key = key, .type = &detail::type_of_required_media};
 }
 
-// What several models offer.
+// Options that several models offer.
 inline constexpr Choice image_sizes[] = {
     {"square", "square", CommonAspectRatio::Square},
     {"square_hd", "square_hd", CommonAspectRatio::SquareHd},
@@ -125,8 +128,8 @@ inline constexpr RequestField num_images = option<image_counts>("num_images", "o
 
 const Chosen& choice_made(const PerModelRequest& request, const RequestField& option);
 
-// The type of an endpoint's record, which begins with uuid_idempotency_token. It points into itself, so it stays where
-// it is.
+// The type of an endpoint's record, which begins with uuid_idempotency_token. It can't be copied, because it points
+// into itself.
 class RequestType {
  public:
   RequestType(std::string_view name, std::span<const RequestField> fields);

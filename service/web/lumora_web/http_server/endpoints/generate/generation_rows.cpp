@@ -36,7 +36,7 @@ static Result<JobTokens, CommonWebError> write_rows(mysql::Transaction& transact
     job.token = InferenceJobToken::generate();
     job.uuid_idempotency_token = fmt::format("{}-batch-{}", rows.job.uuid_idempotency_token, position);
     job.maybe_external_third_party_id = rows.provider_ids[position];
-    // To fail now would lose the orders before it too.
+    // Skips a further job that can't be written. Failing now would lose the jobs before it, too.
     if (auto inserted = rows.insert_job(transaction, job)) tokens.push_back(std::move(inserted->token));
   }
   return tokens;

@@ -1,5 +1,5 @@
 #pragma once
-// What is written when a provider has taken a generation: the prompt, and the jobs by which results are found again.
+// The rows of a generation that a provider has accepted: its prompt, and the jobs by which its results are found again.
 #include "schema/database/mysql_queries/queries/generic_inference/insert_jobs.h"
 #include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/prompts/prompts.h"
@@ -14,19 +14,20 @@ using JobTokens = std::vector<InferenceJobToken>;
 struct GenerationRows {
   std::optional<mysql_queries::InsertPromptArgs> prompt;
   std::vector<mysql_queries::PromptContextItem> context_items;
-  // These two are mostly a record, which a job can do without; our own worker learns from them what to make.
+  // Whether the job fails if its prompt and context items can't be written. They are mostly a record that a job can do
+  // without, but our own worker reads from them what to make.
   bool job_needs_prompt = false;
 
   JobRow job;
-  // One job for each of the provider's orders. Further ones get a token of their own, and "-batch-1" and so on after
-  // the idempotency token. Without any there is one job, as it is given.
+  // One job is written per ID. Further jobs get a token of their own, and "-batch-1" and so on after the idempotency
+  // token. If there are no IDs, one job is written as it is.
   std::vector<std::string> provider_ids;
-  InsertJob insert_job;  // logs its failure
+  InsertJob insert_job;  // must log its own failures
 
-  std::string_view transaction_label = "MySQL transaction";  // when the log says that it can't be committed
-  const char* file = __builtin_FILE();                       // whose module the log names
+  std::string_view transaction_label = "MySQL transaction";  // for the log, if the commit fails
+  const char* file = __builtin_FILE();                       // the source file whose module log lines name
 };
 
-// In one transaction. Gives the jobs in their order; a further one that can't be written is left out. After a failure
-// nobody will get a result: give the charge back.
+// Writes the rows in one transaction and returns the jobs in their order, without any further ones that can't be
+// written. If this fails, the result can't reach the user, so refund the charge.
 Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const GenerationRows& rows);

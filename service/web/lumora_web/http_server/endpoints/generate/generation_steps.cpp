@@ -32,7 +32,7 @@ static Result<void, SessionCheckerError> read_caller(Generation& generation) {
 
 Result<void, CommonWebError> find_caller(Generation& generation) {
   auto read = read_caller(generation);
-  if (!read) return fail(CommonWebError::from_error(read.error()));  // 500, whatever is wrong
+  if (!read) return fail(CommonWebError::from_error(read.error()));  // 500 for any error
   return {};
 }
 
@@ -74,7 +74,7 @@ Result<void, CommonWebError> use_token_else_invalid(Generation& generation) {
   return use_token(generation, "invalid idempotency token");
 }
 
-// ---- media ----
+// ---- Media ----
 
 Result<void, CommonWebError> look_up_media(Generation& generation, std::vector<PromptContextItem> items) {
   auto& server = generation.call.server;

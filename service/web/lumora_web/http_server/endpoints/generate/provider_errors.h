@@ -1,5 +1,5 @@
 #pragma once
-// What callers are told of a provider's failure: what they can mend, and nothing else.
+// Convert a provider's error to the one that callers see. It describes only what callers can fix.
 #include "api_clients/vezero_web_client/vezero_web_error.h"
 #include "api_clients/worldlabs_api_client/worldlabs_api_client.h"
 #include "api_clients/zentile/zentile_router/router_error.h"

@@ -1,16 +1,16 @@
 #pragma once
-// Prompts with which testers provoke a failure on a live system. They cost nothing and reach no provider.
+// Prompts with which testers provoke a failure on a live system. They cost nothing and don't reach any provider.
 #include <string_view>
 
 #include "schema/public/enums/jobs.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
-// The error of somebody who can't pay, when the prompt is the word for it in any letter case.
+// Fails with PaymentRequired if the prompt is the trigger word, in any letter case.
 Result<void, CommonWebError> payments_error_test(std::string_view prompt);
 
 struct SyntheticFailure {
   std::string reason;
-  std::optional<FrontendFailureCategory> category;  // the first that stands in the prompt as a word of its own
+  std::optional<FrontendFailureCategory> category;  // the first one that is a whole word of the prompt
 };
-// A job that fails, when the prompt asks for it.
+// Returns a failure to simulate if the prompt asks for one.
 std::optional<SyntheticFailure> test_synthetic_failure_reason(std::string_view prompt);

@@ -23,7 +23,7 @@ class ImageStudio : public Uploads {
   }
 };
 
-TEST_F(ImageStudio, AJobTakesImagesUntilItHasSucceeded) {
+TEST_F(ImageStudio, AJobAcceptsImagesUntilItHasSucceeded) {
   server.db.insert("generic_inference_jobs", {{"token", "jinf_1"},
                                               {"status", "pending"},
                                               {"inference_category", "image_generation"},
@@ -46,7 +46,7 @@ TEST_F(ImageStudio, AJobTakesImagesUntilItHasSucceeded) {
   EXPECT_EQ(newest("media_type, maybe_public_bucket_extension"), R"(["png", ".webp"])");
 }
 
-TEST_F(ImageStudio, AReportIsTakenWholeWhoeverLeaves) {
+TEST_F(ImageStudio, AReportIsStoredEvenIfItsClientDisconnects) {
   server.db.insert("generic_inference_jobs",
                    {{"token", "jinf_1"}, {"status", "pending"}, {"inference_category", "image_generation"}});
   auto large = make_picture(".webp") + std::string(100'000, 'x');
@@ -57,7 +57,7 @@ TEST_F(ImageStudio, AReportIsTakenWholeWhoeverLeaves) {
   EXPECT_EQ(progress(), "complete_success 1");
 }
 
-// Lossless, and 32 bytes whatever its size.
+// Returns a lossless image that takes only 32 bytes, whatever its dimensions.
 std::string blank_webp(uint32_t side) {
   std::string webp("RIFF\x18\0\0\0WEBPVP8L\x0c\0\0\0/....\x88\x88\x08\0\0\0\0", 32);
   uint32_t size_with_alpha = (side - 1) | (side - 1) << 14 | 1 << 28;
@@ -76,7 +76,7 @@ TEST_F(ImageStudio, TheImagesOfAReportShareOneBudget) {
             R"(["png", "image/bmp", 80, ".png"])");
 }
 
-TEST_F(ImageStudio, AReportHoldsSixteenImagesAndNotThirty) {
+TEST_F(ImageStudio, AReportMayContainSixteenImagesButNotThirty) {
   server.db.insert("generic_inference_jobs",
                    {{"token", "jinf_1"}, {"status", "pending"}, {"inference_category", "image_generation"}});
   EXPECT_EQ(report("jinf_1", "started", std::vector(16, base64_encode(blank_webp(2048)))), 200);

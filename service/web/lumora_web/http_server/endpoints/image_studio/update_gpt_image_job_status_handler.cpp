@@ -1,4 +1,5 @@
-// The client that has run a job of the image studio brings its images. The job's token is all that it needs.
+// Stores the images of an image studio job, which the client that ran the job sends. It needs no session, only the
+// job's token.
 #include <deque>
 #include <fstream>
 
@@ -27,7 +28,7 @@ struct UpdateGptImageJobStatusRequest {
   std::optional<std::vector<std::string>> images;  // in base64
 };
 
-// The texts of the images. Hundreds of reports may wait for the decoder, and are not to fill the memory.
+// Keeps the images' base64 texts in a file. Hundreds of reports may wait for the decoder, and must not fill the memory.
 class TextsOnDisk {
  public:
   static Result<TextsOnDisk> write(std::vector<std::string> texts) {
@@ -99,7 +100,7 @@ Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptIm
                              mysql_queries::get_inference_job_status(call.server.mysql, token)));
   if (!job) return fail(CommonWebError::NotFound);
   if (job->status == JobStatusPlus::CompleteSuccess) return simple_json_success();
-  runtime::ignore_disconnect();  // the images are paid
+  runtime::ignore_disconnect();  // the user has paid for the images
 
   auto stored = store_images(call.server, *job, std::move(request.images).value_or(std::vector<std::string>{}));
   if (!stored) {

@@ -5,7 +5,7 @@ namespace {
 
 struct UploadSnapshotMediaFileForm {
   std::string uuid_idempotency_token;
-  std::optional<MediaFileToken> scene_media_token;  // changes nothing
+  std::optional<MediaFileToken> scene_media_token;  // ignored
   std::optional<Visibility> maybe_visibility;
 
   static constexpr std::string_view file_field = "snapshot";

@@ -1,4 +1,5 @@
-// Our own worker makes the MiniMax H3 videos outside this system: it claims a job here, and reports how it ended.
+// Endpoints for our own worker outside this system, which makes the MiniMax H3 videos. It claims a job here, and
+// reports how the job ended.
 #include "lib/file_types/sniff.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/text/text.h"
@@ -20,7 +21,7 @@ using namespace mysql_queries;
 
 namespace {
 
-// ---- the claim ----
+// ---- Claiming a job ----
 
 enum class MinimaxWorkerModel : uint8_t { Turbo, Ultra };
 constexpr auto words_of(MinimaxWorkerModel) { return words("minimax_h3_turbo", "minimax_h3_ultra"); }
@@ -72,7 +73,8 @@ Result<std::optional<PendingFirstPartyMinimaxH3Job>, CommonWebError> claim_job(m
   return job;
 }
 
-// The job is the worker's by now, so it gets it even without them, and can report the failure.
+// Returns nullopt if the details can't be read. The worker has claimed the job by then, so it gets the job without them
+// and can report the failure.
 std::optional<MinimaxJobPromptDetails> build_prompt_details(const ServerState& server,
                                                             const PendingFirstPartyMinimaxH3Job& job) {
   if (!job.maybe_prompt_token) {
@@ -120,7 +122,7 @@ Result<ObtainMinimaxJobResponse, CommonWebError> obtain_minimax_job(Call& call, 
       .maybe_job = MinimaxJobDetails{job->job_token, request.model, build_prompt_details(call.server, *job)}};
 }
 
-// ---- the reports ----
+// ---- Reporting the outcome ----
 
 Result<FirstPartyMinimaxH3JobDetails, CommonWebError> find_job(Transactor db, const InferenceJobToken& token) {
   auto job = TRY(log_failure(LogLevel::Error, fmt::format("Error looking up minimax job {}", token),
@@ -130,7 +132,7 @@ Result<FirstPartyMinimaxH3JobDetails, CommonWebError> find_job(Transactor db, co
   return fail(CommonWebError::NotFound);
 }
 
-// What the columns can't hold counts as not told.
+// Omits values that are too large for their columns.
 WorkerTimings timings_of(const auto& report) {
   auto narrowed = [](uint64_t millis) {
     return std::in_range<uint32_t>(millis) ? std::optional<uint32_t>(millis) : std::nullopt;
@@ -201,7 +203,7 @@ Result<MediaFileToStore, CommonWebError> typed_result(http::FormPart& part, Inse
                           .row = std::move(row)};
 }
 
-// None when another report has ended the job meanwhile: a film takes its time to the bucket.
+// Returns nullopt if another report has ended the job in the meantime, because uploading a video takes a while.
 Result<std::optional<MediaFileToken>, CommonWebError> enter_and_mark_done(const mysql::Pool& mysql,
                                                                           const FirstPartyMinimaxH3JobDetails& job,
                                                                           const StoredObject& video,

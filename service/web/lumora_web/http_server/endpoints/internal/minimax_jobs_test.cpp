@@ -100,7 +100,7 @@ TEST_F(MinimaxJobs, KeepTheFirstResult) {
             token + R"("maybe_duration_millis":null,"maybe_width":null,"maybe_height":null})");
 }
 
-TEST_F(MinimaxJobs, GiveNoResultBesideTheirRefund) {
+TEST_F(MinimaxJobs, RejectAResultIfTheyHaveFailedMeanwhile) {
   make_wallet(server.db, ann, 100);
   insert_paid_job("jinf_1", "started");
   auto video = make_media({"-f", "lavfi", "-i", "testsrc=size=80x60:duration=1"}, ".mp4");
@@ -127,7 +127,7 @@ TEST_F(MinimaxJobs, AreRefundedWhenTheyFail) {
   EXPECT_EQ(post("job/jinf_none/failure", "{}").status, 404);
 }
 
-TEST_F(MinimaxJobs, CostNothingWhenTheyAreStoppedBeforeAWorkerHasClaimedThem) {
+TEST_F(MinimaxJobs, AreRefundedWhenTheyAreStoppedBeforeAWorkerClaimsThem) {
   auto as_staff = server.signed_in(make_user(server.db, {.role = "mod"}));
   auto cancel = [&](const std::string& job) { server.ask("DELETE", "/v1/jobs/job/" + job, server.signed_in(ann)); };
   auto kill = [&](const std::string&) {
@@ -137,7 +137,7 @@ TEST_F(MinimaxJobs, CostNothingWhenTheyAreStoppedBeforeAWorkerHasClaimedThem) {
   struct Case {
     std::string token, status;
     std::function<void(const std::string&)> stop;
-    std::string outcome, left;
+    std::string outcome, credits_left;
   };
   const Case cases[] = {
       {"jinf_1", "pending", cancel, R"(["cancelled_by_user"])", "100 10"},
@@ -146,16 +146,16 @@ TEST_F(MinimaxJobs, CostNothingWhenTheyAreStoppedBeforeAWorkerHasClaimedThem) {
       {"jinf_4", "started", kill, R"(["cancelled_by_system"])", "80 0"},
   };
   make_wallet(server.db, ann, 100);
-  for (const auto& [token, status, stop, outcome, left] : cases) {
+  for (const auto& [token, status, stop, outcome, credits_left] : cases) {
     must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 100, monthly_credits = 10"));
     insert_paid_job(token, status);
     for (int i = 0; i < 2; ++i) stop(token);
     EXPECT_EQ(job(token, "status"), outcome) << token;
-    EXPECT_EQ(credits(), left) << token;
+    EXPECT_EQ(credits(), credits_left) << token;
   }
 }
 
-TEST_F(MinimaxJobs, CostTheirPriceWhenTheyAreClaimedWhileTheirUserCancelsThem) {
+TEST_F(MinimaxJobs, AreNotRefundedWhenTheyAreClaimedDuringTheirCancellation) {
   make_wallet(server.db, ann, 100);
   insert_paid_job("jinf_1", "pending");
   auto claim = must(server.db.pool().begin());

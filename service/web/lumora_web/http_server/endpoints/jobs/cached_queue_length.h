@@ -4,6 +4,7 @@
 
 using QueueLengthCache = SingleItemTtlCache<mysql_queries::InferenceQueueLengthResult>;
 
-// Every open page asks for it again and again. While the database can't tell, an old answer counts as fresh.
+// Returns the number of pending jobs. It is cached, because every open page asks for it again and again. If the
+// database fails, the last known number counts as fresh again.
 Result<mysql_queries::InferenceQueueLengthResult, DatabaseError> cached_queue_length(const QueueLengthCache& cache,
                                                                                      Transactor db);

@@ -15,7 +15,7 @@ struct GetInferenceJobStatusSuccessResponse {
   JobStatusPayload state;
 };
 
-// What the worker says about its progress. "1" only marks that the job is under way.
+// Returns what the worker reports about its progress. "1" only means that the job is in progress, so it is omitted.
 Result<std::optional<std::string>, CommonWebError> extra_status(const redis::Pool& redis,
                                                                 const InferenceJobToken& job) {
   auto text =

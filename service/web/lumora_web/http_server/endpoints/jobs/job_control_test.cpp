@@ -18,22 +18,22 @@ class JobControlTest : public testing::Test {
   const UserToken ann = make_user(server.db, {.username = "ann"}), ben = make_user(server.db);
 };
 
-TEST_F(JobControlTest, AJobIsStoppedByWhoeverMadeIt) {
+TEST_F(JobControlTest, AJobIsStoppedOnlyByItsCreator) {
   struct Case {
     std::optional<UserToken> creator;
     std::string_view address, status;
     std::optional<UserToken> caller;
-    std::string outcome;  // the answer, the status, whether it will be tried again, whether it is hidden
+    std::string outcome;  // the response's status, the job's status, whether it will be retried, whether it is hidden
   };
-  const std::optional<UserToken> nobody;
+  const std::optional<UserToken> no_user;
   const Case cases[] = {
       {ann, "9.9.9.9", "pending", ann, "200 cancelled_by_user 0 1"},
       {ann, "9.9.9.9", "complete_success", ann, "200 complete_success 1 1"},
       {ann, "1.2.3.4", "started", ben, "401 started 1 0"},
-      {ann, "1.2.3.4", "started", nobody, "401 started 1 0"},
-      {nobody, "1.2.3.4", "attempt_failed", nobody, "200 cancelled_by_user 0 1"},
-      {nobody, "1.2.3.4", "started", ben, "200 cancelled_by_user 0 1"},
-      {nobody, "9.9.9.9", "started", ben, "401 started 1 0"},
+      {ann, "1.2.3.4", "started", no_user, "401 started 1 0"},
+      {no_user, "1.2.3.4", "attempt_failed", no_user, "200 cancelled_by_user 0 1"},
+      {no_user, "1.2.3.4", "started", ben, "200 cancelled_by_user 0 1"},
+      {no_user, "9.9.9.9", "started", ben, "401 started 1 0"},
   };
   int count = 0;
   for (const auto& [creator, address, status, caller, outcome] : cases) {
@@ -57,7 +57,7 @@ TEST_F(JobControlTest, AJobIsStoppedByWhoeverMadeIt) {
   EXPECT_EQ(server.ask("DELETE", "/v1/jobs/job/jinf_1", {{"Cookie", "session=forged"}}).status, 500);
 }
 
-TEST_F(JobControlTest, StaffKillJobsOfAKind) {
+TEST_F(JobControlTest, StaffKillJobsByStatusAndKind) {
   auto kill = [&](std::string body, const UserToken& caller) {
     return server.ask("POST", "/moderation/jobs/kill_generic", server.signed_in(caller), std::move(body)).status;
   };
@@ -99,7 +99,7 @@ TEST_F(JobControlTest, StaffKillJobsOfAKind) {
   EXPECT_EQ(server.ask("POST", "/moderation/jobs/kill_generic", {}, cases[0].first).status, 401);
 }
 
-TEST_F(JobControlTest, QueueLengthIsCountedNowAndThen) {
+TEST_F(JobControlTest, QueueLengthIsCached) {
   auto insert_job = [&](std::string_view token) {
     server.db.insert("generic_inference_jobs",
                      {{"token", token}, {"uuid_idempotency_token", token}, {"status", "pending"}});

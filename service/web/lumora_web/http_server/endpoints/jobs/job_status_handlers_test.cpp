@@ -16,7 +16,7 @@ class JobStatusHandlersTest : public testing::Test {
  protected:
   JobStatusHandlersTest() { server.state->media_host = {"https://cdn", true}; }
 
-  // A generated image of the user ann that is done, unless the columns say otherwise.
+  // Inserts a finished image generation of the user ann, unless the columns say otherwise.
   void insert_job(std::string_view token, Columns columns = {}) {
     const Columns defaults{{"token", token},
                            {"uuid_idempotency_token", token},
@@ -35,7 +35,7 @@ class JobStatusHandlersTest : public testing::Test {
   std::optional<std::string> redis(const std::vector<std::string_view>& words) {
     return must(server.state->redis.command(words)).text();
   }
-  // The tokens of the jobs that the session's list shows, in their order.
+  // Returns the tokens of the jobs in the session's list, in their order.
   std::vector<std::string> listed(std::string query, const http::Headers& headers) {
     std::vector<std::string> tokens;
     auto reply = ask("jobs/session" + query, headers);
@@ -51,7 +51,7 @@ class JobStatusHandlersTest : public testing::Test {
   const UserToken ann = make_user(server.db);
 };
 
-TEST_F(JobStatusHandlersTest, TellWhatWasAskedForAndWhatCameOfIt) {
+TEST_F(JobStatusHandlersTest, ShowTheRequestAndItsResult) {
   server.db.insert("media_files", {{"token", "m_1"},
                                    {"public_bucket_directory_hash", "ab"},
                                    {"maybe_public_bucket_prefix", "image_"},
@@ -99,7 +99,7 @@ TEST_F(JobStatusHandlersTest, TellWhatWasAskedForAndWhatCameOfIt) {
             R"({"success":true,"job_states":[)" + state + "]}");
 }
 
-TEST_F(JobStatusHandlersTest, ResultsOfOlderJobsLieElsewhere) {
+TEST_F(JobStatusHandlersTest, ResultsOfOlderJobsAreInOtherTables) {
   server.db.insert("tts_results", {{"token", "TR:1"}, {"public_bucket_wav_audio_path", "/tts/a.wav"}});
   server.db.insert("voice_conversion_results", {{"token", "vcr_1"}, {"public_bucket_hash", "ab"}});
   server.db.insert("media_files", {{"token", "m_1"}, {"public_bucket_directory_hash", "ab"}});
@@ -122,14 +122,14 @@ TEST_F(JobStatusHandlersTest, ResultsOfOlderJobsLieElsewhere) {
   }
 }
 
-TEST_F(JobStatusHandlersTest, TokensThatNameNoJob) {
+TEST_F(JobStatusHandlersTest, UnknownTokensAreNotFound) {
   for (auto token : {"undefined", "%20None%20", "job_none"}) EXPECT_EQ(ask(fmt::format("jobs/job/{}", token)), "404");
   EXPECT_EQ(ask("jobs/job/synthetic_too_many_requests"), "429");
   EXPECT_EQ(ask("jobs/batch?tokens=&tokens=None&tokens=job_none"), R"({"success":true,"job_states":[]})");
   EXPECT_EQ(ask("jobs/batch"), "400");
 }
 
-TEST_F(JobStatusHandlersTest, SessionListTellsMoreOfEachJob) {
+TEST_F(JobStatusHandlersTest, SessionListShowsMoreAboutEachJob) {
   auto now = utc_now();
   server.db.insert("media_files", {{"token", "m_1"}, {"public_bucket_directory_hash", "ab"}});
   insert_job("job_1", {{"status", "started"},
@@ -167,7 +167,7 @@ TEST_F(JobStatusHandlersTest, SessionListTellsMoreOfEachJob) {
               HasSubstr(R"("maybe_current_execution_duration_seconds":400)"));
 }
 
-TEST_F(JobStatusHandlersTest, SessionListShowsTheCallersJobsButFewThatAreDone) {
+TEST_F(JobStatusHandlersTest, SessionListShowsTheCallersJobsButFewFinishedOnes) {
   auto cookie = server.state->visitor_cookies.make_new_cookie({}).value();
   http::Headers visitor{{"Cookie", "visitor=" + cookie.value}};
   http::Request request;

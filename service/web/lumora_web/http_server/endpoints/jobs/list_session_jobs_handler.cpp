@@ -27,7 +27,8 @@ Result<std::vector<mysql_queries::GenericInferenceJobStatus>, CommonWebError> jo
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
 
-// Finished jobs stand in the gallery as well; only those that make speech are all listed.
+// Returns true for finished jobs that the gallery shows, too. The session's list contains only three of them, but all
+// speech jobs.
 bool is_finished_and_in_gallery(const mysql_queries::GenericInferenceJobStatus& job) {
   switch (job.request_details.inference_category) {
     using enum InferenceCategory;
@@ -45,7 +46,7 @@ Result<ListSessionJobsSuccessResponse, CommonWebError> list_session_jobs(Call& c
                                         words_in_comma_list<JobStatusPlus>(query->exclude_states)}));
   write_job_keepalives(call.server.redis, jobs_requiring_keepalive(jobs));
 
-  return runtime::offload([&] {  // it reads their arguments
+  return runtime::offload([&] {  // offloaded because it parses their arguments
     ListSessionJobsSuccessResponse response;
     int finished = 0;
     for (const auto& job : jobs)

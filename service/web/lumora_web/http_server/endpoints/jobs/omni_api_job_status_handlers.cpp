@@ -1,4 +1,5 @@
-// Jobs as programs with an API key see them: less than the web site does. Any key may read a job whose token it knows.
+// The status of jobs for programs with an API key, which see less than the web site. Any key may read a job whose token
+// it knows.
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "service/web/lumora_web/http_server/endpoints/jobs/poll_jobs.h"

@@ -16,7 +16,7 @@ Result<std::vector<JobStatusPayload>, CommonWebError> poll_jobs(const ServerStat
                                              mysql_queries::batch_get_inference_job_status(server.mysql, wanted)));
   write_job_keepalives(server.redis, jobs_requiring_keepalive(jobs));
 
-  return runtime::offload([&] {  // it reads their arguments
+  return runtime::offload([&] {  // offloaded because it parses their arguments
     std::vector<JobStatusPayload> states;
     for (const auto& job : jobs) states.push_back(job_status_payload(job, server.media_host));
     return states;

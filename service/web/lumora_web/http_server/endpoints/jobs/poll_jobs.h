@@ -5,7 +5,7 @@
 
 class ServerState;
 
-// The jobs that a client asks for, which keeps them alive. Texts that name none are passed over.
+// Returns the status of these jobs and keeps them alive. Skips unknown tokens, empty texts and "None".
 Result<std::vector<JobStatusPayload>, CommonWebError> poll_jobs(const ServerState& server,
                                                                 const std::vector<std::string>& tokens,
                                                                 LogLevel level_of_failure);

@@ -5,14 +5,15 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
-// Only jobs that were made signed out go by the address they came from: a client can claim any address.
+// The address identifies the creator only if the job was created without an account, because a client can claim any
+// address.
 static bool is_creator(const Call& call, const std::optional<SessionUserRecord>& caller,
                        const mysql_queries::UserDetails& creator) {
   if (creator.maybe_creator_user_token) return caller && caller->user_token == *creator.maybe_creator_user_token;
   return get_request_ip(call.request) == creator.creator_ip_address;
 }
 
-// The provider goes on with the job, and a result that still comes is kept.
+// The provider continues with the job, and a result that still arrives is stored.
 static Result<http::Response, CommonWebError> terminate_inference_job(Call& call, PathToken<InferenceJobToken> token) {
   auto caller = TRY(find_user_session(call));
   auto job = TRY(mysql_queries::get_inference_job_status(call.server.mysql, token));

@@ -1,5 +1,6 @@
-// Signs in a device without a password: the device creates a challenge and polls it, while its user, signed in on the
-// web site, reviews and decides it there. Whoever looks at a challenge holds its row locked until the answer is made.
+// Signs in a device without a password. The device creates a challenge and polls it. Its user, who is signed in on the
+// web site, reviews the challenge there, and approves or declines it. Each of these requests locks the challenge's row
+// until its response is ready.
 #include "schema/database/mysql_queries/queries/user_login_challenges/user_login_challenges.h"
 #include "service/web/lumora_web/http_server/endpoints/login_challenges/security.h"
 #include "service/web/lumora_web/http_server/session/signed_in.h"
@@ -18,7 +19,7 @@ struct ChallengeState {
 };
 
 struct LockedChallenge : mysql_queries::LoginChallenge {
-  bool has_run_out;  // also when it was redeemed in time
+  bool has_run_out;  // even if it was redeemed in time
 
   ChallengeState state() const {
     if (has_run_out && maybe_failure_type != UserDeclined) return {Failed, Expired};
@@ -36,7 +37,8 @@ Result<LockedChallenge, CommonWebError> lock_challenge(mysql::Transaction& trans
   return LockedChallenge{*std::move(challenge), has_run_out};
 }
 
-// Answers hold secrets and are asked for from a page that has one in its address.
+// Responses contain secrets, and the page that requests them has one in its URL. Browsers must neither cache the
+// responses nor send that URL to other sites.
 template <class Handler>
 http::Response answer_without_caching(Call& call, Handler handler) {
   call.json_limit = 1024;
@@ -67,7 +69,7 @@ Result<CreateLoginChallengeResponse, CommonWebError> create_login_challenge(Call
                                              .device_token_sha256 = device_hash,
                                              .confirmation_code = new_confirmation_code(),
                                              .ip_address = ip_address};
-  // Behind "#" browsers keep the secret to themselves.
+  // Browsers don't send the part after "#" to any server, so the secret stays private.
   auto page = TRY(verification_page(call.request)) + "#approval_token=" + approval_token;
   const auto& mysql = call.server.mysql;
   TRY(create_challenge(mysql, challenge));
@@ -89,8 +91,9 @@ struct LoginChallengeResponse {
   reflect::OmitEmpty<std::string> maybe_signed_session;
 };
 
-// The first poll after the approval opens the session. Later ones get the same as long as the challenge lives: an
-// answer may have been lost. None when the challenge ran out at the last moment.
+// Returns the device's session. The first poll after the approval creates it. Later polls get the same one as long as
+// the challenge is valid, because a response may have been lost. Returns nullopt if the challenge expired at the last
+// moment.
 Result<std::optional<RedeemedSessionRecord>, CommonWebError> device_session(mysql::Transaction& transaction,
                                                                             const LockedChallenge& challenge,
                                                                             const std::string& ip_address) {
@@ -188,7 +191,7 @@ struct DecideLoginChallengeRequest {
   bool approve;
 };
 
-// The first decision counts; any later one is told what became of the challenge.
+// Only the first decision counts. Later ones just get the state of the challenge.
 Result<LoginChallengeResponse, CommonWebError> decide_login_challenge(Call& call, DecideLoginChallengeRequest request) {
   auto [ip_address, digest, transaction, approver, challenge] = TRY(begin_review(call, request.approval_token));
   if (challenge.state().status == Pending) {

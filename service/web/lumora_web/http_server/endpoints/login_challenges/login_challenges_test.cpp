@@ -27,13 +27,14 @@ class LoginChallengesTest : public testing::Test {
     return fmt::format("{} {}", response.status, response.body);
   }
 
-  // All tests share the server's count of calls, which knows clients by their networks.
+  // Returns an address in a new network, because all tests share the server's count of calls, which is kept per
+  // network.
   static std::string new_address() {
     static int clients = 0;
     return fmt::format("2001:db8:0:{:x}::1", ++clients);
   }
 
-  // The device's side.
+  // ---- The device's side ----
   void create() {
     auto created = boost::json::parse(ask("create", device, "{}").body).as_object();
     auto text = [&](std::string_view key) { return std::string(created.at(key).as_string()); };
@@ -45,7 +46,7 @@ class LoginChallengesTest : public testing::Test {
   }
   http::Response poll() { return ask("poll", device, fmt::format(R"({{"device_token":"{}"}})", device_token)); }
 
-  // The browser's.
+  // ---- The browser's side ----
   http::Headers browser(const UserSessionToken& session) {
     auto headers = server.session_cookie(session);
     headers.add("X-Forwarded-For", ip_address);
@@ -119,7 +120,7 @@ TEST_F(LoginChallengesTest, UserSignsInADeviceFromTheBrowser) {
   EXPECT_EQ(row(), "redeemed");
 }
 
-TEST_F(LoginChallengesTest, RefusalIsFinal) {
+TEST_F(LoginChallengesTest, DecliningIsFinal) {
   create();
   for (bool approve : {false, true}) EXPECT_EQ(decide(approve, user), declined);
   EXPECT_EQ(told(poll()), declined);
@@ -128,7 +129,7 @@ TEST_F(LoginChallengesTest, RefusalIsFinal) {
   EXPECT_THAT(device_sessions(), IsEmpty());
 }
 
-TEST_F(LoginChallengesTest, EndsWithItsTime) {
+TEST_F(LoginChallengesTest, FailsWhenItExpires) {
   create();
   run_out();
   EXPECT_EQ(decide(true, user), expired);
@@ -173,7 +174,7 @@ TEST_F(LoginChallengesTest, OnlyTheUserDecides) {
   EXPECT_EQ(row(), "approved");
 }
 
-TEST_F(LoginChallengesTest, RequestsAreSmallAndFew) {
+TEST_F(LoginChallengesTest, RequestsAreLimitedInSizeAndNumber) {
   auto body_of = [](size_t size) { return fmt::format(R"({{"a":"{:x>{}}"}})", "", size - 8); };
   EXPECT_EQ(ask("create", device, body_of(1025)).status, 413);
   EXPECT_EQ(ask("create", device, "[1]").status, 400);

@@ -26,7 +26,8 @@ bool LoginChallengeLimiter::admits(std::string_view ip_address, bool strict, Clo
     forget_oldest();
   auto [window, is_new] = windows_.insert({{std::string(ip_address), strict}, {.start = now}});
   if (is_new) oldest_first_.push_back(window);
-  // Whoever has enough addresses to be forgotten may call from each of them anyway.
+  // Forgetting a client resets its limit. Attackers gain nothing by that: with enough addresses to cause it, they could
+  // just as well call from each of them.
   if (windows_.size() > most_windows) forget_oldest();
   uint32_t most_calls = strict ? 10 : 120;
   return window->second.calls < most_calls && ++window->second.calls;

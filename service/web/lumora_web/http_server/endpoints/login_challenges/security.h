@@ -1,5 +1,5 @@
 #pragma once
-// What guards the login challenges, whose endpoints are open to callers without an account.
+// Protects the login challenges, whose endpoints are open to anonymous callers.
 #include <chrono>
 #include <deque>
 #include <map>
@@ -9,11 +9,12 @@
 #include "lib/http_server/http_server.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
-// Counts each client's calls for a minute from the first. This server only: others count for themselves.
+// Limits the calls per client and minute. The minute starts with the client's first call. Each server counts only its
+// own calls.
 class LoginChallengeLimiter {
  public:
   using Clock = std::chrono::steady_clock;
-  // The strict limit and the other one are counted apart.
+  // The strict limit and the other one have separate counts.
   bool admits(std::string_view ip_address, bool strict, Clock::time_point now = Clock::now());
 
  private:
@@ -30,16 +31,17 @@ class LoginChallengeLimiter {
   std::deque<Windows::iterator> oldest_first_;
 };
 
-// The client's address in its canonical form, or 429 when it calls too often.
+// Returns the client's address in its canonical form, or fails with 429 if the client calls too often.
 Result<std::string, CommonWebError> admit_client(const http::Request& request, bool strict);
 
-// The two secrets of a challenge: 32 random bytes as 43 characters, of which only the digest is kept.
+// Returns 32 random bytes as 43 characters. Each challenge has two such secrets, and only their digests are stored.
 std::string new_secret();
 Result<std::string, CommonWebError> secret_hash(std::string_view secret);  // 401 for any other text
-// For people to compare: without vowels, so that it spells nothing.
+// Returns a code that the user compares on both screens. It has no vowels, so that it doesn't spell words.
 std::string new_confirmation_code();
 
-// Only pages of the web site FRONT_END_DOMAIN may ask for a decision, and on a developer's machine its local front end.
+// Fails with 403 unless the request comes from a page of the web site FRONT_END_DOMAIN, or from the local front end on
+// a developer's machine.
 Result<void, CommonWebError> require_approval_origin(const http::Request& request);
-// The page on which a signed-in user decides.
+// Returns the URL of the page on which the signed-in user decides.
 Result<std::string, CommonWebError> verification_page(const http::Request& request);

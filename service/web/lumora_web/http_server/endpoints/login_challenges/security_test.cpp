@@ -35,7 +35,7 @@ TEST(LoginChallengeLimiter, CountsForAMinuteFromTheFirstCall) {
   EXPECT_EQ(admitted("10.0.0.1", false, 60s), 0);
 }
 
-TEST(LoginChallengeLimiter, ForgetsTheFirstClientsWhenTooManyCall) {
+TEST(LoginChallengeLimiter, ForgetsTheOldestClientsWhenThereAreTooMany) {
   LoginChallengeLimiter limiter;
   auto start = LoginChallengeLimiter::Clock::now();
   for (int call = 0; call < 10 * 10'000; ++call) ASSERT_TRUE(limiter.admits(fmt::format("{}", call / 10), true, start));

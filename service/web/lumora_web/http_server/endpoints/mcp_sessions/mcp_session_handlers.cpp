@@ -1,4 +1,4 @@
-// Sessions of MCP clients. Users open, see and end them; the client itself prolongs its session, and may end it.
+// Sessions of MCP clients. Users create, list and end them. The client itself extends its session, and may end it.
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"
 #include "lib/text/text.h"
@@ -78,7 +78,7 @@ Result<http::Response, CommonWebError> delete_mcp_session(Call& call, PathToken<
   return simple_json_success();
 }
 
-// --- For the client, which shows its session's secret
+// --- For the client, which authenticates with its session's secret
 
 std::unexpected<CommonWebError> refuse(std::string_view why) {
   log_warn("{}", why);

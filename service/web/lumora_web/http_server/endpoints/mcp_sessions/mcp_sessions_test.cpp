@@ -9,7 +9,7 @@ using testing::HasSubstr, testing::MatchesRegex, testing::Not, testing::StartsWi
 
 class McpSessionHandlersTest : public testing::Test {
  protected:
-  // The status and the body.
+  // Returns the status and the body.
   std::string ask(std::string method, std::string path, const http::Headers& caller, std::string body = {}) {
     auto response = server.ask(std::move(method), "/v1/mcp/session/" + path, caller, std::move(body));
     return fmt::format("{} {}", response.status, response.body);
@@ -32,7 +32,7 @@ class McpSessionHandlersTest : public testing::Test {
 
 const std::string success = R"(200 {"success":true})";
 
-TEST_F(McpSessionHandlersTest, ClientKeepsItsSessionUntilSomebodyEndsIt) {
+TEST_F(McpSessionHandlersTest, ClientKeepsItsSessionUntilItIsEnded) {
   auto opened =
       ask("POST", "create", browser, R"({"maybe_mcp_client_name":" painter ","maybe_mcp_client_vendor":" "})");
   ASSERT_THAT(opened, MatchesRegex(R"re(200 \{"success":true,"private_session_token":"mcp_session_[0-9a-z]{52}",)re"

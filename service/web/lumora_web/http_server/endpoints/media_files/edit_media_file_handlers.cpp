@@ -1,4 +1,4 @@
-// Changes to one media file, by whoever made it and by moderators.
+// Endpoints that change one media file. Its creator and moderators may use them.
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
@@ -15,7 +15,7 @@ using SimpleResult = Result<http::Response, CommonWebError>;
 
 namespace {
 
-// ---- what all of them do ----
+// ---- What all of them share ----
 
 Result<MediaFile, CommonWebError> find_file(const Call& call, const MediaFileToken& token, bool can_see_deleted) {
   auto file = TRY(log_failure(LogLevel::Warn, "Error looking up media_file",
@@ -39,7 +39,7 @@ Result<void, CommonWebError> require_right(const Edit& edit, std::string_view to
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
 
-// Admins who can't ban users are no moderators here.
+// Admins count as moderators here only if they can ban users.
 Result<Edit, CommonWebError> begin_edit(const Call& call, const MediaFileToken& token) {
   auto user = TRY(require_user_session_even_if_banned(call));
   bool by_moderator = user.permissions.can_ban_users;
@@ -52,7 +52,7 @@ SimpleResult saved(Result<void, DatabaseError> update, std::string_view failure 
   return simple_json_success();
 }
 
-// ---- title, visibility, cover ----
+// ---- Title, visibility and cover ----
 
 struct RenameMediaFileRequest {
   std::optional<std::string> name;
@@ -93,7 +93,7 @@ SimpleResult set_media_file_cover_image(Call& call, PathToken<MediaFileToken> to
   return saved(mysql_queries::set_media_file_cover_image(call.server.mysql, token, cover_image));
 }
 
-// ---- what the 3D engine does with the file: closed to banned users, and open to all staff ----
+// ---- Data for the 3D engine: not for banned users, but for all staff ----
 
 Result<Edit, CommonWebError> begin_engine_edit(const Call& call, const MediaFileToken& token) {
   auto user = TRY(require_user_session(call));
@@ -142,11 +142,11 @@ SimpleResult change_media_file_engine_category(Call& call, PathToken<MediaFileTo
   return saved(mysql_queries::update_media_file_engine_category(call.server.mysql, token, request.engine_category));
 }
 
-// ---- deletion, which can be undone ----
+// ---- Deletion, which can be undone ----
 
 struct DeleteMediaFileRequest {
   bool set_delete;
-  std::optional<bool> as_mod;  // of moderators who made the file themselves
+  std::optional<bool> as_mod;  // only matters if a moderator is also the creator
 };
 
 Result<void, DatabaseError> set_deleted(const mysql::Pool& db, const Edit& edit,
@@ -168,7 +168,7 @@ SimpleResult delete_media_file(Call& call, PathToken<MediaFileToken> token, Dele
 }  // namespace
 
 http::Response rename_media_file_handler(Call& call) { return answer(call, rename_media_file); }
-// Two routes lead to the same change.
+// Two routes make the same change.
 http::Response update_media_file_handler(Call& call) { return answer(call, change_media_file_visibility); }
 http::Response change_media_file_visibility_handler(Call& call) { return answer(call, change_media_file_visibility); }
 http::Response set_media_file_cover_image_handler(Call& call) { return answer(call, set_media_file_cover_image); }

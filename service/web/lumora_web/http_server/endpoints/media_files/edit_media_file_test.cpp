@@ -6,7 +6,7 @@ namespace {
 
 class EditMediaFileTest : public testing::Test {
  protected:
-  // Status and message of the answer; only the status of one that brings none.
+  // Returns the response's status and message, or only the status if there is no message.
   std::string ask(std::string method, const std::string& path, const http::Headers& headers, std::string body) {
     auto response = server.ask(std::move(method), "/v1/media_files/" + path, headers, std::move(body));
     if (response.status == 200) return response.body == R"({"success":true})" ? "200" : response.body;
@@ -14,7 +14,7 @@ class EditMediaFileTest : public testing::Test {
     auto text = message == std::string::npos ? "" : " " + response.body.substr(message + 11);
     return fmt::format("{}{}", response.status, text.substr(0, text.find('"')));
   }
-  // Of the file "m_1"; "-" for NULL.
+  // Returns a column of the file "m_1", with "-" for NULL.
   std::string column(std::string_view name) {
     return must(Transactor(server.db).fetch_one<std::string>(
         fmt::format("SELECT IFNULL(CAST({} AS CHAR), '-') FROM media_files WHERE token = 'm_1'", name)));
@@ -33,7 +33,7 @@ class EditMediaFileTest : public testing::Test {
       server.db, {{"maybe_creator_user_token", "user_ann"}, {"maybe_title", "Old"}}, MediaFileToken("m_1"));
 };
 
-TEST_F(EditMediaFileTest, ChangesOneThing) {
+TEST_F(EditMediaFileTest, ChangesOneField) {
   make_media_file(server.db, {{"media_type", "mp4"}}, MediaFileToken("m_video"));
   make_media_file(server.db, {{"media_type", "webp"}}, MediaFileToken("m_cover"));
   make_media_file(server.db, {{"user_deleted_at", "2024-01-01"}}, MediaFileToken("m_gone"));
@@ -146,7 +146,7 @@ TEST_F(EditMediaFileTest, DeletesAsOwnerOrAsModerator) {
   }
 }
 
-TEST_F(EditMediaFileTest, TagsCountOnlyFilesThatAreThere) {
+TEST_F(EditMediaFileTest, TagsCountOnlyExistingFiles) {
   server.db.insert("tags", {{"token", "tag_1"}, {"use_count", 1}});
   server.db.insert("media_file_tags", {{"tag_token", "tag_1"}, {"media_file_token", file}});
   auto use_count = [&] { return must(Transactor(server.db).fetch_one<uint32_t>("SELECT use_count FROM tags")); };

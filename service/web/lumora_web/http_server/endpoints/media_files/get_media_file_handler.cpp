@@ -34,7 +34,7 @@ Result<json::Raw, CommonWebError> modern_media_file_lookup(const MediaFileToken&
   return get_media_file_info.of(**file, server.media_host, {.by_moderator = can_see_deleted});
 }
 
-// Speech of the older voices, shown as if it were a media file.
+// Returns speech of the older voices as if it were a media file.
 Result<json::Raw, CommonWebError> legacy_result_lookup(const MediaFileToken& token, const ServerState& server,
                                                        bool can_see_deleted) {
   auto found = mysql_queries::select_tts_result_by_token(server.mysql, token.text, can_see_deleted);

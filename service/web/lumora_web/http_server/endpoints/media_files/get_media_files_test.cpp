@@ -30,7 +30,7 @@ class GetMediaFilesTest : public testing::Test {
   }();
 };
 
-TEST_F(GetMediaFilesTest, ShowsAFileWithAllThatBelongsToIt) {
+TEST_F(GetMediaFilesTest, ShowsAFileWithAllItsDetails) {
   make_user(server.db, {.username = "ann"});
   make_user(server.db, {.username = "ben"});
   server.db.insert("prompts", {{"token", "prompt_1"}, {"maybe_other_args", R"({"sn":"pixel_art","up":true})"}});
@@ -116,7 +116,7 @@ TEST_F(GetMediaFilesTest, ShowsAFileWithAllThatBelongsToIt) {
       "bookmark_count":3},"created_at":"2024-05-01T12:00:00Z","updated_at":"2024-05-02T12:00:00Z"}]})"));
 }
 
-TEST_F(GetMediaFilesTest, ShowsAFileWithNothingAroundIt) {
+TEST_F(GetMediaFilesTest, ShowsAFileWithoutDetails) {
   insert_file({{"token", "m_1"},
                {"media_class", "video"},
                {"media_type", "mp4"},
@@ -190,7 +190,7 @@ TEST_F(GetMediaFilesTest, DeletedFilesAreForModerators) {
   EXPECT_THAT(get("batch?tokens=mod_deleted_at", moderator), HasSubstr("mod_deleted_at"));
 }
 
-TEST_F(GetMediaFilesTest, RefusesWhatItCannotRead) {
+TEST_F(GetMediaFilesTest, RejectsInvalidRequests) {
   EXPECT_EQ(get("file/m_none"), "404");
   EXPECT_EQ(get("file/m_none", {{"Cookie", "session=forged"}}), "401");
   EXPECT_EQ(get("batch?token=m_1"), "422");

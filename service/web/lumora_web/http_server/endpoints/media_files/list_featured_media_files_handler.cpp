@@ -23,7 +23,7 @@ Result<std::string, CommonWebError> database_lookup(const ServerState& server,
       .pagination = std::move(pagination)});
 }
 
-// Anybody may ask, and many do: for a while the same question gets the same answer.
+// Responses are cached per query, because anyone may call this endpoint, and many do.
 Result<http::Response, CommonWebError> list_featured_media_files(Call& call,
                                                                  Query<ListFeaturedMediaFilesQueryParams> query) {
   const auto& cache = call.server.featured_media_files;

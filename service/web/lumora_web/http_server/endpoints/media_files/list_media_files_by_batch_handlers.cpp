@@ -1,4 +1,4 @@
-// What one request generated. Whoever knows the batch's token sees all of it, private files too.
+// Lists what one request generated. Anyone who knows the batch's token sees all of its files, even private ones.
 #include "service/web/lumora_web/http_server/endpoints/media_files/media_file_lists.h"
 #include "service/web/lumora_web/http_server/session/user_features.h"
 
@@ -6,11 +6,11 @@ using mysql_queries::MediaFileListItem;
 
 namespace {
 
-// ---- in pages ----
+// ---- In pages ----
 
 struct ListMediaFilesByBatchQueryParams {
   reflect::Flattened<NumberedPageParams> page;
-  std::optional<MediaFileType> filter_media_type;  // clients may send it, but it never had an effect
+  std::optional<MediaFileType> filter_media_type;  // accepted, but has never had an effect
 };
 
 const MediaFileInfo<MediaFileListItem> batch_media_file_info(R"(
@@ -42,7 +42,7 @@ Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media
       .pagination = {query->page.page_index.value_or(0), found.total_page_count}};
 }
 
-// ---- the whole batch ----
+// ---- The whole batch ----
 
 struct ListBatchGeneratedReduxMediaFilesSuccessResponse {
   bool success = true;

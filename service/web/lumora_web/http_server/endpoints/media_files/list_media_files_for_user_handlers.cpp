@@ -1,4 +1,5 @@
-// One user's library, in two versions: the first counts all pages, the second only tells whether there are more.
+// Lists one user's media files, in two versions: the first one counts all pages, the second one only says whether there
+// are more.
 #include "lib/time/stopwatch.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/media_file_lists.h"
 #include "service/web/lumora_web/http_server/session/user_features.h"
@@ -27,7 +28,8 @@ const MediaFileInfo<MediaFileListItem> user_media_file_info(R"(
     media_links maybe_prompt_token cover_image creator_set_visibility is_user_upload is_intermediate_system_file
     maybe_title maybe_text_transcript maybe_style_name maybe_duration_millis stats created_at updated_at)");
 
-// The viewer must not come from the session cache, where they may have a user name that is another user's by now.
+// `viewer` must not come from the session cache, where they may still have a username that belongs to another user by
+// now.
 ViewerScope viewer_scope(const MaybeUser& viewer, std::string_view username) {
   if (!viewer) return ViewerScope::Anyone;
   if (viewer->username == username) return ViewerScope::Owner;
@@ -48,7 +50,7 @@ bool is_made_in_studio(const MediaFileListItem& file) {
   return std::ranges::count(types, file.media_type) > 0;
 }
 
-// Pages are cut before, so that one may show less than it holds.
+// Removes files after the page was read, so the response may contain fewer files than the page.
 std::vector<json::Raw> build_user_media_file_response(std::vector<MediaFileListItem> files, const ServerState& server,
                                                       const MaybeUser& viewer) {
   if (!allowed_studio_access(server.feature_flags, viewer)) std::erase_if(files, is_made_in_studio);
@@ -79,7 +81,7 @@ Result<ListMediaFilesSuccessResponse<UserMediaFileV2Pagination>, CommonWebError>
   const ServerState& server = call.server;
   auto viewer = TRY(server.session_checker.maybe_get_user_session_extended(call.request));
   auto page = TRY(read_numbered_page(query->page, {.largest = 100, .refuses_more = true}));
-  uint64_t page_size = page.limit++;  // one row more tells whether there is another page
+  uint64_t page_size = page.limit++;  // one more row shows whether there is another page
   Stopwatch reading;
   auto files = TRY(
       mysql_queries::list_media_files_for_user(server.mysql, *username, filters_for(*query, viewer, *username), page));

@@ -15,7 +15,7 @@ class ListMediaFilesTest : public testing::Test {
  protected:
   ListMediaFilesTest() { server.state->media_host = {"https://cdn", true}; }
 
-  // A mesh that ann made; files are the newer the later they are inserted.
+  // Inserts a mesh that ann created. A file that is inserted later is also newer.
   uint64_t insert_file(std::string_view token, Columns columns = {}) {
     DateTime created_at(std::chrono::seconds(1'700'000'000 + ++inserted_));
     columns = with_defaults(std::move(columns), {{"media_class", "mesh"},
@@ -36,7 +36,7 @@ class ListMediaFilesTest : public testing::Test {
     std::optional<std::vector<Entry>> results, media_files;
     std::optional<json::Raw> pagination;
   };
-  // The tokens that a list shows, or the status and the message of a refusal.
+  // Returns the tokens in a list, or the status and the body of an error.
   std::string listed(const std::string& path, http::Headers headers = {}, json::Raw* pagination = nullptr) {
     auto response = get(path, std::move(headers));
     if (response.status != 200) return fmt::format("{} {}", response.status, response.body);
@@ -60,7 +60,7 @@ class ListMediaFilesTest : public testing::Test {
   int inserted_ = 0;
 };
 
-// What the lists tell of one file. Forms of the same thing have something behind a slash.
+// The fields that lists may show of one file. A suffix after a slash names another form of the same field.
 const std::map<std::string_view, std::string> file_info{
     {"token", R"("m_1")"},
     {"media_class", R"("mesh")"},
@@ -116,7 +116,7 @@ std::string expected_info(std::string names) {
   return info + "}";
 }
 
-TEST_F(ListMediaFilesTest, EachShowsOfAFileWhatItsClientsKnow) {
+TEST_F(ListMediaFilesTest, EachListHasTheFieldsThatItsClientsExpect) {
   server.db.insert("prompts", {{"token", "prompt_1"}, {"maybe_other_args", R"({"sn":"pixel_art"})"}});
   server.db.insert("model_weights", {{"token", "weight_1"},
                                      {"title", "Weight"},
@@ -206,7 +206,7 @@ TEST_F(ListMediaFilesTest, PagesFollowCursorsBothWays) {
   std::map<std::string, uint64_t> ids;
   for (std::string token : {"a", "b", "c", "d", "e"}) ids[token] = insert_file(token);
   struct {
-    std::string query, explored, own;  // "own" where a cursor's direction counts without a cursor, too
+    std::string query, explored, own;  // for `own`, the direction counts even without a cursor
   } cases[] = {
       {"", "e d c b a", "e d c b a"},
       {"page_size=2", "e d", "e d"},
@@ -315,7 +315,7 @@ TEST_F(ListMediaFilesTest, ShowWhatTheViewerMaySee) {
   EXPECT_EQ(get("list", as_ben).status, 401);
 }
 
-TEST_F(ListMediaFilesTest, TheStudioCanBeKeptToThoseLetIn) {
+TEST_F(ListMediaFilesTest, StudioFilesCanBeLimitedToUsersWithAccess) {
   for (std::string type : {"png", "scene_ron", "glb"})
     insert_file(type, {{"media_type", type}, {"maybe_batch_token", "batch_1"}});
   insert_file("mocap", {{"origin_product_category", "mocap"}, {"maybe_batch_token", "batch_1"}});
@@ -331,7 +331,7 @@ TEST_F(ListMediaFilesTest, TheStudioCanBeKeptToThoseLetIn) {
   EXPECT_EQ(listed("batch/batch_1", artist), "mocap glb scene_ron png");
 }
 
-TEST_F(ListMediaFilesTest, FeaturedFilesAreRememberedByTheQuestion) {
+TEST_F(ListMediaFilesTest, FeaturedFilesAreCachedPerQuery) {
   auto feature = [&](std::string_view token, Columns columns) {
     insert_file(token, std::move(columns));
     server.db.insert("featured_items", {{"entity_type", "media_file"}, {"entity_token", token}});
@@ -409,7 +409,7 @@ TEST_F(ListMediaFilesTest, SearchesShowWhatTheIndexFinds) {
   EXPECT_EQ(get("search_featured").status, 400);
   EXPECT_EQ(index.requests().size(), 2);
   index.answer("POST", "/media_files_v1/_search", {.status = 503});
-  get("search_featured?search_term=fox");  // the last good answer
+  get("search_featured?search_term=fox");  // uses up the last good response
   EXPECT_EQ(get("search_featured?search_term=fox").status, 500);
 }
 

@@ -1,4 +1,4 @@
-// The signed-in user's own meshes, splats and projects.
+// Lists the signed-in user's own meshes, splats and projects.
 #include "service/web/lumora_web/http_server/endpoints/media_files/media_file_lists.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// What lists of media files have in common.
+// Types that the lists of media files share.
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/media_files/list_media_files.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -25,7 +25,7 @@ struct MediaFileFilterParams {
   }
 };
 
-// Files that staff have chosen to show.
+// For the lists of files that staff have featured or pinned.
 inline const MediaFileInfo<mysql_queries::MediaFileListItem> featured_media_file_info(R"(
     token media_class media_type maybe_engine_category maybe_animation_type public_bucket_path public_bucket_url
     media_links cover_image origin_category origin_product_category maybe_origin_model_type maybe_origin_model_token

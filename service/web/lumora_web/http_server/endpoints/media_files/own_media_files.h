@@ -1,5 +1,5 @@
 #pragma once
-// Lists in which people find their own files by folder and by tag.
+// Lists in which users find their own files, by folder or by tag.
 #include "service/web/lumora_web/http_server/common_responses/media_file_info.h"
 #include "service/web/lumora_web/http_server/web_utils/own_lists.h"
 #include "service/web/lumora_web/state/server_state.h"
@@ -15,7 +15,7 @@ inline const MediaFileInfo<mysql_queries::MediaFileListRow> own_media_file_info(
     maybe_original_filename maybe_frame_width maybe_frame_height maybe_duration_millis creator_set_visibility
     is_user_upload created_at updated_at)");
 
-// See own_list.
+// See own_list().
 template <class Fetch>
 Result<OwnMediaFilesSuccessResponse, CommonWebError> own_media_files(const Call& call, std::string_view list,
                                                                      const OwnListParams& params, Fetch fetch) {

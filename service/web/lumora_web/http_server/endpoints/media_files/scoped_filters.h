@@ -1,5 +1,5 @@
 #pragma once
-// The filters of media lists, each sent as a comma list; an empty set stands for any.
+// The filters of media lists. Clients send each as a comma-separated list. An empty set means no filter.
 #include "schema/public/enums/media_files.h"
 #include "service/web/lumora_web/http_server/web_utils/auto_product_category.h"
 #include "service/web/lumora_web/http_server/web_utils/comma_list.h"

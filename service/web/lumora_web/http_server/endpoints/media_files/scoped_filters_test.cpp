@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ScopedFilters, TakeWhatTheyKnowExactlyAsItIsWritten) {
+TEST(ScopedFilters, AcceptOnlyExactWords) {
   using enum MediaFileClass;
   const std::pair<std::optional<std::string>, std::set<MediaFileClass>> cases[] = {
       {std::nullopt, {}},

@@ -1,4 +1,5 @@
-// Searches by title. Who fills the index sees to it that it knows the files; it doesn't know their previews.
+// Searches media files by title. A program outside this system fills the index, which lacks the versions of thumbnails,
+// so they are read from the database.
 #include "schema/database/elasticsearch_schema/search_media_files.h"
 #include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/media_file_lists.h"

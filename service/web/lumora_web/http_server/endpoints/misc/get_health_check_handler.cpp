@@ -32,7 +32,7 @@ void page(const Call& call, const DatabaseHealth& health, uint64_t seconds_since
 
 }  // namespace
 
-// Runs no query: a task beside the requests keeps the findings up to date.
+// Runs no query, because a background task keeps the database's status up to date.
 http::Response get_health_check_handler(Call& call) {
   const ServerState& server = call.server;
   auto health = server.database_health.get_health_check_status();

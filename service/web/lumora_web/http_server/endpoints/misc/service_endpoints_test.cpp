@@ -1,4 +1,4 @@
-// The small endpoints that need no caller.
+// Tests of the small endpoints that need no session.
 #include <gmock/gmock.h>
 
 #include "lib/time/time.h"
@@ -6,7 +6,7 @@
 
 using testing::MatchesRegex;
 
-TEST(ServiceEndpoints, AnswerWithoutACaller) {
+TEST(ServiceEndpoints, RespondWithoutASession) {
   TestServer server;
   server.state->build_sha = "0123456789abcdef";
   server.state->env_config.community_chat_url = "https://example.com/chat";
@@ -51,7 +51,7 @@ TEST(ServiceEndpoints, AnswerWithoutACaller) {
                    R"("inference":\{"total_pending_job_count":2409539,.*"legacy_tts":\{"pending_job_count":0\}\})"));
 }
 
-TEST(HealthCheck, TellsHowTheDatabaseIsAndPagesWhenItIsNot) {
+TEST(HealthCheck, ReportsTheDatabaseAndPagesIfItIsUnhealthy) {
   TestServer server;
   server.state->build_sha = "sha";
   server.state->started_at = DateTime(std::chrono::seconds(1714564800));

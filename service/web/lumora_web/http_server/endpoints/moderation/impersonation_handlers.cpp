@@ -1,4 +1,4 @@
-// Staff get a one-time password with which they sign in as a user.
+// Endpoints with which staff get a one-time password to sign in as a user, and list the requests for such passwords.
 #include "lib/random/random.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"

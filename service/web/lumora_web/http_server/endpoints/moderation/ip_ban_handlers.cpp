@@ -1,4 +1,5 @@
-// These only keep the table. Each server takes a change up when it next polls it (threads/poll_ip_bans).
+// Endpoints that manage IP bans. They only change the table. Each server applies the change when it next polls the
+// table (threads/poll_ip_bans).
 #include "lib/input_checks/input_checks.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"

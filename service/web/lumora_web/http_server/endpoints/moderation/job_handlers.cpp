@@ -34,7 +34,7 @@ Result<GetJobByTokenSuccessResponse, CommonWebError> moderation_get_job_by_token
   return GetJobByTokenSuccessResponse{.job = *std::move(job)};
 }
 
-// ---- the queue of speech_synth_job ----
+// ---- The queue of speech_synth_job ----
 
 struct GetTtsInferenceQueueCountResponse {
   bool success = true;

@@ -1,4 +1,4 @@
-// The staff audit log and the debug logs.
+// Endpoints for the staff audit log and the debug logs.
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/debug_logs/debug_logs.h"
@@ -28,7 +28,7 @@ Result<ListStaffAuditLogsSuccessResponse, CommonWebError> moderator_list_staff_a
                                            .maybe_cursor = std::move(page.maybe_cursor)};
 }
 
-// ---- debug logs ----
+// ---- Debug logs ----
 
 struct ModerationDebugLogUser {
   UserToken user_token;
@@ -112,7 +112,7 @@ struct ModerationListAllDebugLogsQueryParams {
   std::optional<uint64_t> cursor;
   std::optional<uint32_t> limit;
 
-  // None means all rows.
+  // An empty list selects all rows.
   Result<std::vector<DebugLogLevel>, EnumError> parsed_severities() const {
     std::vector<DebugLogLevel> levels;
     if (!severities) return levels;

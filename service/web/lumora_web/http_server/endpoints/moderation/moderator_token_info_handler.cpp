@@ -1,4 +1,4 @@
-// Staff paste any token, or a user's name, and get the record behind it.
+// Returns the record that belongs to any token or username that staff enter.
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
@@ -14,7 +14,7 @@ namespace {
 
 struct ModeratorTokenInfoResponse {
   bool success = true;
-  std::optional<std::string> maybe_payload;  // JSON in a text, so that one reply serves every kind
+  std::optional<std::string> maybe_payload;  // JSON within a string, so that one response serves all kinds
 };
 
 template <class Record>

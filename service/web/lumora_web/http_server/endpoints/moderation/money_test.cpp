@@ -9,7 +9,7 @@ using std::chrono::days, std::chrono::hours;
 TEST_F(StaffTest, RanksSpendersWithinAWindow) {
   const std::pair<const char*, int> windows[] = {{"24h", 1},  {"7d", 7},   {"14d", 14},   {"30d", 30},
                                                  {"60d", 60}, {"90d", 90}, {"180d", 180}, {"365d", 365}};
-  // A payment just inside of each window, and one just outside.
+  // Inserts a payment just inside each window, and one just outside.
   for (auto [window, length] : windows)
     for (auto margin : {hours(1), hours(-1)})
       server.db.insert("user_spend_events", {{"token", UserSpendEventToken::generate()},
@@ -96,7 +96,7 @@ TEST_F(StaffTest, ReadsSpendSummaries) {
   EXPECT_EQ(get(of_ben + "?payments_namespace="), "400 invalid payments_namespace");
 }
 
-TEST_F(StaffTest, GivesAUserOneWalletInEachNamespace) {
+TEST_F(StaffTest, CreatesOneWalletPerUserAndNamespace) {
   auto create = [&](const char* body) { return ask("POST", "moderation/wallet/create_for_user", as_mod, body); };
   EXPECT_EQ(create("{}"), "400 user_token is required");
   EXPECT_EQ(create(R"({"user_token":"user_nobody"})"), "400 User not found");

@@ -1,4 +1,4 @@
-// Staff call the operators, and find the dashboards.
+// Endpoints with which staff alert the operators and find the dashboards.
 #include "service/web/lumora_web/http_server/endpoints/moderation/staff_changes.h"
 #include "service/web/lumora_web/state/server_state.h"
 
@@ -17,7 +17,7 @@ Result<http::Response, CommonWebError> moderation_send_alert(Call& call, Moderat
                                   .urgency = request.urgency,
                                   .http_method = call.request.method,
                                   .http_path = call.request.path});
-  // Only now: the alert may be about the database.
+  // Recorded only after the alert was sent, because the alert may be about the database.
   TRY(record_staff_action(call.server.mysql, staff_action(call, moderator, StaffAuditAction::SendAlert)));
   return simple_json_success();
 }

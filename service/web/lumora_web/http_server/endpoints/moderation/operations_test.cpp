@@ -24,7 +24,7 @@ TEST_F(StaffTest, AlertsTheOperators) {
               ElementsAre("send_alert user_mod", "send_alert user_mod"));
 }
 
-TEST_F(StaffTest, IsOfferedTheDashboardsThatAreSet) {
+TEST_F(StaffTest, ListsTheConfiguredDashboards) {
   server.state->dashboards = {.databox_daily_generations = "b"};
   EXPECT_EQ(get("moderation/dashboards/databox"),
             R"({"success":true,"databoards":[{"name":"Daily Generations","id":"b"}]})");
@@ -66,7 +66,7 @@ TEST_F(StaffTest, WatchesAndDrainsTheSpeechQueue) {
       "pending_priority_gt_one_count":0,"attempt_failed_count":0})"));
 }
 
-TEST_F(StaffTest, LooksUpAnyTokenEvenOfWhatIsDeleted) {
+TEST_F(StaffTest, LooksUpAnyTokenEvenOfDeletedRecords) {
   make_media_file(server.db, {{"user_deleted_at", utc_now()}}, MediaFileToken("m_1"));
   server.db.insert("model_weights", {{"token", "weight_1"},
                                      {"weights_type", "loRA"},

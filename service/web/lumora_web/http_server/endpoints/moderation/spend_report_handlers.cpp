@@ -1,5 +1,5 @@
-// What users have paid. The events and the top spenders are as fresh as the payments; the other reports show what
-// spend_rollup_job has summed up.
+// Reports on what users have paid. The events and the top spenders are always up to date. The other reports show the
+// totals that spend_rollup_job last computed.
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/user_daily_spends/user_daily_spends.h"
 #include "schema/database/mysql_queries/queries/user_spend_events/user_spend_events.h"
@@ -28,13 +28,13 @@ struct SpendReportPage {
 
   SpendReportPage(uint32_t size, const SpendReportParams& params)
       : limit(size), offset(std::min<uint64_t>(params.offset.value_or(0), INT64_MAX)) {}
-  // Behind full pages, though nothing may follow.
+  // Returns the offset of the next page after each full page, even if nothing follows.
   std::optional<uint64_t> maybe_next_offset(size_t rows) const {
     return std::cmp_equal(rows, limit) ? std::optional(offset + rows) : std::nullopt;
   }
 };
 
-// ---- of the events; any text may stand for a namespace, and none means all ----
+// ---- Reports on events. Any text is accepted as a namespace, and a missing one means all. ----
 
 enum class TopSpendersWindow : uint8_t { Hours24, Days7, Days14, Days30, Days60, Days90, Days180, Days365 };
 constexpr auto words_of(TopSpendersWindow) { return words("24h", "7d", "14d", "30d", "60d", "90d", "180d", "365d"); }
@@ -87,7 +87,7 @@ Result<ModeratorListUserSpendEventsResponse, CommonWebError> moderator_list_user
   return response;
 }
 
-// ---- of the sums, in one namespace ----
+// ---- Reports on the totals of one namespace ----
 
 struct ModeratorUserDailySpendsQueryParams {
   std::optional<uint32_t> limit;

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Bodies are read before the caller is looked at. This one fits every route.
+// Bodies are parsed before the session is checked. This one is valid for every route.
 constexpr const char* any_body = R"({
     "search": "", "stripe_customer_id": "", "username": "ann", "is_banned": true, "mod_notes": "", "credits": 1,
     "action": "ClearAllFlags", "user_token": "user_ann", "new_email": "", "ip_address": "", "delete": true,
@@ -12,7 +12,7 @@ constexpr const char* any_body = R"({
 
 class StaffAccessTest : public StaffTest {
  protected:
-  // The patterns of all staff routes that don't refuse the caller.
+  // Returns the patterns of all staff routes that accept this caller.
   std::vector<std::string_view> open_to(const http::Headers& who) {
     std::vector<std::string_view> open;
     for (const auto& route : endpoint_routes()) {
@@ -25,7 +25,7 @@ class StaffAccessTest : public StaffTest {
   }
 };
 
-TEST_F(StaffAccessTest, EveryRouteRefusesStrangersUsersAndBannedStaff) {
+TEST_F(StaffAccessTest, EveryRouteRejectsAnonymousCallersUsersAndBannedStaff) {
   auto banned = make_user(server.db, {.role = "admin", .columns = {{"is_banned", true}}});
   EXPECT_THAT(open_to(signed_out), IsEmpty());
   EXPECT_THAT(open_to(as_ben), IsEmpty());
@@ -33,7 +33,7 @@ TEST_F(StaffAccessTest, EveryRouteRefusesStrangersUsersAndBannedStaff) {
   EXPECT_THAT(open_to(as_mod), SizeIs(53));
 }
 
-TEST_F(StaffAccessTest, TheOlderRoutesAskForAPermissionWhateverTheRoleIsCalled) {
+TEST_F(StaffAccessTest, TheOlderRoutesRequireAPermissionWhateverTheRoleIsCalled) {
   execute("UPDATE user_roles SET can_ban_users = FALSE WHERE slug = 'admin'");
   auto open = open_to(server.signed_in(make_user(server.db, {.role = "admin"})));
   execute("UPDATE user_roles SET can_ban_users = TRUE WHERE slug = 'admin'");
@@ -46,7 +46,7 @@ TEST_F(StaffAccessTest, TheOlderRoutesAskForAPermissionWhateverTheRoleIsCalled) 
   EXPECT_THAT(open_to(server.signed_in(make_user(server.db, {.role = "bouncer"}))), SizeIs(51));
 }
 
-TEST_F(StaffAccessTest, NoChangeIsMadeThatTheAuditLogDoesNotHold) {
+TEST_F(StaffAccessTest, NoChangeIsMadeWithoutAnEntryInTheAuditLog) {
   make_wallet(server.db, ann, 0, {}, WalletToken("wallet_1"));
   auto state = [&] {
     return rows(
@@ -83,7 +83,7 @@ TEST_F(StaffAccessTest, NoChangeIsMadeThatTheAuditLogDoesNotHold) {
   EXPECT_THAT(values(log, "id"), IsEmpty());
 }
 
-TEST_F(StaffAccessTest, EachListHasItsPageSizeAndCursorsOfItsOwn) {
+TEST_F(StaffAccessTest, EachListHasItsOwnPageSizeAndCursors) {
   auto& db = server.db;
   const std::string token = "CONCAT('t', seq)", of_ann = "'user_ann'";
   db.insert_many("staff_audit_logs", 1001, {{"token", token}});

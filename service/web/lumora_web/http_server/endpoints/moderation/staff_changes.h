@@ -1,5 +1,6 @@
 #pragma once
-// What staff change is noted in the staff audit log, in the same transaction: both happen, or neither.
+// Changes that staff make. Each one is recorded in the staff audit log in the same transaction, so both succeed or
+// neither.
 #include <functional>
 
 #include "lib/log/log.h"
@@ -7,7 +8,8 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
 
-// The entry for what the moderator is about to do, to nothing in particular, to a user or to a wallet.
+// Returns the audit log's entry for an action of this moderator. The action concerns a user, a wallet or nothing in
+// particular.
 mysql_queries::StaffAuditLog staff_action(const Call& call, const SessionUserRecord& moderator,
                                           StaffAuditAction action);
 mysql_queries::StaffAuditLog staff_action(const Call& call, const SessionUserRecord& moderator, StaffAuditAction action,
@@ -17,7 +19,7 @@ mysql_queries::StaffAuditLog staff_action(const Call& call, const SessionUserRec
 
 Result<void, CommonWebError> record_staff_action(Transactor db, const mysql_queries::StaffAuditLog& action);
 
-// Logs its own failures. It is run again after a deadlock.
+// Must log its own failures. It runs again after a deadlock.
 using StaffChange = std::function<Result<void, CommonWebError>(mysql::Transaction&)>;
 
 Result<void, CommonWebError> make_change(const Call& call, const StaffChange& change, TransactionFailures failures);

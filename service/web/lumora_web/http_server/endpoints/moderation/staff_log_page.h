@@ -1,5 +1,5 @@
 #pragma once
-// Logs of what staff did come in shorter pages than other lists, and without the ids of their rows.
+// Like own_list(), but for logs of what staff did: the default page is shorter, and the rows have no IDs.
 #include "service/web/lumora_web/http_server/web_utils/own_lists.h"
 
 template <class Fetch, class Rows = typename std::invoke_result_t<Fetch, std::optional<uint64_t>, uint32_t>::value_type,

@@ -44,7 +44,7 @@ Result<ModeratorListAllFeatureFlagsResponse, CommonWebError> moderator_list_all_
   return ModeratorListAllFeatureFlagsResponse{};
 }
 
-// ---- one user's flags ----
+// ---- One user's flags ----
 
 Result<std::optional<UserProfileByToken>, DatabaseError> find_profile(Transactor db,
                                                                       std::string_view username_or_token) {
@@ -108,7 +108,7 @@ struct EditUserFeatureFlagsRequest {
   EditUserFeatureFlagsOption action;
 };
 
-// Reads the flags anew under a lock, so that of two edits at once neither is lost.
+// Reads the flags again under a lock, so that neither of two simultaneous edits is lost.
 Result<void> edit_flags(mysql::Transaction& transaction, const UserToken& user, const EditUserFeatureFlagsOption& edit,
                         const mysql_queries::StaffAuditLog& action) {
   auto stored = TRY(mysql_queries::lock_user_feature_flags(transaction, user));

@@ -1,4 +1,4 @@
-// Finding accounts, and banning them.
+// Endpoints with which staff find and ban accounts.
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user_profiles/user_profiles.h"
@@ -51,7 +51,7 @@ Result<ModeratorUserLookupByStripeCustomerIdResponse, CommonWebError> moderator_
   return ModeratorUserLookupByStripeCustomerIdResponse{.users = std::move(users)};
 }
 
-// ---- the newest accounts ----
+// ---- The newest accounts ----
 
 constexpr uint32_t signups_a_page = 100;
 
@@ -88,7 +88,7 @@ moderator_list_subscribing_users_by_signup_date(Call& call, ModeratorListUsersBy
                                                            .next_cursor = page.maybe_next_cursor};
 }
 
-// ---- bans ----
+// ---- Bans ----
 
 struct ModerationBanUserRequest {
   std::string username;
@@ -96,7 +96,7 @@ struct ModerationBanUserRequest {
   std::string mod_notes;
 };
 
-// Ends no session: the ban shows when the cached ones expire.
+// Ends no session. The ban takes effect when the user's cached sessions expire.
 Result<http::Response, CommonWebError> moderation_ban_user(Call& call, ModerationBanUserRequest request) {
   auto moderator = TRY(require_moderator(call));
   if (!moderator.permissions.can_ban_users) {

@@ -1,8 +1,8 @@
 #pragma once
-// Staff name an account by whatever they have at hand.
+// Finds an account by whatever staff know of it: the username, the email address or the token.
 #include "schema/database/mysql_queries/queries/users/user/users.h"
 
-// By its beginning: "user_", or "U:" for the oldest accounts.
+// Returns whether the text begins like a user token, with "user_", or "U:" for the oldest accounts.
 bool is_user_token(std::string_view text);
 
 struct UserLookup {
@@ -11,7 +11,7 @@ struct UserLookup {
   Kind kind;
   std::string text;
 
-  // Trims the text; names and addresses are lower-cased too.
+  // Trims the text. Usernames and email addresses also become lower case.
   UserLookup(Kind kind, std::string_view typed);
   std::string debug() const;
 };

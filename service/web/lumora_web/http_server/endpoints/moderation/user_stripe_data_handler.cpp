@@ -32,7 +32,7 @@ ModeratorUserStripeCustomerIdEntry entry_of(const StripeAccounts& accounts, cons
           fmt::format("https://dashboard.stripe.com/{}/customers/{}", account, customer)};
 }
 
-// An id that is known from both sources is listed twice.
+// A customer ID that is known from both sources is listed twice.
 Result<ModeratorGetUserStripeCustomerIdsResponse, CommonWebError> moderator_get_user_stripe_customer_ids(
     Call& call, PathToken<UserToken> user) {
   using enum ModeratorStripeCustomerIdSource;

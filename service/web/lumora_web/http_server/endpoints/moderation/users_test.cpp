@@ -20,7 +20,7 @@ TEST_F(StaffTest, FindsAnAccountByTokenAddressOrName) {
     EXPECT_EQ(find(search), R"({"success":true,"maybe_user":null})") << search;
 }
 
-TEST_F(StaffTest, FindsThoseWhoPay) {
+TEST_F(StaffTest, FindsPayingUsers) {
   server.db.insert("user_subscriptions", {{"user_token", ann},
                                           {"subscription_namespace", "murmela"},
                                           {"subscription_product_slug", "pro"},
@@ -42,7 +42,7 @@ TEST_F(StaffTest, FindsThoseWhoPay) {
             R"({"success":true,"users":[],"next_cursor":null})");
 }
 
-TEST_F(StaffTest, ListsSignUpsByTheHundred) {
+TEST_F(StaffTest, ListsSignUpsInPagesOfAHundred) {
   const std::string name = "CONCAT('new', seq)";
   server.db.insert_many("users", 99, {{"token", name}, {"username", name}, {"email_address", name}});
   auto first = post("moderation/users/list_all_by_signup_date", "{}");
@@ -89,7 +89,7 @@ TEST_F(StaffTest, GetsAPasswordThatSignsInAsTheUser) {
   EXPECT_THAT(get("moderation/user_sessions/impersonation_requests/user/user_mod"), HasSubstr(":[]"));
 }
 
-TEST_F(StaffTest, NamesWhomToImpersonateInExactlyOneWay) {
+TEST_F(StaffTest, MustNameTheUserToImpersonateInExactlyOneWay) {
   make_user(server.db, {.username = "odd", .email_address = "user_odd@example.com", .columns = {{"token", "U:Odd"}}});
   make_user(server.db, {.username = "out", .columns = {{"is_banned", true}}});
   const std::pair<const char*, const char*> cases[] = {
@@ -141,7 +141,7 @@ TEST_F(StaffTest, EditsFeatureFlags) {
   EXPECT_EQ(post("moderation/user_feature_flags/user/ann", R"({"action":"AddFlags"})"), "400");
 }
 
-TEST_F(StaffTest, LosesNoFlagToEditsAtTheSameMomentNorToTheCachedProfile) {
+TEST_F(StaffTest, KeepsTheFlagsOfSimultaneousEditsAndUpdatesTheCachedProfile) {
   EXPECT_THAT(get("user/ann/profile"), Not(HasSubstr("use_qt")));
   {
     std::vector<std::jthread> editors;

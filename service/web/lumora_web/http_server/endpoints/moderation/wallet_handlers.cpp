@@ -1,4 +1,4 @@
-// Wallets and their ledgers. A token that names nothing is no error to those that only read.
+// Endpoints for wallets and their ledgers. Those that only read don't fail if a token is unknown.
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
 #include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
@@ -44,7 +44,7 @@ struct ModeratorCreateWalletForUserResponse {
   WalletToken wallet_token;
 };
 
-// Answers with the user's primary wallet if there is one already.
+// Returns the user's primary wallet if there is one already.
 Result<ModeratorCreateWalletForUserResponse, CommonWebError> moderator_create_wallet_for_user(
     Call& call, ModeratorCreateWalletForUserRequest request) {
   TRY(require_moderator(call));
@@ -87,7 +87,7 @@ Result<http::Response, CommonWebError> moderator_add_banked_balance_to_wallet(
   return simple_json_success();
 }
 
-// ---- ledgers ----
+// ---- Ledgers ----
 
 struct ModeratorGetWalletLedgerEntryResponse {
   bool success = true;

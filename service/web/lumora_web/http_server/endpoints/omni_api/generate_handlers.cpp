@@ -1,4 +1,5 @@
-// The unified API's videos and images for programs with an API key, which may name their media by URLs.
+// Endpoints of the unified API with which programs generate videos and images. They need an API key, and may name their
+// media by URL.
 #include "schema/zentile_api_defs/omni_api/generate_requests.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_api/url_inputs.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/media_kinds.h"
@@ -28,7 +29,7 @@ static Result<Fetch, CommonWebError> begin_fetch(std::span<const UrlInput> input
   return TRY(begin_unpaid_fetch());
 }
 
-// Nothing is fetched for who can't pay for what it is to become.
+// Fetches the inputs only if the payer can afford the least price of the order.
 static Result<void, CommonWebError> ingest_if_payable(const Call& call, const UserToken& payer,
                                                       std::span<const UrlInput> inputs, const auto& request,
                                                       Fetch fetch) {
@@ -37,7 +38,7 @@ static Result<void, CommonWebError> ingest_if_payable(const Call& call, const Us
   return ingest(call, payer, inputs);
 }
 
-// ---- videos ----
+// ---- Videos ----
 
 static OmniGenVideoCostAndGenerateRequest to_omni_gen_request(const OmniApiVideoGenerateRequest& request) {
   return {.idempotency_token = request.idempotency_token,
@@ -86,7 +87,7 @@ static Result<OmniGenGenerateResponse, CommonWebError> generate_video(Call& call
 
 http::Response omni_api_video_generate_handler(Call& call) { return answer(call, generate_video); }
 
-// ---- images ----
+// ---- Images ----
 
 static OmniGenImageCostAndGenerateRequest to_omni_gen_request(const OmniApiImageGenerateRequest& request) {
   return {.idempotency_token = request.idempotency_token,

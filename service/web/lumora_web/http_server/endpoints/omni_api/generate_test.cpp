@@ -27,7 +27,7 @@ class GenerateWithApiKey : public UnifiedApiTest {
   std::optional<SetEnvironment> own_network{std::in_place, "ALLOW_PRIVATE_DOWNLOADS", "true"};
 };
 
-TEST_F(GenerateWithApiKey, MakesMediaFilesOfUrlsAndAVideoOfThem) {
+TEST_F(GenerateWithApiKey, StoresMediaFromUrlsAndMakesAVideoOfThem) {
   web.answer("GET", "/film", {.body = make_media({"-f", "lavfi", "-i", "color=size=32x16:rate=10:duration=2"}, "mp4")});
   web.answer("GET", "/tone", {.body = make_media({"-f", "lavfi", "-i", "sine=duration=1"}, "wav")});
   ASSERT_EQ(
@@ -46,7 +46,7 @@ TEST_F(GenerateWithApiKey, MakesMediaFilesOfUrlsAndAVideoOfThem) {
             quote("video", R"("model":"seedance_2p0","duration_seconds":6,"reference_video_media_tokens":["m"])"));
 }
 
-TEST_F(GenerateWithApiKey, GivesFalOurCopyOfAnImage) {
+TEST_F(GenerateWithApiKey, SendsFalOurCopyOfAnImage) {
   ASSERT_EQ(order("image", R"("model":"gpt_image_1","prompt":"p","image_urls":["WEB/fox"])"), "ordered");
   EXPECT_EQ(charged(), quote("image", R"("model":"gpt_image_1","prompt":"p","image_media_tokens":["m"])"));
   auto sent = must(json::read<std::map<std::string, json::Raw>>(fal.requests().at(0).body));
@@ -62,7 +62,7 @@ TEST_F(GenerateWithApiKey, GivesFalOurCopyOfAnImage) {
             fetched_files("token").back() + " vid_start_frame");
 }
 
-TEST_F(GenerateWithApiKey, GivesTheChargeBackAndChargesNoRequestTwice) {
+TEST_F(GenerateWithApiKey, RefundsFailuresAndChargesNoRequestTwice) {
   for (auto [kind, fields] : {std::pair("image", R"("model":"nano_banana","image_urls":[])"),
                               {"video", R"("model":"veo_3p1","prompt":"p")"}}) {
     auto token = generate_random_uuid();
@@ -74,8 +74,8 @@ TEST_F(GenerateWithApiKey, GivesTheChargeBackAndChargesNoRequestTwice) {
   EXPECT_EQ(charged(), "0");
 }
 
-// A program soon gives up, and repeats its order with the same token.
-TEST_F(GenerateWithApiKey, CarriesOutAnOrderWhoeverLeaves) {
+// Programs tend to time out early, and then repeat their order with the same token.
+TEST_F(GenerateWithApiKey, CompletesAnOrderEvenIfTheClientDisconnects) {
   web.answer("GET", "/film", {.body = make_media({"-f", "lavfi", "-i", "color=size=32x16:rate=10:duration=2"}, "mp4")});
   const std::pair<std::string, std::string> orders[] = {
       {"image", R"("model":"gpt_image_1","prompt":"p","image_urls":["WEB/fox"])"},
@@ -89,7 +89,7 @@ TEST_F(GenerateWithApiKey, CarriesOutAnOrderWhoeverLeaves) {
   EXPECT_THAT(rows("maybe_measured_millis", "media_files WHERE maybe_public_bucket_prefix = 'video_'"), Each("2000"));
 }
 
-TEST_F(GenerateWithApiKey, RefusesInputsThatAreOfNoUse) {
+TEST_F(GenerateWithApiKey, RejectsUnusableInputs) {
   web.answer("GET", "/text", {.body = "hello"});
   EXPECT_EQ(order("video",
                   R"("start_frame_image_url":"ftp://a","reference_audio_media_tokens":[],"reference_audio_urls":[])"),
@@ -121,7 +121,7 @@ TEST_F(GenerateWithApiKey, RefusesInputsThatAreOfNoUse) {
   EXPECT_THAT(fetched_files("token"), IsEmpty());
 }
 
-TEST_F(GenerateWithApiKey, FetchesNothingForAnOrderThatIsNotPaid) {
+TEST_F(GenerateWithApiKey, FetchesNothingForAnOrderThatCannotBePaid) {
   must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 40"));
   const std::tuple<std::string, std::string, std::string> orders[] = {
       {"image", R"("image_urls":["WEB/fox"])", "400 model is required"},
@@ -135,7 +135,7 @@ TEST_F(GenerateWithApiKey, FetchesNothingForAnOrderThatIsNotPaid) {
       << "it is free";
 }
 
-TEST_F(GenerateWithApiKey, TakesAnOrderLaterForWhoHasTooMuchFetched) {
+TEST_F(GenerateWithApiKey, AcceptsAnOrderLaterIfItsAddressFetchesTooMuchNow) {
   const struct {
     std::string path, fields;
     const http::Headers& who;

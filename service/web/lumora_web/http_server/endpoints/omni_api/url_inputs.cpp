@@ -11,9 +11,9 @@
 #include "service/web/lumora_web/state/server_state.h"
 
 static constexpr uint64_t largest_input = 500 << 20;
-static constexpr uint64_t largest_request = 1 << 30;  // of all inputs together
+static constexpr uint64_t largest_request = 1 << 30;  // for all inputs together
 
-// In the order of UrlMediaKind.
+// Indexed by UrlMediaKind.
 static constexpr struct {
   std::span<const std::string_view> mime_types;
   const char* prefix;

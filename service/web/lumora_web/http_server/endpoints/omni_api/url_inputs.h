@@ -1,12 +1,12 @@
 #pragma once
-// Programs may name a medium by a public URL in place of a token. It is fetched and becomes a file in their library,
-// as if they had uploaded it, so that the generation goes on with tokens only.
+// Programs may name a medium by a public URL instead of a token. It is fetched and stored in the user's library, as if
+// they had uploaded it, so the rest of the generation deals only with tokens.
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 
 enum class UrlMediaKind : uint8_t { Image, Video, Audio };
 
-// The two keys under which a request may give one input.
+// An input that a request may give under one of two keys, as tokens or as URLs.
 class UrlInput {
  public:
   UrlInput(UrlMediaKind kind, std::string_view token_key, std::optional<MediaFileToken>& token,
@@ -30,5 +30,5 @@ class UrlInput {
   std::optional<std::vector<std::string>> urls_;
 };
 
-// Fetches one URL after the other, and sets the tokens. The files stay, whatever fails later.
+// Fetches one URL after the other, and sets the tokens. The stored files remain, even if a later step fails.
 Result<void, CommonWebError> ingest(const Call& call, const UserToken& owner, std::span<const UrlInput> inputs);

@@ -1,7 +1,10 @@
 #pragma once
-// The unified API has one road for every kind of medium: the request's checks, who asks, the idempotency token, its
-// media; the router's price and request; the charge; the provider; then the rows by which the job is found again. Who
-// is charged gets a job or the credits back. What makes one kind another is a MediaKind, and its handlers are
+// The pipeline of the unified API, which all kinds of media share. It checks the request, identifies the caller, spends
+// the idempotency token and looks up the media. The router then determines the price and the provider's request. The
+// wallet is charged, the provider gets the job, and the rows are written by which the finished job is found again. A
+// caller who was charged gets either a job or a refund.
+//
+// Kinds differ only in their data, a MediaKind. Their handlers are:
 //
 //   http::Response omni_gen_mesh_generate_handler(Call& call) { return answer(call, generate_media<mesh_kind>); }
 //   http::Response omni_gen_mesh_cost_handler(Call& call) { return answer(call, quote_media<mesh_kind>); }
@@ -14,26 +17,27 @@
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_rows.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
 
-// How a kind is ordered and recorded.
+// How one kind of medium is ordered and recorded.
 struct OrderRules {
   mysql_queries::FalJobCategory fal_category;
   bool records_costs = true;
-  bool has_job_for_each_order = false;  // of a batch at the partner site
+  bool has_job_for_each_order = false;  // for batches at the partner site
 
-  // For the logs, which operators search by these words.
-  std::string_view name;       // "Audio generation pipeline failed"
-  std::string_view qualifier;  // "v2 audio estimated cost"
+  // Texts for the log. Operators search for these words.
+  std::string_view name;       // as in "Audio generation pipeline failed"
+  std::string_view qualifier;  // as in "v2 audio estimated cost"
   std::string_view build_failed, price_failed, finalize_failed, send_failed;
   struct Job {
     RouterProvider provider;
-    std::string_view inserting, failed;  // the second may have a place for the provider's id
+    std::string_view inserting, failed;  // `failed` may contain {} for the provider's ID
   };
   std::vector<Job> jobs;
 };
 
-// What a request is recorded as, and which media it names.
+// How a request is recorded, and which media it uses.
 struct PromptRecords {
-  mysql_queries::InsertPromptArgs prompt;  // without a mode it is "reference" when there are media, else "text"
+  // Without a generation mode, this becomes "reference" if there are media, or else "text".
+  mysql_queries::InsertPromptArgs prompt;
   std::vector<mysql_queries::PromptContextItem> context_items = {};
   std::optional<MediaFileToken> unrecorded_input = {};
 
@@ -48,7 +52,7 @@ struct GenerationCaller {
   std::optional<PlatformType> platform;
 };
 
-// A request under way, with its token spent and its media found.
+// A request in progress, whose idempotency token is spent and whose media were found.
 struct UnifiedGeneration {
   ServerState& server;
   const OrderRules& rules;
@@ -56,7 +60,7 @@ struct UnifiedGeneration {
   std::string request_json;
   GenerationDebugLog debug_log;
   DraftContext draft_context;
-  GenerationRows rows;  // but for what the charge and the provider tell
+  GenerationRows rows;  // without what the charge and the provider supply
 };
 
 template <class RequestRecord, class Builder, class ReplyRecord = OmniGenGenerateResponse>
@@ -64,15 +68,15 @@ struct MediaKind {
   using Request = RequestRecord;
   using Reply = ReplyRecord;
 
-  Result<void, CommonWebError> (*validate)(const Request& request) = nullptr;  // not for a quote
+  Result<void, CommonWebError> (*validate)(const Request& request) = nullptr;  // not called for quotes
   PromptRecords (*prompt_records)(const Request& request);
   Result<Builder, CommonWebError> (*hydrate)(const Request& request);
-  // Where there is more to it than run_pipeline_v2.
+  // Replaces run_pipeline_v2() for kinds that need more steps.
   Result<JobTokens, CommonWebError> (*carry_out)(UnifiedGeneration& generation, Builder builder) = nullptr;
   OrderRules rules;
 };
 
-// ---- for the kinds
+// ---- For the kinds ----
 
 std::unexpected<CommonWebError> refuse_request(std::string message);
 
@@ -86,38 +90,40 @@ std::optional<CommonModelType> model_type_of(const std::optional<Model>& model) 
   return model ? same_word<CommonModelType>(*model) : std::nullopt;
 }
 inline size_t count_of(const std::optional<MediaFileTokens>& tokens) { return tokens ? tokens->size() : 0; }
-bool has_prompt(const std::optional<std::string>& prompt);  // more than white space
+bool has_prompt(const std::optional<std::string>& prompt);  // false if it is only white space
 
-// ---- the steps
+// ---- The steps ----
 
 Result<GenerationCaller, CommonWebError> identify_caller(const Call& call);
-// From then on a request with that token is refused, and this one is taken to its end, whoever leaves.
+// Marks the token as used. From then on, other requests with this token are rejected, and this one is completed even if
+// its client disconnects.
 Result<void, CommonWebError> use_idempotency_token(const Call& call, const std::optional<std::string>& token);
 Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, const OrderRules& rules,
                                                            const GenerationCaller& caller,
                                                            std::string idempotency_token, PromptRecords records,
                                                            std::string request_json);
 
-// Charges the price of the second request, and sends the first.
+// Sends `served` to the provider and charges the price of `priced`.
 Result<JobTokens, CommonWebError> run_pipeline_v2(UnifiedGeneration& generation, RouterResult<GenerationRequest> served,
                                                   const RouterResult<GenerationRequest>& priced);
 template <class Builder>
 Result<JobTokens, CommonWebError> run_pipeline_v2(UnifiedGeneration& generation, const Builder& builder) {
   return run_pipeline_v2(generation, build2(as_served(builder, generation.draft_context.media_urls)), build2(builder));
 }
-// Charges for a job that no provider has to accept: our own worker finds it by its rows.
+// Charges for a job and records it. No provider has to accept it, because our own worker finds it by its rows.
 Result<JobTokens, CommonWebError> enqueue_own_job(UnifiedGeneration& generation, uint64_t credits);
 
 Result<OmniGenCostResponse, CommonWebError> quote(const RouterResult<GenerationRequest>& priced);
 
-// ---- the road
+// ---- The pipeline ----
 
 template <const auto& kind>
 using RequestOf = typename std::remove_cvref_t<decltype(kind)>::Request;
 template <const auto& kind>
 using ReplyOf = typename std::remove_cvref_t<decltype(kind)>::Reply;
 
-// For a caller who is known and whose idempotency token is spent. Staff are shown the JSON as what was asked.
+// Call this when the caller is identified and the idempotency token is spent. `request_json` is the request as staff
+// see it in the debug logs.
 template <const auto& kind>
 Result<ReplyOf<kind>, CommonWebError> run_authenticated_generation(const Call& call, const GenerationCaller& caller,
                                                                    const RequestOf<kind>& request,
@@ -142,7 +148,7 @@ Result<ReplyOf<kind>, CommonWebError> generate_media(Call& call, RequestOf<kind>
   return run_authenticated_generation<kind>(call, caller, request, json::write(request));
 }
 
-// For anybody; nothing is stored or sent.
+// Returns the price of a request. Anyone may ask. Nothing is stored or sent to a provider.
 template <const auto& kind>
 Result<OmniGenCostResponse, CommonWebError> quote_media(Call&, RequestOf<kind> request) {
   return quote(build2(TRY(kind.hydrate(request))));

@@ -15,7 +15,7 @@ using testing::Each, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty,
 
 class UnifiedGenerationTest : public UnifiedApiTest {
  protected:
-  // The wallet loses what the quote said, and there is a job for it.
+  // Expects that the order charges the quoted price and creates a job.
   void expect_priced_and_ordered(const std::string& kind, const std::string& fields) {
     auto price = quote(kind, fields);
     EXPECT_EQ(price == "0", fields.contains("flux_1_schnell")) << "a model's row needs a price: " << fields;
@@ -35,7 +35,7 @@ class UnifiedGenerationTest : public UnifiedApiTest {
   std::string last_order() { return vezero.requests().back().body; }
 };
 
-// ---- every model on offer ----
+// ---- Every model on offer ----
 
 template <class Details>
 std::string model_and_prompt(const Details& entry) {
@@ -114,9 +114,9 @@ TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
         model_and_prompt(entry) + (entry.text_prompt_supported ? "" : R"(,"reference_image_media_tokens":["m_fox"])"));
 }
 
-// ---- what is recorded ----
+// ---- What is recorded ----
 
-TEST_F(UnifiedGenerationTest, RecordsWhatWasAskedAndWhoMakesIt) {
+TEST_F(UnifiedGenerationTest, RecordsTheRequestAndItsProvider) {
   struct {
     std::string kind, fields, job, prompt;
     Texts context = {}, trail = {"http_request", "fal_request"};
@@ -201,7 +201,7 @@ TEST_F(UnifiedGenerationTest, RecordsWhatWasAskedAndWhoMakesIt) {
               Each(testing::AllOf(Not(HasSubstr(server.state->fal.api_key)), Not(HasSubstr("whitelist")))));
 }
 
-TEST_F(UnifiedGenerationTest, TellsByWhatTheCallerCame) {
+TEST_F(UnifiedGenerationTest, RecordsThePlatformOfTheCaller) {
   server.db.insert("mcp_sessions", {{"user_token", ann},
                                     {"private_session_token", mysql_queries::stored_credential("mcp_session_ann")},
                                     {"expires_at", utc_now() + std::chrono::hours(1)}});
@@ -213,7 +213,7 @@ TEST_F(UnifiedGenerationTest, TellsByWhatTheCallerCame) {
               ElementsAre("curl user_ann", "api_key user_ann", "mcp user_ann"));
 }
 
-TEST_F(UnifiedGenerationTest, HasAJobForEachOrderOfABatchAtTheAccountOfItsModel) {
+TEST_F(UnifiedGenerationTest, CreatesOneJobPerOrderOfABatchAtTheAccountOfItsModel) {
   for (auto [model, cookies, queue] : {std::tuple("seedance_2p0", "regular", "seedance2pro_queue"),
                                        {"seedance_2p0_bp_mini", "whitelist", "seedance2pro_alt_queue"},
                                        {"seedance_2p0_bpu", "ultra", "seedance2pro_bpu_queue"}}) {
@@ -244,7 +244,7 @@ TEST_F(UnifiedGenerationTest, KeepsTheOtherOrdersOfABatchWhenALaterOneCannotBeRe
   EXPECT_THAT(jobs("maybe_external_third_party_id"), ElementsAre("A", "C"));
 }
 
-// No model is served by these two today.
+// No model uses these two providers at present.
 TEST_F(UnifiedGenerationTest, RecordsAVideoAtGmiCloudButNoneThatAnotherDeploymentKeeps) {
   struct Accepted : zentile_router::Order {
     std::string debug() const override { return {}; }
@@ -266,7 +266,7 @@ TEST_F(UnifiedGenerationTest, RecordsAVideoAtGmiCloudButNoneThatAnotherDeploymen
               ElementsAre(token.text + " gmicloud_queue gmicloud_video theirs"));
 }
 
-TEST_F(UnifiedGenerationTest, NamesCharactersAsThePartnerKnowsThem) {
+TEST_F(UnifiedGenerationTest, SendsThePartnersIdsOfCharacters) {
   server.db.insert("characters",
                    {{"token", "character_ready"}, {"is_active", true}, {"vezero_character_id", "char_17"}});
   server.db.insert("characters", {{"token", "character_pending"}, {"vezero_character_id", "char_18"}});
@@ -281,9 +281,9 @@ TEST_F(UnifiedGenerationTest, NamesCharactersAsThePartnerKnowsThem) {
   EXPECT_THAT(rows("maybe_generation_mode", "prompts"), ElementsAre("reference"));
 }
 
-// ---- money ----
+// ---- Money ----
 
-// A way to each provider, for each kind.
+// Orders for each kind of medium that reach each of its providers.
 const std::pair<std::string, std::string> every_pipeline[] = {
     {"video", R"("model":"veo_3p1","prompt":"p")"},
     {"video", R"("model":"grok_imagine_video","prompt":"p")"},
@@ -297,14 +297,14 @@ const std::pair<std::string, std::string> every_pipeline[] = {
     {"splat", R"("model":"triposplat","reference_image_media_tokens":["m_fox"])"},
 };
 
-// Refunds, and staff who look for lost charges, count on it.
+// Refunds rely on this, and so do staff who look for lost charges.
 TEST_F(UnifiedGenerationTest, EveryChargeNamesItsJob) {
   for (const auto& [kind, fields] : every_pipeline) EXPECT_EQ(generate(kind, fields), "ordered") << fields;
   EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra")"), "ordered");
   EXPECT_EQ(rows("maybe_entity_ref", "wallet_ledger_entries"), jobs("token"));
 }
 
-TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheProviderTakesNoJob) {
+TEST_F(UnifiedGenerationTest, RefundsTheChargeWhenTheProviderAcceptsNoJob) {
   for (const auto& [kind, fields] : every_pipeline)
     for (const auto& answer : {http::Response{.status = 503, .body = "busy"}, http::Response{.body = "{}"}}) {
       SCOPED_TRACE(fields + answer.body);
@@ -319,7 +319,7 @@ TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheProviderTakesNoJob) {
   EXPECT_THAT(rows("token", "prompts"), IsEmpty());
 }
 
-TEST_F(UnifiedGenerationTest, OrdersNothingThatFalCouldNotDeliver) {
+TEST_F(UnifiedGenerationTest, OrdersNothingAtFalWithoutAWebhook) {
   server.state->fal.webhook_url = "";
   for (std::string model : {"veo_3p1", "sora_2"})
     EXPECT_EQ(generate("video", fmt::format(R"("model":"{}","prompt":"p")", model)), "500");
@@ -331,7 +331,7 @@ TEST_F(UnifiedGenerationTest, OrdersNothingThatFalCouldNotDeliver) {
   EXPECT_EQ(charged(), "0");
 }
 
-TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheJobCannotBeRecorded) {
+TEST_F(UnifiedGenerationTest, RefundsTheChargeWhenTheJobCannotBeRecorded) {
   must(Transactor(server.db).execute("RENAME TABLE generic_inference_jobs TO mislaid"));
   for (const auto& [kind, fields] : every_pipeline) EXPECT_EQ(generate(kind, fields), "500") << fields;
   EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra")"), "500");
@@ -341,8 +341,8 @@ TEST_F(UnifiedGenerationTest, GivesTheChargeBackWhenTheJobCannotBeRecorded) {
   EXPECT_THAT(rows("token", "prompts"), IsEmpty());
 }
 
-// Else the provider would work at our expense.
-TEST_F(UnifiedGenerationTest, RecordsWhatAProviderHasTakenWhateverItsCallerSends) {
+// Otherwise the provider would work at our expense.
+TEST_F(UnifiedGenerationTest, RecordsAcceptedJobsWhateverTheirCallerSends) {
   std::string foxes;
   while (foxes.size() < 60'000) foxes += "🦊";
   const std::pair<std::string, std::string> headers[] = {{"X-Forwarded-For", std::string(5000, 'x')},
@@ -361,7 +361,7 @@ TEST_F(UnifiedGenerationTest, RecordsWhatAProviderHasTakenWhateverItsCallerSends
   EXPECT_THAT(jobs("token"), SizeIs(fal.requests().size()));
 }
 
-TEST_F(UnifiedGenerationTest, OnlyOurOwnWorkerCannotDoWithoutThePrompt) {
+TEST_F(UnifiedGenerationTest, OnlyOurOwnWorkerNeedsThePrompt) {
   must(Transactor(server.db).execute("RENAME TABLE prompts TO mislaid"));
   EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra","prompt":"p")"), "500");
   EXPECT_EQ(charged(), "0");
@@ -370,7 +370,7 @@ TEST_F(UnifiedGenerationTest, OnlyOurOwnWorkerCannotDoWithoutThePrompt) {
   EXPECT_THAT(jobs("maybe_model_type, maybe_prompt_token"), ElementsAre("minimax_h3 -"));
 }
 
-TEST_F(UnifiedGenerationTest, TellsOfRefusalsThatTheCallerCanMendAndGivesTheChargeBack) {
+TEST_F(UnifiedGenerationTest, ReportsErrorsThatTheCallerCanFixAndRefundsTheCharge) {
   answer_next({.status = 400, .body = R"(String must contain at most 10000 character(s) "prompt")"});
   EXPECT_EQ(generate("image", R"("model":"midjourney_8","prompt":"p")"),
             "400 The prompt is too long. Please shorten it below 10,000 characters and try again.");
@@ -381,7 +381,7 @@ TEST_F(UnifiedGenerationTest, TellsOfRefusalsThatTheCallerCanMendAndGivesTheChar
   EXPECT_EQ(charged(), "0");
 }
 
-TEST_F(UnifiedGenerationTest, ChargesOnceForARequestThatComesManyTimesAtOnce) {
+TEST_F(UnifiedGenerationTest, ChargesOnceForARequestThatIsSentManyTimesAtOnce) {
   auto body =
       fmt::format(R"({{"idempotency_token":"{}","model":"seedance_2p0","prompt":"p"}})", generate_random_uuid());
   Texts answers(8);
@@ -395,7 +395,7 @@ TEST_F(UnifiedGenerationTest, ChargesOnceForARequestThatComesManyTimesAtOnce) {
   EXPECT_THAT(vezero.requests(), SizeIs(1));
 }
 
-TEST_F(UnifiedGenerationTest, AsksNoProviderForWhoCannotPayUnlessItIsFree) {
+TEST_F(UnifiedGenerationTest, OrdersNothingForCallersWhoCannotPayUnlessItIsFree) {
   EXPECT_EQ(post("omni_gen/generate/mesh", R"("model":"meshy_v6","prompt":"p")", as_ben), "402");
   EXPECT_THAT(rows("debug_log_type", "debug_logs"), ElementsAre("http_request", "backend_failure"));
   EXPECT_EQ(post("omni_gen/generate/video", R"("model":"minimax_h3_ultra","duration_seconds":0)", as_ben), "402");
@@ -405,7 +405,7 @@ TEST_F(UnifiedGenerationTest, AsksNoProviderForWhoCannotPayUnlessItIsFree) {
   EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE credits_delta != 0"), IsEmpty());
 }
 
-TEST_F(UnifiedGenerationTest, PricesWhatIsReallyOrdered) {
+TEST_F(UnifiedGenerationTest, ChargesForWhatIsActuallyOrdered) {
   std::tuple<std::string, std::string, std::string> same_price[] = {
       {"kling_2p6_pro", R"("duration_seconds":11)", R"("duration_seconds":10)"},
       {"grok_imagine_video", R"("video_batch_count":4)", R"("video_batch_count":1)"},
@@ -418,7 +418,7 @@ TEST_F(UnifiedGenerationTest, PricesWhatIsReallyOrdered) {
   }
 }
 
-TEST_F(UnifiedGenerationTest, AnExceptionAfterTheChargeCostsNothing) {
+TEST_F(UnifiedGenerationTest, RefundsTheChargeAfterAnException) {
   struct Broken : zentile_router::Order {
     std::string debug() const override { return {}; }
     RouterResult<GenerationResponse> send(const RouterClient&) const override { throw std::bad_alloc(); }
@@ -431,9 +431,9 @@ TEST_F(UnifiedGenerationTest, AnExceptionAfterTheChargeCostsNothing) {
   EXPECT_EQ(charged(), "0");
 }
 
-// ---- reference videos ----
+// ---- Reference videos ----
 
-TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresThem) {
+TEST_F(UnifiedGenerationTest, ChargesForTheMeasuredLengthOfReferenceVideos) {
   add_film("short", "2.1");
   must(Transactor(server.db).execute("UPDATE media_files SET maybe_duration_millis = 4001 WHERE token = 'm_short'"));
   auto fields = [](std::string_view videos) {
@@ -446,8 +446,8 @@ TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresT
   auto for_six_seconds = quote("video", claiming(5001)), for_thirty = quote("video", claiming(30'000));
   EXPECT_NE(for_six_seconds, quote("video", claiming(5000)));
   EXPECT_EQ(quote("video", fields(R"("m_short","m_short")")), quote("video", claiming(10'000)))
-      << "nobody has measured it yet";
-  EXPECT_EQ(quote("video", fields(R"("m_clip")")), for_thirty) << "nor does its row tell a length";
+      << "it has not been measured yet";
+  EXPECT_EQ(quote("video", fields(R"("m_clip")")), for_thirty) << "its row has no length either";
   EXPECT_THAT(cdn.requests(), IsEmpty());
 
   EXPECT_EQ(generate("video", claiming(1)), "ordered");
@@ -455,19 +455,19 @@ TEST_F(UnifiedGenerationTest, ChargesForTheSecondsOfReferenceVideosAsItMeasuresT
   EXPECT_THAT(cdn.requests(), SizeIs(1)) << "measured once, and uploaded from that copy";
   EXPECT_EQ(quote("video", fields(R"("m_short","m_short")")), for_six_seconds);
 
-  EXPECT_EQ(generate("video", fields(R"("m_clip")")), "ordered") << "it is no film";
+  EXPECT_EQ(generate("video", fields(R"("m_clip")")), "ordered") << "it is not a video";
   EXPECT_EQ(charged(), for_thirty);
   EXPECT_THAT(quote("video", fields(R"("m_gone")")), testing::MatchesRegex("[0-9]+"));
 }
 
-TEST_F(UnifiedGenerationTest, FetchesNoFilmForWhoCannotPay) {
+TEST_F(UnifiedGenerationTest, FetchesNoVideoForCallersWhoCannotPay) {
   add_film("film", "2.1");
   auto order = R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":["m_film"])";
   EXPECT_EQ(post("omni_gen/generate/video", order, as_ben), "402");
   EXPECT_THAT(cdn.requests(), IsEmpty());
 }
 
-TEST_F(UnifiedGenerationTest, MeasuresTheFilmsOfAnOrderWhoeverLeaves) {
+TEST_F(UnifiedGenerationTest, MeasuresReferenceVideosEvenIfTheClientDisconnects) {
   add_film("film", "2.1");
   DisconnectedClient client;
   EXPECT_EQ(generate("video", R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":["m_film"])"),
@@ -475,13 +475,13 @@ TEST_F(UnifiedGenerationTest, MeasuresTheFilmsOfAnOrderWhoeverLeaves) {
   EXPECT_THAT(rows("token", "media_files WHERE maybe_measured_millis = 2100"), ElementsAre("m_film"));
 }
 
-TEST_F(UnifiedGenerationTest, FetchesNoMoreThan500MegabytesToMeasureThem) {
+TEST_F(UnifiedGenerationTest, FetchesAtMost500MegabytesOfReferenceVideos) {
   auto large = must(TemporaryFile::create());
   std::filesystem::resize_file(large.path(), 260 << 20);
   for (std::string name : {"one", "two"}) {
     add_media(name, "mp4");
     cdn.answer("GET", path_of(name, "mp4"), {.file = std::make_shared<const std::filesystem::path>(large.path())});
-    // Takes the first answer, that of add_media().
+    // Uses up the first response, which add_media() has set.
     must(http_download_url_to_bytes(cdn.url() + path_of(name, "mp4"), UrlFrom::OurselvesOrProvider));
   }
   auto wan = [&](std::string_view videos) {
@@ -494,7 +494,7 @@ TEST_F(UnifiedGenerationTest, FetchesNoMoreThan500MegabytesToMeasureThem) {
   EXPECT_EQ(charged(), "0");
 }
 
-TEST_F(UnifiedGenerationTest, KeepsNoLengthOfAFilmThatIsReplacedMeanwhile) {
+TEST_F(UnifiedGenerationTest, StoresNoLengthOfAVideoThatIsReplacedMeanwhile) {
   for (std::string name : {"old", "film"}) {
     std::string film;
     add_film(name, "2.1");
@@ -509,7 +509,7 @@ TEST_F(UnifiedGenerationTest, KeepsNoLengthOfAFilmThatIsReplacedMeanwhile) {
   EXPECT_THAT(rows("token", "media_files WHERE maybe_measured_millis = 2100"), ElementsAre("m_film"));
 }
 
-TEST_F(UnifiedGenerationTest, FetchesNoneOfTooManyReferenceVideos) {
+TEST_F(UnifiedGenerationTest, FetchesNothingIfThereAreTooManyReferenceVideos) {
   Texts tokens;
   for (int i = 0; i < 11; ++i) {
     add_media(fmt::format("film{}", i), "mp4");
@@ -532,7 +532,7 @@ TEST_F(UnifiedGenerationTest, FetchesMediaFromTheOverrideOfTheCdn) {
   EXPECT_THAT(fal.requests().back().body, HasSubstr(cdn.url() + path_of("fox", "png")));
 }
 
-TEST_F(UnifiedGenerationTest, HoldsWanToTheLengthsThatItTakes) {
+TEST_F(UnifiedGenerationTest, ChecksTheLengthLimitsOfWan) {
   add_film("blink", "0.9");
   add_film("four", "4.1");
   for (auto seconds : {"2", "8", "15"}) add_film(seconds, seconds);
@@ -557,9 +557,9 @@ TEST_F(UnifiedGenerationTest, HoldsWanToTheLengthsThatItTakes) {
       << "14.3 seconds, of which 2 weren't measured yet";
 }
 
-// ---- refusals ----
+// ---- Rejected requests ----
 
-TEST_F(UnifiedGenerationTest, RefusesWhatNoModelCouldMakeBeforeItAsksWhoCalls) {
+TEST_F(UnifiedGenerationTest, RejectsImpossibleRequestsBeforeItIdentifiesTheCaller) {
   auto images = [](int count) { return json::write(Texts(count, "m_fox")); };
   auto long_prompt = [](std::string_view end) {
     return fmt::format(R"("prompt":"{}{}")", std::string(9'999, 'a'), end);
@@ -568,7 +568,7 @@ TEST_F(UnifiedGenerationTest, RefusesWhatNoModelCouldMakeBeforeItAsksWhoCalls) {
                     back = R"("back_image_media_token":"m")", mesh = R"("input_mesh_media_token":"m")",
                     prompt = R"("prompt":"p")";
   struct {
-    std::string kind, model, fields, refusal;  // none for a request that passes
+    std::string kind, model, fields, refusal;  // empty if the request passes
   } cases[] = {
       {"video", "seedance_2p5", R"("video_batch_count":5)", "video_batch_count must be between 1 and 4 for this model"},
       {"video", "seedance_2p0", R"("video_batch_count":0)", "video_batch_count must be between 1 and 4 for this model"},
@@ -648,7 +648,7 @@ TEST_F(UnifiedGenerationTest, ChargesNothingForWhatItCannotOrder) {
               StartsWith("400 Not all media files could be found"));
   EXPECT_THAT(generate("video", R"("model":"seedance_2p0_u")"), StartsWith("400 Unsupported video model: "));
   EXPECT_THAT(rows("message", "debug_logs"), IsEmpty());
-  // A refund would make monthly credits last for ever.
+  // These are rejected before the charge, so nothing has to be refunded.
   std::pair<std::string, std::string> unsendable[] = {
       {"image", R"("model":"grok_imagine_image")"},
       {"video", R"("model":"seedance_2p0","prompt":"p","reference_character_tokens":["character_none"])"},
@@ -660,7 +660,7 @@ TEST_F(UnifiedGenerationTest, ChargesNothingForWhatItCannotOrder) {
   EXPECT_EQ(generate("video", fmt::format(R"("model":"wan_3p0","prompt":"{}")", std::string(20'000, 'a'))), "ordered");
 }
 
-TEST_F(UnifiedGenerationTest, QuotesForAnybody) {
+TEST_F(UnifiedGenerationTest, QuotesWithoutALogin) {
   EXPECT_EQ(ask("POST", "omni_gen/cost/video", signed_out, R"({"model":"seedance_2p0"})"), one_line(R"(
       {"success":true,"cost_in_credits":93,"cost_in_usd_cents":93,"is_free":false,"is_unlimited":false,
       "is_rate_limited":false,"has_watermark":false,"failures_are_refunded":null})"));

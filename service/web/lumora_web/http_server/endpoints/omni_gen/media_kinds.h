@@ -1,5 +1,5 @@
 #pragma once
-// The kinds that programs with an API key order too.
+// The kinds that programs with an API key can order, too.
 #include "schema/zentile_api_defs/omni_gen/requests.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_pipeline.h"
 
@@ -10,7 +10,7 @@ using ImageKind =
     MediaKind<OmniGenImageCostAndGenerateRequest, GenerateImageRequestBuilder, OmniGenImageGenerateResponse>;
 extern const ImageKind image_kind;
 
-// What an order will cost at least: its media may still have to be fetched and measured. An order that nobody could
-// make is refused.
+// Returns the least that an order can cost, because its media may yet have to be fetched and measured. Fails if the
+// order isn't possible.
 Result<uint64_t, CommonWebError> least_price(const OmniGenVideoCostAndGenerateRequest& request);
 Result<uint64_t, CommonWebError> least_price(const OmniGenImageCostAndGenerateRequest& request);

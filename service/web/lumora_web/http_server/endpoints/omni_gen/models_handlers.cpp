@@ -34,7 +34,7 @@ static void remove_output_formats(VideoModels& offer) {
   }
 }
 
-// Features only trim the list: whoever knows the other models may order them.
+// Feature flags only shorten the list. Users who know the names of the other models may order them.
 static Result<VideoModels, CommonWebError> list_video_models(Call& call, Query<OmniGenModelsQuery>) {
   auto features = TRY(features_of_caller(call));
   VideoModels offer = OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS;

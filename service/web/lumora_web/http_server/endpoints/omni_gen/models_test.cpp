@@ -16,7 +16,7 @@ class OfferedModels : public TwoUsersTest {
   http::Headers with_features(std::string features) {
     return server.signed_in(make_user(server.db, {.columns = {{"maybe_feature_flags", features}}}));
   }
-  // How many entries there are, and how many models the provider names.
+  // Returns the number of entries, and the number of models that the provider lists.
   template <class Details>
   std::pair<int, int> counts(const std::string& list) {
     auto offer = must(json::read<OmniGenModelsResponse<Details>>(list));
@@ -24,7 +24,7 @@ class OfferedModels : public TwoUsersTest {
   }
 };
 
-TEST_F(OfferedModels, AreListedForAnybody) {
+TEST_F(OfferedModels, AreListedWithoutALogin) {
   EXPECT_EQ(counts<OmniGenVideoModelDetails>(list("video")), std::pair(42, 25));
   EXPECT_EQ(counts<OmniGenImageModelDetails>(list("image")), std::pair(20, 16));
   EXPECT_EQ(counts<OmniGenAudioModelDetails>(list("audio")), std::pair(5, 5));
@@ -37,7 +37,7 @@ TEST_F(OfferedModels, AreListedForAnybody) {
       {"model":"marble_1p1"},{"model":"marble_1p1_plus"},{"model":"triposplat"}]}]})")));
 }
 
-TEST_F(OfferedModels, HaveWhatTheirFamilySharesUnlessTheySayOtherwise) {
+TEST_F(OfferedModels, InheritTheDetailsOfTheirFamilyUnlessTheyOverrideThem) {
   EXPECT_THAT(list("video"), HasSubstr(one_line(R"(
       "extra_info_short":"Seedance 2.5 preview; up to 30s videos","text_prompt_supported":true,
       "text_prompt_max_length":10000,"starting_keyframe_supported":false,"ending_keyframe_supported":false,

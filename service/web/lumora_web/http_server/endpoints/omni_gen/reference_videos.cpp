@@ -7,7 +7,7 @@
 
 using mysql_queries::FilmLength;
 
-static constexpr uint64_t most_fetched_bytes = 500 << 20;  // for one order, be it in vain
+static constexpr uint64_t most_fetched_bytes = 500 << 20;  // per order, including failed downloads
 
 Result<ReferenceVideos, CommonWebError> find_reference_videos(Transactor db, const MediaFileTokens& tokens) {
   if (tokens.size() > most_reference_videos)
@@ -53,7 +53,7 @@ uint16_t quoted_seconds(ReferenceVideos videos) {
   return billed_seconds(videos);
 }
 
-// None for what is no film, or can't be had.
+// Returns nullopt if the file isn't a video, or can't be downloaded.
 static Result<std::optional<uint64_t>, CommonWebError> fetch_and_measure(const MediaFileToken& token,
                                                                          const std::string& url, FetchedVideos& fetched,
                                                                          uint64_t& left_to_fetch) {

@@ -1,33 +1,36 @@
 #pragma once
-// Some models are paid by the length of their reference videos too. What an uploader said of a file isn't trusted for
-// that: each film is measured when it is stored. Only one from before that is still fetched and measured, and only for
-// an order that can be paid.
+// Some models also charge for the length of their reference videos. What an uploader says about a file isn't trusted
+// for that, so each video is measured when it is stored. Only older files have no measured length yet. They are fetched
+// and measured for the first order that uses them, but only if that order can be paid.
 #include "lib/files/temporary_file.h"
 #include "schema/database/mysql_queries/queries/media_files/film_lengths.h"
 #include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 
-inline constexpr size_t most_reference_videos = 10;  // that any model takes
+inline constexpr size_t most_reference_videos = 10;  // the most that any model accepts
 
-// One for each token, repeated where it was.
+// One entry per token, even if a token is repeated.
 using ReferenceVideos = std::vector<mysql_queries::FilmLength>;
 Result<ReferenceVideos, CommonWebError> find_reference_videos(Transactor db, const MediaFileTokens& tokens);
-// The same for an order, which sends what lies at these URLs: other bytes may have taken its place since.
+// The same for an order, which uses the files at these URLs. A stored length is ignored if the file has been replaced
+// since, because the URL still leads to the old one.
 Result<ReferenceVideos, CommonWebError> find_reference_videos(Transactor db, const MediaFileTokens& tokens,
                                                               const MediaFileUrls& urls);
 
 bool all_are_measured(const ReferenceVideos& videos);
-// Every second that has begun counts, and 30 for a video that can't be measured.
+// Round the length of each video up to whole seconds. A video that can't be measured counts as `unless_measured`.
 uint16_t billed_seconds(uint64_t millis);
 uint16_t billed_seconds(const ReferenceVideos& videos, uint16_t unless_measured = 30);
-// For who only asks for a price: of a video that is still to be measured, what its uploader or its header said.
+// For quotes. If a video hasn't been measured yet, uses the length that its uploader or its header states.
 uint16_t quoted_seconds(ReferenceVideos videos);
 
-// Copies that are there as long as this record, so that an upload needn't fetch them again.
+// Copies of the fetched videos, so that they need not be fetched again for an upload. They are deleted with this
+// record.
 struct FetchedVideos {
   std::vector<TemporaryFile> files;
   std::map<std::string, std::filesystem::path> paths_by_url;
 };
-// Takes its time: hold no database connection meanwhile. Fetches 500 MB at most, and fails when there is more; the next
-// order finds measured what this one has.
+// Fetches and measures the videos without a measured length. This takes a while, so hold no database connection
+// meanwhile. Fetches at most 500 MB, and fails if there is more. The lengths are stored, so the next order doesn't have
+// to measure these videos again.
 Result<FetchedVideos, CommonWebError> measure_missing(const mysql::Pool& mysql, const MediaFileUrls& urls,
                                                       ReferenceVideos& videos);

@@ -1,4 +1,4 @@
-// The part of the road on which money moves.
+// The part of the pipeline that moves money.
 #include "lib/random/random.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/provider_errors.h"
@@ -10,9 +10,9 @@ using mysql_queries::VezeroWebQueue;
 
 namespace {
 
-// ---- the wallet ----
+// ---- The wallet ----
 
-// The ledger entry names the job, also where the job's row doesn't name the entry.
+// The ledger entry names the job, even if the job's row doesn't name the entry.
 Result<void, CommonWebError> bill_wallet(UnifiedGeneration& generation, uint64_t credits) {
   log_info("Charging wallet: {} credits", credits);
   if (credits == 0) return {};
@@ -23,18 +23,18 @@ Result<void, CommonWebError> bill_wallet(UnifiedGeneration& generation, uint64_t
   return {};
 }
 
-// If anything was charged. The client is told of the first failure, whatever becomes of this.
+// Refunds the charge, if there was one. If this fails, it is only logged, because the client gets the original error.
 void refund(const UnifiedGeneration& generation, RouterProvider provider, const CommonWebError& reason) {
   const auto& charge = generation.rows.job.maybe_wallet_ledger_entry_token;
   if (!charge) return;
-  auto road =
+  auto pipeline =
       fmt::format("{}v2 {}", provider == RouterProvider::VezeroWeb ? "Vezero " : "", generation.rules.qualifier);
-  log_warn("{}generation failed, issuing refund for {}: {}", road, *charge, reason.debug());
+  log_warn("{}generation failed, issuing refund for {}: {}", pipeline, *charge, reason.debug());
   if (auto refunded = refund_wallet_after_api_failure(generation.server, *charge); !refunded)
-    log_error("Failed to refund wallet after {}failure: {}", road, refunded.error().debug());
+    log_error("Failed to refund wallet after {}failure: {}", pipeline, refunded.error().debug());
 }
 
-// Without its rows a job's result reaches nobody.
+// Refunds the charge if the rows can't be written, because the job's result couldn't reach the user without them.
 Result<JobTokens, CommonWebError> record_or_refund(const UnifiedGeneration& generation, RouterProvider provider) {
   auto jobs = do_paid_work([&] { return record_generation(generation.server.mysql, generation.rows); });
   if (!jobs) refund(generation, provider, jobs.error());
@@ -50,9 +50,9 @@ mysql_queries::JobCostEstimates job_cost_estimates(const GenerationCostEstimate&
           column(ours.cost_in_usd_cents)};
 }
 
-// ---- the provider ----
+// ---- The provider ----
 
-// Which of our accounts at the partner site may order a model, and the queue by which that account is followed.
+// Our account at the partner site that may order a model, and the queue in which that account's jobs are polled.
 struct PartnerAccount {
   VezeroAccount account;
   VezeroWebQueue queue;
@@ -99,7 +99,7 @@ std::unexpected<CommonWebError> step_failed(std::string_view step, const Zentile
   return fail(map_router_error_to_web_error(error));
 }
 
-// Gives what the provider calls its jobs, at least one.
+// Returns the provider's IDs of the jobs, at least one.
 Result<std::vector<std::string>, CommonWebError> upload_and_generate(const UnifiedGeneration& generation,
                                                                      GenerationRequest& request) {
   const OrderRules& rules = generation.rules;
@@ -121,7 +121,7 @@ Result<std::vector<std::string>, CommonWebError> upload_and_generate(const Unifi
   return ids;
 }
 
-// ---- the job's row ----
+// ---- The job's row ----
 
 auto insert_into_queue(Transactor db, const UnifiedGeneration& generation, RouterProvider provider, JobRow job) {
   using namespace mysql_queries;
@@ -143,7 +143,7 @@ auto insert_into_queue(Transactor db, const UnifiedGeneration& generation, Route
 }
 
 InsertJob job_writer(const UnifiedGeneration& generation, const OrderRules::Job& queue) {
-  if (queue.provider == RouterProvider::Zentile)  // the deployment that took the job keeps its row
+  if (queue.provider == RouterProvider::Zentile)  // the deployment that accepted it has its row
     return [](Transactor, const JobRow& job) {
       return mysql_queries::InsertedJob{.token = InferenceJobToken(*job.maybe_external_third_party_id)};
     };
@@ -157,9 +157,9 @@ InsertJob job_writer(const UnifiedGeneration& generation, const OrderRules::Job&
   };
 }
 
-// ---- all together ----
+// ---- The whole order ----
 
-// Leaves the generation ready to be recorded, or the wallet as it was.
+// On success, the generation is ready to be recorded. On failure, any charge has been refunded.
 Result<void, CommonWebError> place_order(UnifiedGeneration& generation, RouterResult<GenerationRequest>& served,
                                          const RouterResult<GenerationRequest>& priced) {
   const OrderRules& rules = generation.rules;

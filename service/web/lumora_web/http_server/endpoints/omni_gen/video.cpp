@@ -15,7 +15,7 @@ namespace {
 
 bool is_seedance_2p5(CommonVideoModel model) { return model == Seedance2p5 || model == Seedance2p5Ultra; }
 
-// Front ends send empty lists for what wasn't chosen, and some models refuse any list.
+// Front ends send empty lists for what the user didn't choose, but some models reject any list.
 template <class List>
 std::optional<List> unless_empty(const std::optional<List>& list) {
   return list && !list->empty() ? list : std::nullopt;
@@ -66,16 +66,16 @@ Result<Builder, CommonWebError> hydrate_to_router_request(const Request& request
                   .idempotency_token = request.idempotency_token};
   if (is_seedance_2p5(model))
     builder.maybe_output_format = request.output_format.value_or(CommonVideoOutputFormat::Mp4);
-  if (to_str(model).starts_with("seedance_2p")) builder.generate_audio.reset();  // they have no such choice
+  if (to_str(model).starts_with("seedance_2p")) builder.generate_audio.reset();  // these models have no such option
   return builder;
 }
 
-// ---- what our own worker makes ----
+// ---- Videos of our own worker ----
 
 struct FirstPartyVideo {
   FirstPartyMinimaxH3Model model;
   std::optional<uint16_t> duration_seconds;
-  std::optional<uint32_t> credits;  // free without
+  std::optional<uint32_t> credits;  // free if missing
 };
 
 std::optional<FirstPartyVideo> first_party_video(const Builder& builder) {
@@ -105,7 +105,7 @@ Result<JobTokens, CommonWebError> enqueue_first_party_minimax_h3_job(UnifiedGene
   return enqueue_own_job(generation, video.credits.value_or(0));
 }
 
-// ---- generating ----
+// ---- Generating ----
 
 Result<Builder, CommonWebError> normalized(Builder builder) {
   if (!is_wan_3p0(builder.model)) return builder;
@@ -118,7 +118,7 @@ bool counts_reference_videos(const Builder& builder) {
   return builder.reference_videos && (is_wan_3p0(builder.model) || is_seedance_2p5(builder.model));
 }
 
-// Videos that have still to be measured last a second at least.
+// Counts reference videos without a measured length as one second each, the least that they can have.
 Result<uint64_t, CommonWebError> least_price(Builder builder) {
   if (auto video = first_party_video(builder)) return video->credits.value_or(0);
   builder = TRY(normalized(std::move(builder)));
@@ -127,16 +127,16 @@ Result<uint64_t, CommonWebError> least_price(Builder builder) {
   return TRY(build2(builder)).estimate_cost().cost_in_credits.value_or(0);
 }
 
-// Tells the builder how long its reference videos are, where that counts. Those that nobody has measured yet are
-// fetched for it, once it is certain that the order can be paid.
+// Sets the total length of the reference videos if the model needs it. Fetches videos that haven't been measured yet,
+// but only after checking that the order can be paid.
 Result<FetchedVideos, CommonWebError> measure_reference_videos(const UnifiedGeneration& generation, Builder& builder) {
   FetchedVideos fetched;
   if (!counts_reference_videos(builder)) return fetched;
   const auto& [server, urls] = std::tie(generation.server, generation.draft_context.media_urls);
   auto videos = TRY(find_reference_videos(server.mysql, *builder.reference_videos->tokens(), urls));
   if (!all_are_measured(videos)) {
-    // Only Seedance is billed by these seconds. Wan has a limit for the exact total, which is checked after measuring:
-    // with each video rounded up, the total could exceed it wrongly.
+    // Only Seedance is billed by these seconds. Wan only limits the exact total, which is checked after measuring. A
+    // total of lengths that were rounded up could exceed this limit wrongly.
     if (is_seedance_2p5(builder.model)) builder.total_reference_video_input_seconds = billed_seconds(videos, 1);
     TRY(require_balance(server, generation.payer, TRY(least_price(builder))));
     fetched = TRY(measure_missing(server.mysql, urls, videos));
@@ -183,9 +183,10 @@ Result<uint64_t, CommonWebError> least_price(const Request& request) {
   return least_price(TRY(hydrate_to_router_request(request)));
 }
 
-// ---- the quote ----
+// ---- The quote ----
 
-// A quote fetches nothing: anybody may ask for one. The client knows the length of what it hasn't uploaded yet.
+// A quote fetches nothing, because anyone may ask for one. The client may state the total length of videos that it
+// hasn't uploaded yet.
 static void add_reference_seconds(const ServerState& server, const Request& request, Builder& builder) {
   if (auto millis = request.estimate_only.value_or(EstimateFields{}).total_input_video_duration_millis) {
     builder.total_reference_video_input_seconds = billed_seconds(*millis);

@@ -1,5 +1,5 @@
 #pragma once
-// What the router or the partner site would refuse only after the charge and the uploads.
+// Checks that the router or the partner site would otherwise make only after the charge and the uploads.
 #include "schema/zentile_api_defs/omni_gen/requests.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/reference_videos.h"
 
@@ -7,6 +7,6 @@ bool is_wan_3p0(CommonVideoModel model);
 
 Result<void, CommonWebError> validate_video_request(const OmniGenVideoCostAndGenerateRequest& request);
 
-// Gives the references' seconds in all.
+// Returns the total length of the reference videos, in seconds.
 Result<uint16_t, CommonWebError> validate_wan_3p0_reference_duration(uint16_t output_seconds,
                                                                      const ReferenceVideos& videos);

@@ -1,4 +1,4 @@
-// What was asked of a model. Whoever knows a prompt's token may read it, and public files tell theirs.
+// Endpoints for prompts. Anyone who knows a prompt's token may read it, and public media files reveal theirs.
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
@@ -14,7 +14,7 @@ using mysql_queries::log_failure;
 
 namespace {
 
-// ---- what all readers see ----
+// ---- What all readers see ----
 
 struct GetPromptImageContextItem {
   MediaFileToken media_token;
@@ -23,7 +23,7 @@ struct GetPromptImageContextItem {
 };
 using ContextImages = std::vector<GetPromptImageContextItem>;
 
-// Private files are left out for all but their creator and staff.
+// Only their creator and staff see private files.
 void add(ContextImages& images, const ServerState& server, const std::optional<SessionUserRecord>& viewer,
          const mysql_queries::StoredPromptContextItem& item) {
   bool sees_private = viewer && (item.maybe_creator_user_token == viewer->user_token || is_moderator(*viewer));
@@ -67,7 +67,7 @@ PromptSettings settings_of(const Row& row, ContextImages images) {
   return settings;
 }
 
-// ---- one prompt ----
+// ---- One prompt ----
 
 struct PromptInfoModeratorFields {
   std::optional<uint64_t> maybe_inference_duration_millis;
@@ -133,7 +133,7 @@ Result<GetPromptSuccessResponse, CommonWebError> get_prompt(Call& call, PathToke
   return GetPromptSuccessResponse{.prompt = describe(*prompt, std::move(images), for_moderator)};
 }
 
-// ---- many prompts ----
+// ---- Many prompts ----
 
 struct BatchGetPromptsQuery {
   std::vector<std::string> tokens;
@@ -169,7 +169,7 @@ Result<std::vector<PromptToken>, CommonWebError> tokens_to_read(const BatchGetPr
 Result<BatchGetPromptsResponse, CommonWebError> batch_get_prompts(Call& call, Query<BatchGetPromptsQuery> query) {
   const ServerState& server = call.server;
   auto tokens = TRY(tokens_to_read(*query));
-  auto caller = find_user_session(call).value_or(std::nullopt);  // anybody may ask, with a broken cookie too
+  auto caller = find_user_session(call).value_or(std::nullopt);  // anyone may ask, even with an invalid cookie
   auto prompts = TRY(log_failure(LogLevel::Warn, "Batch get prompts query error",
                                  mysql_queries::batch_get_prompts(server.mysql, tokens)));
   auto items = TRY(log_failure(LogLevel::Warn, "Batch list prompt context items query error",
@@ -186,7 +186,7 @@ Result<BatchGetPromptsResponse, CommonWebError> batch_get_prompts(Call& call, Qu
   return response;
 }
 
-// ---- a client's own prompt ----
+// ---- Storing a client's own prompt ----
 
 struct CreatePromptRequest {
   std::string uuid_idempotency_token;

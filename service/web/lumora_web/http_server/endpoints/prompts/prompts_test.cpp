@@ -30,7 +30,7 @@ class PromptsTest : public testing::Test {
   TestServer server;
 };
 
-TEST_F(PromptsTest, PrivateImagesShowToTheirCreatorAndStaff) {
+TEST_F(PromptsTest, PrivateImagesAreOnlyShownToTheirCreatorAndStaff) {
   auto ann = make_user(server.db);
   make_media_file(server.db, {{"creator_set_visibility", "private"}, {"maybe_creator_user_token", ann}},
                   MediaFileToken("m_1"));
@@ -46,7 +46,7 @@ TEST_F(PromptsTest, PrivateImagesShowToTheirCreatorAndStaff) {
       EXPECT_EQ(get(path, who).contains("m_1"), is_shown);
 }
 
-TEST_F(PromptsTest, TellWhatAModelWasAsked) {
+TEST_F(PromptsTest, ShowTheSettingsOfAGeneration) {
   make_media_file(server.db, {{"public_bucket_directory_hash", "ab"}}, MediaFileToken("m_1"));
   insert_prompt("prompt_1", {{"maybe_model_type", "sora_2"},
                              {"maybe_generation_provider", "fal"},
@@ -80,14 +80,14 @@ TEST_F(PromptsTest, TellWhatAModelWasAsked) {
       "face_detailer_workflow":null,"upscaler_workflow":null})")));
   EXPECT_EQ(get("prompts/prompt_none"), "404");
 
-  // The batch shows only what a model was to look at.
+  // The batch omits source images, masks and audio references.
   EXPECT_EQ(get("prompt/batch?tokens=prompt_1&tokens=+prompt_1+&tokens=+&tokens=prompt_none"),
             R"({"success":true,"prompts":[{"token":"prompt_1",)" + settings + reference +
                 R"(],"created_at":"2024-05-01T12:00:00Z"}]})");
   EXPECT_THAT(get("prompt/batch?tokens=prompt_2"), HasSubstr(R"("maybe_context_images":null)"));
 }
 
-TEST_F(PromptsTest, ABatchNamesAHundredAtMost) {
+TEST_F(PromptsTest, ABatchContainsAtMostAHundred) {
   std::string query = "prompt/batch?tokens=0&tokens=0";
   for (int i = 1; i < 100; ++i) query += fmt::format("&tokens={}", i);
   EXPECT_EQ(get(query), R"({"success":true,"prompts":[]})");
@@ -95,7 +95,7 @@ TEST_F(PromptsTest, ABatchNamesAHundredAtMost) {
   EXPECT_EQ(get("prompt/batch"), "400");
 }
 
-TEST_F(PromptsTest, ABatchShowsTheBeginningOfTextsThatOnlyOrdersMayHave) {
+TEST_F(PromptsTest, ABatchTruncatesTextsThatAreLongerThanUsual) {
   const std::string usual(65'536, 'a'), longer = usual + "a";
   insert_prompt("prompt_1", {{"maybe_positive_prompt", usual}, {"maybe_negative_prompt", longer}});
   EXPECT_THAT(get("prompts/prompt_1"), HasSubstr(fmt::format(R"("{}","maybe_negative_prompt":"{}")", usual, longer)));

@@ -4,7 +4,8 @@
 
 namespace {
 
-// The queues of the models that this system once ran itself. Front ends still ask for them and get these figures.
+// The queues of models that this system no longer runs itself. Front ends still request them and get these fixed
+// numbers.
 struct ByQueueStats {
   uint64_t pending_tacotron2_jobs = 1'037'783;
   uint64_t pending_voice_designer = 0;

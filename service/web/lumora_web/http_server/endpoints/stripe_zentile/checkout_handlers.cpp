@@ -64,7 +64,7 @@ Result<StripeZentileCheckoutResponse, CommonWebError> create_subscription_checko
   return StripeZentileCheckoutResponse{.stripe_checkout_redirect_url = url};
 }
 
-// ---- Plans, also for visitors, who get an account on the way ----
+// ---- Plans, also for visitors, who get a new account ----
 
 struct StripeZentileCreateSubscriptionCheckoutWithUserSignupRequest {
   reflect::Flattened<PlanChoice> choice;
@@ -85,7 +85,8 @@ struct StripeZentileCreateSubscriptionCheckoutWithUserSignupResponse {
 };
 using SignupResponse = StripeZentileCreateSubscriptionCheckoutWithUserSignupResponse;
 
-// Without a password, and with a placeholder for an address until the first invoice tells the real one.
+// Returns an account without a password. Its email address is a placeholder until the first invoice contains the real
+// one.
 GenericCreateAccountArgs temporary_account(const Call& call, const SignupReferral& referral) {
   auto account = new_account(call, UserSignupMethod::StripeCheckout, referral);
   account.email_address = generate_random_synthetic_email();
@@ -107,7 +108,7 @@ Result<UserToken> create_account(const Call& call, GenericCreateAccountArgs& acc
   return fail(fmt::format("could not create an account for the checkout: {}", created.error()));
 }
 
-// When Stripe fails the account stays, though nobody gets into it.
+// If Stripe fails, the new account remains, but can't be used.
 Result<http::Response> user_creation_case(const Call& call, const std::string& price_id,
                                           const ReferralFields& referral_fields) {
   if (!runtime::may_call_third_parties())

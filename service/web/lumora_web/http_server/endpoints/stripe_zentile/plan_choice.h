@@ -2,7 +2,7 @@
 #include "service/plugins/billing_zentile/configs/product_catalogue.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
-// In the requests that name a plan.
+// The fields with which requests choose a plan.
 struct PlanChoice {
   std::optional<ZentileSubscriptionSlug> plan;
   std::optional<PlanBillingCadence> cadence;

@@ -61,7 +61,7 @@ TEST_F(ZentileBilling, APackIsSoldToTheCustomerOfThePlanOrElseOfTheLink) {
   EXPECT_EQ(post("checkout/credits_pack", signed_out, R"({"credits_pack":"zentile_1000"})"), "401");
 }
 
-TEST_F(ZentileBilling, APlanIsSoldToWhoeverHasNone) {
+TEST_F(ZentileBilling, APlanIsSoldToUsersWithoutOne) {
   link_customer();
   const std::string paths[] = {"checkout/subscription", signup};
   for (const auto& path : paths) {
@@ -109,7 +109,7 @@ TEST_F(ZentileBilling, AVisitorGetsATemporaryAccount) {
   EXPECT_FALSE(failed.headers.get("Set-Cookie"));
 }
 
-TEST_F(ZentileBilling, AVisitorsAccountTellsThatItCameFromACheckout) {
+TEST_F(ZentileBilling, AVisitorsAccountRecordsThatItCameFromACheckout) {
   std::pair<std::string, std::string> sources[] = {{"https://www.getzentile.example", "zentile_get_s"},
                                                    {"https://zentile.example", "zentile_ai_s"},
                                                    {"https://murmela.example", "murmela"}};
@@ -119,7 +119,7 @@ TEST_F(ZentileBilling, AVisitorsAccountTellsThatItCameFromACheckout) {
   }
 }
 
-TEST_F(ZentileBilling, ThePortalOpensOnTheTask) {
+TEST_F(ZentileBilling, ThePortalOpensAtTheRequestedTask) {
   subscribe(PaymentsNamespace::Zentile);
   stripe.answer("GET", "/v1/subscriptions/sub_1", {.body = TestSubscription{}.json()});
   const Parameters leads_back{
@@ -153,7 +153,7 @@ TEST_F(ZentileBilling, ThePortalOpensOnTheTask) {
   EXPECT_EQ(post("portal/switch_plan", as_ann, pro_yearly), "500");
 }
 
-TEST_F(ZentileBilling, NobodyHasStripeAskedSoOftenThatItRefusesOthers) {
+TEST_F(ZentileBilling, OneUserCannotExhaustTheRateLimitOfStripe) {
   auto buy = [&](const http::Headers& who) { return post("checkout/credits_pack", who, "{}"); };
   for (int i = 0; i < 30; ++i) EXPECT_EQ(buy(as_ann), "400 no credits pack supplied");
   for (auto path : {"stripe_zentile/checkout/credits_pack", "stripe_zentile/checkout/subscription",

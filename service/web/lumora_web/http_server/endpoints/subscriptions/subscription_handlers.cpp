@@ -10,7 +10,7 @@ struct SubscriptionInfo {
   UserSubscriptionToken subscription_token;
   PaymentsNamespace namespace_;
   std::string product_slug;
-  std::optional<DateTime> next_bill_at, subscription_end_at;  // one or the other
+  std::optional<DateTime> next_bill_at, subscription_end_at;  // only one of them is set
 };
 
 struct GetSessionSubscriptionResponse {

@@ -4,7 +4,7 @@ namespace {
 
 using SessionSubscription = BillingTest;
 
-TEST_F(SessionSubscription, TellsTheNextBillOrTheEnd) {
+TEST_F(SessionSubscription, ShowsTheNextBillOrTheEnd) {
   subscribe(PaymentsNamespace::Zentile);
   constexpr auto path = "subscriptions/namespace/zentile";
   EXPECT_EQ(ask("GET", path, as_ann),
@@ -21,7 +21,7 @@ TEST_F(SessionSubscription, TellsTheNextBillOrTheEnd) {
   EXPECT_EQ(ask("GET", path, signed_out), "401");
 }
 
-TEST_F(SessionSubscription, KeepsWhyPeopleLeave) {
+TEST_F(SessionSubscription, StoresTheReasonForUnsubscribing) {
   constexpr auto path = "subscriptions/unsubscribe_reason";
   auto from_home = as_ann;
   from_home.add("X-Forwarded-For", "10.0.0.7");

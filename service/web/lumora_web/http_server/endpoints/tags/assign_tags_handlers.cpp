@@ -9,9 +9,9 @@ using mysql_queries::NewTagValue;
 
 namespace {
 
-enum class TagMode : uint8_t { Add, Set };  // to set them takes all others away
+enum class TagMode : uint8_t { Add, Set };  // Set removes all other tags
 
-// Adding asks for a tag at least.
+// Returns the tags of the request. Adding requires at least one.
 Result<std::vector<NewTagValue>, CommonWebError> tags_to_assign(const TagInput& input, TagMode mode) {
   auto values = TRY(parse_tag_input(input));
   if (mode == TagMode::Add && values.empty()) return fail(CommonWebError::bad_input("no tags supplied after trimming"));
@@ -38,7 +38,7 @@ Result<AssignedTags, CommonWebError> assign_tags(const Call& call, const std::ve
   return AssignedTags{std::move(owned), tag_rows_to_details(outcome.tags), outcome.removed_link_count};
 }
 
-// ---- one file ----
+// ---- One file ----
 
 Result<AssignedTags, CommonWebError> assign_to_one(const Call& call, const MediaFileToken& file,
                                                    const std::vector<NewTagValue>& values, TagMode mode) {
@@ -83,7 +83,7 @@ Result<ClearMediaFileTagsSuccessResponse, CommonWebError> clear_media_file_tags(
   return ClearMediaFileTagsSuccessResponse{.removed_count = outcome.removed_count};
 }
 
-// ---- many files ----
+// ---- Many files ----
 
 struct BulkTagsRequest {
   std::vector<MediaFileToken> media_file_tokens;

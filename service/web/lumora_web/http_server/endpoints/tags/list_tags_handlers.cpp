@@ -10,7 +10,7 @@ using mysql_queries::log_failure;
 
 namespace {
 
-// ---- a user's ----
+// ---- The tags of a user ----
 
 struct ListTagsSuccessResponse {
   bool success = true;
@@ -27,7 +27,7 @@ Result<ListTagsSuccessResponse, CommonWebError> list_tags(Call& call, Query<OwnL
   return ListTagsSuccessResponse{.tags = tag_rows_to_details(page.rows), .maybe_cursor = std::move(page.maybe_cursor)};
 }
 
-// ---- a file's ----
+// ---- The tags of a file ----
 
 struct ListMediaFileTagsSuccessResponse {
   bool success = true;
@@ -51,14 +51,14 @@ Result<ListMediaFileTagsSuccessResponse, CommonWebError> list_media_file_tags(Ca
   return ListMediaFileTagsSuccessResponse{.tags = tag_rows_to_details(tags)};
 }
 
-// ---- those of many files ----
+// ---- The tags of many files ----
 
 struct BulkListMediaFileTagsRequest {
   std::vector<std::string> media_file_tokens;
 };
 
 struct MediaFileTagsEntry {
-  std::string media_file_token;  // as it was asked for
+  std::string media_file_token;  // as in the request
   std::vector<TagDetails> tags;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// What requests say of tags, and how replies show them.
+// The tags in requests and responses.
 #include "schema/database/mysql_queries/queries/tags/tags.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
@@ -9,7 +9,7 @@ struct TagDetails {
   uint32_t use_count;
 };
 
-// Of a row that holds a tag.
+// Converts any row that contains a tag.
 template <class Row>
 TagDetails tag_row_to_details(const Row& tag) {
   return {tag.token, tag.tag_value, tag.tag_value_lowercase, tag.use_count};
@@ -21,13 +21,13 @@ std::vector<TagDetails> tag_rows_to_details(const std::vector<Row>& tags) {
   return all;
 }
 
-// One of the two, which may be empty.
+// Requests must have one of these two, which may be empty.
 struct TagInput {
-  std::optional<std::string> maybe_tags;  // with commas between them
+  std::optional<std::string> maybe_tags;  // separated by commas
   std::optional<std::vector<std::string>> maybe_tags_list;
 };
-// Each tag once, in its first spelling.
+// Returns each tag once, in its first spelling.
 Result<std::vector<mysql_queries::NewTagValue>, CommonWebError> parse_tag_input(const TagInput& input);
 
-// The text is trimmed; an empty one passes.
+// Trims the text. Accepts an empty one.
 Result<mysql_queries::NewTagValue, CommonWebError> parse_tag_value(std::string_view text);

@@ -50,7 +50,7 @@ class TagHandlersTest : public TwoUsersTest {
     columns.emplace_back("maybe_creator_user_token", creator);
     return make_media_file(server.db, std::move(columns), MediaFileToken(std::string(token))).text;
   }
-  // "Cat 2, Dog 1" with how many files have each.
+  // Returns the tags with their number of files: "Cat 2, Dog 1".
   std::string tags(const std::string& path, const http::Headers& who) {
     std::vector<std::string> found;
     for (const auto& tag : ask_for<Tagged>("GET", "tags/" + path, who).tags)
@@ -65,7 +65,7 @@ class TagHandlersTest : public TwoUsersTest {
   }
 };
 
-TEST_F(TagHandlersTest, GoOntoOwnFiles) {
+TEST_F(TagHandlersTest, AreAssignedToOwnFilesOnly) {
   file("m_1", ann), file("m_2", ann), file("m_bens", ben);
   auto added = post("media_file/add/m_1", R"({"maybe_tags":"Cat, Dog"})");
   EXPECT_EQ(added, fmt::format(R"({{"success":true,"tags":[)"
@@ -89,7 +89,7 @@ TEST_F(TagHandlersTest, GoOntoOwnFiles) {
   EXPECT_EQ(tags("list", as_ann), "Dog 0, Cat 0");
 }
 
-TEST_F(TagHandlersTest, RefuseBadInputBeforeTheyAskWhoSendsIt) {
+TEST_F(TagHandlersTest, RejectBadInputBeforeTheyCheckTheSession) {
   auto files = [](int count) {
     std::vector<std::string> tokens;
     for (int i = 0; i < count; ++i) tokens.push_back(fmt::format("\"m_{}\"", i));
@@ -121,7 +121,7 @@ TEST_F(TagHandlersTest, RefuseBadInputBeforeTheyAskWhoSendsIt) {
     EXPECT_EQ(post(path, R"({"maybe_tags":"a"})"), "404");
 }
 
-TEST_F(TagHandlersTest, PrivateFilesShowThemToTheirCreator) {
+TEST_F(TagHandlersTest, OfPrivateFilesAreOnlyShownToTheirCreator) {
   file("m_public", ann), file("m_private", ann, {{"creator_set_visibility", "private"}});
   file("m_gone", ann, {{"mod_deleted_at", "2024-05-01 12:00:00"}});
   post("bulk_add", R"({"media_file_tokens":["m_public","m_private"],"maybe_tags":"beta,Alpha,alpha2"})");
@@ -161,7 +161,8 @@ TEST_F(TagHandlersTest, AreRenamedAndDeleted) {
   EXPECT_EQ(ask("DELETE", "tags/" + dog, as_ben), "404");
   EXPECT_EQ(ask("DELETE", "tags/" + dog, as_ann), R"({"success":true,"removed_link_count":1})");
   EXPECT_EQ(ask("DELETE", "tags/" + dog, as_ann), "404");
-  for (auto value : {" DOG ", "DOG"})  // what was deleted gives up its name; the same name once more is none of another
+  // A deleted tag releases its name. Renaming a tag to the name that it already has is no conflict.
+  for (auto value : {" DOG ", "DOG"})
     EXPECT_EQ(rename(value, as_ann), fmt::format(R"({{"success":true,"tag":{{"tag_token":"{}","tag_value":"DOG",)"
                                                  R"("tag_value_lowercase":"dog","use_count":1}}}})",
                                                  cat));

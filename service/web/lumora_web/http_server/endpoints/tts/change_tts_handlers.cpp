@@ -1,4 +1,4 @@
-// Changes to the older voices and to what they spoke, by whoever made them and by moderators.
+// Endpoints that change the older voices and their results. Creators and moderators may use them.
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/deprecated/tts_common/text_pipeline_type.h"
@@ -32,13 +32,15 @@ bool is_locked(const TtsModelRecord& voice) {
   return voice.is_locked_from_user_modification || voice.is_locked_from_use;
 }
 
-// Where this fails, the change shows when the cache's time is over.
+// If this fails, the change becomes visible when the cached voice expires.
 void forget_cached(const ServerState& server, const TtsModelRecord& voice) {
   for (auto key : {RedisCacheKeys::get_tts_model_endpoint, RedisCacheKeys::get_tts_model_for_info_migration_endpoint})
     server.redis_cache.delete_from_cache(key(voice.model_token));
 }
 
-// ---- editing a voice. The form sends all of its fields, so most of what is left out goes back to its default. ----
+// ---- Editing a voice ----
+
+// Clients send all fields of their form, so most of those that are missing are reset to their default.
 
 struct EditTtsModelRequest {
   std::optional<std::string> title, description_markdown, creator_set_visibility;
@@ -46,7 +48,7 @@ struct EditTtsModelRequest {
   std::optional<std::string> maybe_custom_vocoder_token;
   std::optional<pretrained::VocoderType> maybe_default_pretrained_vocoder;
   std::optional<std::string> ietf_language_tag;
-  // Of moderators:
+  // Only for moderators:
   std::optional<bool> is_public_listing_approved, is_locked_from_user_modification, is_locked_from_use;
   std::optional<std::string> maybe_mod_comments;
   std::optional<bool> is_front_page_featured, is_twitch_featured;
@@ -95,7 +97,7 @@ Result<mysql_queries::TtsModelDetails, CommonWebError> new_details(const EditTts
                                         .creator_set_visibility = visibility};
 }
 
-// What people type in a chat to hear the voice: one word, or none.
+// Returns the command with which people in a chat choose the voice, or nullopt if it isn't a single word.
 std::optional<std::string> bot_command(const std::optional<std::string>& typed) {
   auto command = trim_or_empty(typed).transform(to_lower);
   bool is_word = command && command->find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789") == std::string::npos;
@@ -140,11 +142,11 @@ SimpleResult edit_tts_model(Call& call, PathValue<std::string> token, EditTtsMod
   return simple_json_success();
 }
 
-// ---- deleting a voice, which can be undone ----
+// ---- Deleting a voice, which can be undone ----
 
 struct DeleteTtsModelRequest {
   bool set_delete;
-  std::optional<bool> as_mod;  // of moderators who made the voice themselves
+  std::optional<bool> as_mod;  // only matters if a moderator is also the creator
 };
 
 SimpleResult delete_tts_model(Call& call, PathValue<std::string> token, DeleteTtsModelRequest request) {
@@ -170,7 +172,7 @@ SimpleResult delete_tts_model(Call& call, PathValue<std::string> token, DeleteTt
   return simple_json_success();
 }
 
-// ---- who may hear a result ----
+// ---- The visibility of a result ----
 
 struct EditTtsResultRequest {
   std::optional<std::string> creator_set_visibility;

@@ -1,4 +1,4 @@
-// One voice as the voice site shows it, whether it is an older one or the model weight that has replaced it.
+// Returns a voice as the voice site shows it, whether it is an older one or the model weight that has replaced it.
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/deprecated/tts_common/text_pipeline_type.h"
 #include "lib/log/log.h"
@@ -14,9 +14,9 @@ using mysql_queries::TtsModelRecord;
 
 namespace {
 
-// ---- finding it ----
+// ---- Finding the voice ----
 
-// It is cached as this record's JSON.
+// The cache stores it as the JSON of this record.
 struct TtsModelInfoMigrationWrapper : std::variant<TtsModelRecord, ModelWeightForLegacyTtsInfo> {
   using variant::variant;
   static constexpr auto tags = words("LegacyTts", "ModelWeight");
@@ -36,12 +36,12 @@ Result<MaybeVoice> find_voice(const ServerState& server, const std::string& toke
   auto key = RedisCacheKeys::get_tts_model_for_info_migration_endpoint(token);
   if (auto cached = server.redis_cache.get_from_cache<MaybeVoice>(key)) return *std::move(cached);
   auto voice = TRY(get_tts_model_info_migration(server, token, can_see_deleted));
-  // The cache serves everybody.
+  // All callers share the cache, so it must not contain a deleted voice, which only staff may see.
   if (voice && !can_see_deleted) server.redis_cache.persist_to_cache(key, *voice);
   return voice;
 }
 
-// ---- showing it ----
+// ---- Showing the voice ----
 
 TtsModelRecord as_older_voice(TtsModelInfoMigrationWrapper voice) {
   if (auto* older = std::get_if<TtsModelRecord>(&voice)) return std::move(*older);
@@ -66,7 +66,7 @@ TtsModelRecord as_older_voice(TtsModelInfoMigrationWrapper voice) {
           .updated_at = weight.times.updated_at};
 }
 
-// The public isn't told of the Spanish pipelines, and nobody of the newer one by its name.
+// Only the voice's creator and staff see the Spanish pipelines, and even they see the newer one under another name.
 std::optional<TextPipelineType> shown_pipeline(const TtsModelRecord& voice,
                                                const std::optional<SessionUserRecord>& user) {
   using enum TextPipelineType;

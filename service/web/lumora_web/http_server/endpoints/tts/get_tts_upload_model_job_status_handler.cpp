@@ -24,7 +24,7 @@ Result<GetTtsUploadModelStatusSuccessResponse, CommonWebError> get_tts_upload_mo
     Call& call, PathValue<std::string> token) {
   auto job = TRY(mysql_queries::log_failure(LogLevel::Error, "tts template query error",
                                             mysql_queries::get_tts_model_upload_job_status(call.server.mysql, *token)));
-  // Old clients know no 404 here.
+  // Old clients don't expect a 404 here.
   if (!job) return fail(CommonWebError::server_error_with_message("uncaught server error"));
   auto extra_status =
       TRY(read_extra_status(call.server.redis, RedisKeys::tts_download_extra_status_info(job->job_token)));

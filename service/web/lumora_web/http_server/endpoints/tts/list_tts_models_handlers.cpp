@@ -1,4 +1,4 @@
-// Many voices at once. Those that aren't public are shown to their creator alone.
+// Lists of voices. Only their creator sees those that aren't public.
 #include <set>
 
 #include "lib/log/log.h"
@@ -13,7 +13,7 @@ bool is_listed_for(const std::optional<SessionUserRecord>& user, Visibility visi
   return visibility == Visibility::Public || (user && user->user_token.text == creator);
 }
 
-// ---- all of them ----
+// ---- All voices ----
 
 struct ListTtsModelsSuccessResponse {
   bool success = true;
@@ -26,7 +26,7 @@ Result<http::Response, CommonWebError> list_tts_models(Call& call) {
   if (server.feature_flags.disable_tts_model_list_endpoint) return json_response(json::write(response), 429);
   auto voices = TRY(server.voice_list->get(server.mysql, server.feature_flags.switch_tts_to_model_weights));
   auto user = TRY(find_user_session(call));
-  // There are thousands.
+  // There are thousands of voices.
   return json_response(runtime::offload(runtime::Effort::Long, [&] {
     for (const auto& voice : *voices)
       if (is_listed_for(user, voice.creator_set_visibility, voice.creator_user_token)) response.models.push_back(voice);
@@ -34,7 +34,7 @@ Result<http::Response, CommonWebError> list_tts_models(Call& call) {
   }));
 }
 
-// ---- by title ----
+// ---- Search by title ----
 
 struct SearchTtsModelsRequest {
   std::string search_term;
@@ -60,7 +60,7 @@ Result<SearchTtsModelsSuccessResponse, CommonWebError> search_tts_models(Call& c
     log_error("Searching error: {}", hits.error().debug());
     return fail(hits.error());
   }
-  // Anybody may search, with a broken cookie too.
+  // Anyone may search, even with an invalid cookie.
   auto user = find_user_session(call).value_or(std::nullopt);
   SearchTtsModelsSuccessResponse response;
   std::set<std::string_view> seen;

@@ -1,4 +1,4 @@
-// The older voices speak no more. These answers let old clients come to an end, and read nothing.
+// The older voices are retired. These endpoints return fixed responses, with which old clients can finish.
 #include "lib/json/naive_date_time.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// ---- a user's voices and results ----
+// ---- A user's voices and results ----
 
 http::Response endpoint_removed() {
   return {.status = 410,
@@ -26,7 +26,7 @@ Result<http::Response, CommonWebError> list_user_tts_inference_results(Call&,
   return endpoint_removed();
 }
 
-// ---- the queue, which is empty, and its jobs, which are dead at once ----
+// ---- The queue, which is always empty, and its jobs, which are dead at once ----
 
 struct SpeechSynthQueueLengthResponse {
   bool success = true;
@@ -37,7 +37,7 @@ struct SpeechSynthQueueLengthResponse {
 
 struct InferTtsSuccessResponse {
   bool success = true;
-  std::string inference_job_token = "synthetic_too_many_requests";  // whose status is answered with 429
+  std::string inference_job_token = "synthetic_too_many_requests";  // requests for its status get 429
   std::string inference_job_token_type = "generic";
 };
 

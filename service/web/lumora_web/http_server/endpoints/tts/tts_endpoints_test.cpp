@@ -12,7 +12,7 @@ namespace {
 
 class Voices : public TwoUsersTest {
  protected:
-  // "TM:NAME", a public voice of ann's unless the columns say otherwise.
+  // Inserts the voice "TM:NAME", which is public and belongs to ann unless the columns say otherwise.
   void voice(std::string_view name, Columns columns = {}) {
     server.db.insert("tts_models", with_defaults(std::move(columns), {{"token", fmt::format("TM:{}", name)},
                                                                       {"title", name},
@@ -31,7 +31,7 @@ class Voices : public TwoUsersTest {
                                        {"creator_set_visibility", "public"},
                                        {"maybe_migration_old_model_token", older_token}});
   }
-  // The body of a success, else the status with the message.
+  // Returns the body of a success, or else the status and the message.
   std::string tts(const std::string& path, const http::Headers& who = {}, const std::string& body = {}) {
     return ask_at(body.empty() ? "GET" : "POST", "/tts/" + path, who, body);
   }
@@ -57,7 +57,7 @@ class Voices : public TwoUsersTest {
   const Columns at_noon = {{"created_at", "2022-12-31 12:00:00"}, {"updated_at", "2024-05-02 12:00:00"}};
 };
 
-// ---- one voice ----
+// ---- One voice ----
 
 TEST_F(Voices, OneIsShownAndThenComesFromTheCache) {
   voice("a", with_defaults({{"title", "A Voice"},
@@ -100,13 +100,13 @@ TEST_F(Voices, OneIsShownAndThenComesFromTheCache) {
   EXPECT_THAT(tts("model/TM:a"), HasSubstr(R"("text_pipeline_type":null,"text_pipeline_type_guess":"english_v1")"));
 }
 
-TEST_F(Voices, WhatStaffSeeOfADeletedOneIsNotCached) {
+TEST_F(Voices, ADeletedOneThatStaffSeeIsNotCached) {
   voice("a", {{"mod_deleted_at", "2024-05-01 12:00:00"}});
   EXPECT_THAT(tts("model/TM:a", as_moderator), HasSubstr("TM:a"));
   EXPECT_EQ(tts("model/TM:a", as_ann), "404");
 }
 
-TEST_F(Voices, ModelWeightsTakeTheirPlaceAtASwitch) {
+TEST_F(Voices, ModelWeightsReplaceThemIfAFlagIsSet) {
   voice("a");
   weight_that_replaces("TM:a");
   EXPECT_EQ(tts("model/weight_1"), "404");
@@ -121,9 +121,9 @@ TEST_F(Voices, ModelWeightsTakeTheirPlaceAtASwitch) {
   EXPECT_EQ(tts("model/TM:a/delete", signed_out, "[true,null]"), "500");
 }
 
-// ---- changes ----
+// ---- Changes ----
 
-TEST_F(Voices, AnEditResetsWhatItLeavesOutButTheTexts) {
+TEST_F(Voices, AnEditResetsMissingFieldsExceptTheTexts) {
   voice("a");
   tts("model/TM:a");
   constexpr auto columns =
@@ -162,7 +162,7 @@ TEST_F(Voices, AModeratorsEditIsSavedWholeOrNotAtAll) {
   EXPECT_EQ(set_command("two words", "d"), success + R"(["d", null])");
 }
 
-TEST_F(Voices, CreatorAndModeratorsEachHaveAMarkOfDeletion) {
+TEST_F(Voices, DeletionsByTheCreatorAndByModeratorsAreSeparate) {
   voice("a");
   voice("locked", {{"is_locked_from_user_modification", true}});
   voice("own", {{"creator_user_token", moderator}});
@@ -200,7 +200,7 @@ TEST_F(Voices, TheVisibilityOfAResultCanBeChanged) {
   EXPECT_EQ(edit("TR:gone", as_moderator, R"(["private"])"), R"(["private", "old", "user_mo"])");
 }
 
-// ---- many voices ----
+// ---- Many voices ----
 
 TEST_F(Voices, AllAreListedInNaturalOrderFromOneCachedList) {
   voice("Voice 10");
@@ -232,7 +232,7 @@ TEST_F(Voices, AllAreListedInNaturalOrderFromOneCachedList) {
   EXPECT_EQ(fmt::format("{} {}", busy.status, busy.body), R"(429 {"success":true,"models":[]})");
 }
 
-TEST_F(Voices, ASearchFindsEachOnceAndKeepsSecrets) {
+TEST_F(Voices, ASearchFindsEachOnceAndHidesPrivateOnes) {
   auto hit = [](std::string_view name, std::string_view visibility) {
     return fmt::format(
         R"({{"_source":{{"token":"TM:{0}","title":"{0}","ietf_language_tag":"en-US","ietf_primary_language_subtag":"en",)"
@@ -256,9 +256,9 @@ TEST_F(Voices, ASearchFindsEachOnceAndKeepsSecrets) {
   EXPECT_THAT(index.requests().back().body, HasSubstr("bob"));
 }
 
-// ---- jobs ----
+// ---- Jobs ----
 
-TEST_F(Voices, AnUploadTellsHowFarItIs) {
+TEST_F(Voices, AnUploadShowsItsProgress) {
   server.db.insert(
       "tts_model_upload_jobs",
       with_defaults(
@@ -275,7 +275,7 @@ TEST_F(Voices, AnUploadTellsHowFarItIs) {
   EXPECT_EQ(tts("upload_model_job/other"), "500");
 }
 
-TEST_F(Voices, RetiredEndpointsLetOldClientsComeToAnEnd) {
+TEST_F(Voices, RetiredEndpointsLetOldClientsFinish) {
   for (auto path : {"/tts/inference", "/v1/tts/inference"})
     EXPECT_EQ(ask_at("POST", path, signed_out, "no JSON"),
               R"({"success":true,"inference_job_token":"synthetic_too_many_requests",)"

@@ -51,7 +51,7 @@ Result<BatchGetUserBookmarksResponse, BatchGetUserBookmarksError> batch_get_user
     response.bookmarks.push_back(found != bookmarks.end()
                                      ? found->second
                                      : BookmarkRow{token, guess_entity_type<UserBookmarkEntityType>(token)});
-    response.bookmarks.back().entity_token = token;  // as it was asked for
+    response.bookmarks.back().entity_token = token;  // as in the request
   }
   return response;
 }

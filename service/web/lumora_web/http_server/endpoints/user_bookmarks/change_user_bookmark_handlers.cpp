@@ -18,7 +18,7 @@ Result<void, DatabaseError> count(mysql::Transaction& transaction, const UserBoo
   return {};
 }
 
-// ---- making one ----
+// ---- Creating a bookmark ----
 
 struct CreateUserBookmarkRequest {
   std::string entity_token;
@@ -31,7 +31,7 @@ struct CreateUserBookmarkSuccessResponse {
   uint64_t new_bookmark_count_for_entity;
 };
 
-// Gives the token of the bookmark that there was, if there was one.
+// If the user has bookmarked the entity before, returns the token of that bookmark.
 Result<UserBookmarkToken, DatabaseError> bookmark(mysql::Transaction& transaction, const UserToken& user,
                                                   const UserBookmarkEntityToken& entity) {
   auto before = TRY(get_user_bookmark_transactional_locking(transaction, user, entity));
@@ -54,10 +54,10 @@ Result<CreateUserBookmarkSuccessResponse, SimpleWebError> create_user_bookmark(C
                                            .new_bookmark_count_for_entity = count};
 }
 
-// ---- removing it ----
+// ---- Removing a bookmark ----
 
 struct DeleteUserBookmarkRequest {
-  std::optional<bool> as_mod;  // older clients send it; moderators have no say here
+  std::optional<bool> as_mod;  // older clients send it, but moderators can't remove bookmarks of other users
 };
 
 Result<bool, DatabaseError> remove_bookmark(mysql::Transaction& transaction, const UserToken& user,

@@ -12,7 +12,7 @@ using mysql_queries::UserBookmark;
 
 namespace {
 
-// ---- what a user bookmarked ----
+// ---- The bookmarks of a user ----
 
 struct ListUserBookmarksQueryData {
   reflect::Flattened<NumberedPageParams> page;
@@ -43,7 +43,7 @@ struct UserBookmarkDetailsForUserList {
   UserBookmarkEntityType entity_type;
   std::string entity_token;
   std::optional<std::string> maybe_summary_text;
-  std::optional<std::string> maybe_thumbnail_url;  // clients expect the key, which never has a value
+  std::optional<std::string> maybe_thumbnail_url;  // always null, but clients expect the key
   std::optional<MediaFileData> maybe_media_file_data;
   std::optional<WeightsData> maybe_weight_data;
   SimpleEntityStats stats;
@@ -83,7 +83,7 @@ std::optional<MediaFileData> media_file_data(const UserBookmark& row, const Medi
                            row.maybe_media_file_creator_display_name, row.maybe_media_file_creator_gravatar_hash)};
 }
 
-// Of weights that are gone, too.
+// Returns data for deleted weights, too.
 std::optional<WeightsData> weights_data(const UserBookmark& row, const MediaHost& host) {
   if (row.entity_type != UserBookmarkEntityType::ModelWeight) return std::nullopt;
   auto cover = LegacyCoverImageDetails::from_maybe_media_path(
@@ -118,7 +118,7 @@ Result<ListUserBookmarksForUserSuccessResponse, SimpleWebError> list_user_bookma
     Call& call, PathValue<std::string> username, Query<ListUserBookmarksQueryData> query) {
   auto sought = TRY(read_numbered_page(query->page, {.largest = 2000}));
   const uint64_t page_index = query->page.page_index.value_or(0);
-  auto viewer = find_user_session(call).value_or(std::nullopt);  // anybody may look, with a broken cookie too
+  auto viewer = find_user_session(call).value_or(std::nullopt);  // anyone may look, even with an invalid cookie
   auto found = mysql_queries::list_user_bookmarks_by_maybe_entity_type(
       call.server.mysql, {.maybe_username = *username,
                           .maybe_entity_type = query->maybe_scoped_entity_type,
@@ -138,7 +138,7 @@ Result<ListUserBookmarksForUserSuccessResponse, SimpleWebError> list_user_bookma
   return response;
 }
 
-// ---- who bookmarked an entity ----
+// ---- The bookmarks of an entity ----
 
 struct UserBookmarkForEntityListItem {
   UserBookmarkToken token;

@@ -28,7 +28,7 @@ class UserBookmarkHandlersTest : public TwoUsersTest {
   }
 };
 
-TEST_F(UserBookmarkHandlersTest, AreCountedWhileTheyLast) {
+TEST_F(UserBookmarkHandlersTest, AreCountedUntilTheyAreRemoved) {
   auto first = bookmark("media_file", "m_1", as_ann);
   EXPECT_EQ(first.new_bookmark_count_for_entity, 1);
   EXPECT_EQ(bookmark("media_file", "m_1", as_ben).new_bookmark_count_for_entity, 2);
@@ -50,7 +50,7 @@ TEST_F(UserBookmarkHandlersTest, AreCountedWhileTheyLast) {
   EXPECT_EQ(ask("POST", "user_bookmarks/create", signed_out, entity("media_file", "m_1")), "401 unauthorized");
 }
 
-TEST_F(UserBookmarkHandlersTest, FirstOnesAtOnceAreCountedOnceAUser) {
+TEST_F(UserBookmarkHandlersTest, SimultaneousOnesAreCountedOncePerUser) {
   constexpr int users = 6;
   {
     std::latch start(2 * users);
@@ -67,7 +67,7 @@ TEST_F(UserBookmarkHandlersTest, FirstOnesAtOnceAreCountedOnceAUser) {
   EXPECT_EQ(counted("m_1"), users);
 }
 
-TEST_F(UserBookmarkHandlersTest, BatchTellsWhatTheCallerBookmarked) {
+TEST_F(UserBookmarkHandlersTest, BatchShowsWhatTheCallerBookmarked) {
   auto live = bookmark("media_file", "m_1", as_ann), gone = bookmark("user", "user_1", as_ann);
   remove(gone.user_bookmark_token, as_ann);
   auto row = [](std::string_view token, std::string_view type, std::string_view bookmark) {
@@ -91,7 +91,7 @@ TEST_F(UserBookmarkHandlersTest, BatchTellsWhatTheCallerBookmarked) {
   EXPECT_EQ(failed.body, R"("ServerError")");
 }
 
-TEST_F(UserBookmarkHandlersTest, ListOfAUserDescribesWhatThereIs) {
+TEST_F(UserBookmarkHandlersTest, ListOfAUserDescribesTheEntities) {
   make_media_file(server.db,
                   {{"media_type", "png"},
                    {"public_bucket_directory_hash", "ab"},
@@ -140,7 +140,7 @@ TEST_F(UserBookmarkHandlersTest, ListOfAUserDescribesWhatThereIs) {
       "maybe_weight_data":{"title":"weight","weight_type":"tt2","weight_category":"text_to_speech",)")));
 }
 
-TEST_F(UserBookmarkHandlersTest, APrivateThingIsListedForItsCreatorAndStaff) {
+TEST_F(UserBookmarkHandlersTest, PrivateEntitiesAreOnlyListedForTheirCreatorAndStaff) {
   make_media_file(server.db, {{"maybe_creator_user_token", ben}}, MediaFileToken("m_public"));
   make_media_file(server.db, {{"creator_set_visibility", "private"}}, MediaFileToken("m_nobodys"));
   const std::tuple<std::string, std::string, std::string, std::string> private_things[] = {

@@ -21,7 +21,7 @@ Result<GetUserRatingResponse, CommonWebError> get_user_rating(Call& call, PathVa
   return GetUserRatingResponse{.maybe_rating_value = rating ? std::optional(rating->rating_value) : std::nullopt};
 }
 
-// ---- of many entities, for anybody ----
+// ---- The ratings of many entities, which need no login ----
 
 struct BatchGetUserRatingQueryParams {
   std::vector<std::string> tokens;
@@ -53,7 +53,7 @@ Result<BatchGetUserRatingResponse, CommonWebError> batch_get_user_rating(Call& c
     response.ratings.push_back(found != ratings.end() ? found->second
                                                       : RatingRow{token, guess_entity_type<UserRatingEntityType>(token),
                                                                   UserRatingValue::Neutral});
-    response.ratings.back().entity_token = token;  // as it was asked for
+    response.ratings.back().entity_token = token;  // as in the request
   }
   return response;
 }

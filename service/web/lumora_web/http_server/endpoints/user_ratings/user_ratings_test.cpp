@@ -25,7 +25,7 @@ class UserRatingHandlersTest : public TwoUsersTest {
   }
 };
 
-TEST_F(UserRatingHandlersTest, MoveTheCounts) {
+TEST_F(UserRatingHandlersTest, UpdateTheCounts) {
   const std::tuple<std::string_view, int, std::string_view> steps[] = {
       {"neutral", 0, "none"}, {"positive", 1, "1 0"}, {"positive", 1, "1 0"}, {"negative", 0, "0 1"},
       {"positive", 1, "1 0"}, {"neutral", 0, "0 0"},  {"negative", 0, "0 1"}, {"neutral", 0, "0 0"},
@@ -83,7 +83,7 @@ TEST_F(UserRatingHandlersTest, AreReadAloneAndTogether) {
   EXPECT_EQ(ask("GET", "user_rating/batch", as_ann), "400");
 }
 
-TEST_F(UserRatingHandlersTest, OfSomeThingsAreRefused) {
+TEST_F(UserRatingHandlersTest, OfSomeEntitiesAreRejected) {
   EXPECT_EQ(rate("media_file", "weight_1", "positive", signed_out), "400 invalid token prefix");
   EXPECT_EQ(rate("media_file", "m_1", "positive", signed_out), "401");
   EXPECT_EQ(rate("tts_result", "TR:1", "positive", as_ann), "400 type not yet supported");

@@ -1,4 +1,4 @@
-// The codes with which a user invites others.
+// Endpoints for the codes with which users invite other people.
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t most_active_codes = 5;
 
-// Unlike require_user_session, a broken session cookie is the caller's fault here.
+// Like require_user_session(), but an invalid session cookie leads to 401 instead of 500.
 Result<SessionUserRecord, CommonWebError> require_caller(const Call& call) {
   auto user = call.server.session_checker.maybe_get_user_session(call.request);
   if (!user) {

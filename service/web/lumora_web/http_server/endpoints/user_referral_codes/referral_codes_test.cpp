@@ -11,7 +11,7 @@ class ReferralCodesTest : public testing::Test {
   UserToken member(Columns columns = {}) {
     return make_user(server.db, {.columns = with_defaults(std::move(columns), {{"maybe_feature_flags", "referrals"}})});
   }
-  // The status and the body.
+  // Returns the status and the body.
   std::string ask(std::string method, std::string path, const http::Headers& caller, std::string body = {}) {
     auto response = server.ask(std::move(method), "/v1/user_referral_codes/" + path, caller, std::move(body));
     return fmt::format("{} {}", response.status, response.body);
@@ -43,7 +43,7 @@ TEST_F(ReferralCodesTest, TextIsChecked) {
   for (const auto& [code, answer] : cases) EXPECT_THAT(create(code, ann), HasSubstr(answer)) << code;
 }
 
-TEST_F(ReferralCodesTest, DeletedOnesAreFreeAgain) {
+TEST_F(ReferralCodesTest, DeletedOnesCanBeReused) {
   for (auto code : {"one", "two", "three", "four", "five"}) EXPECT_THAT(create(code, ann), StartsWith("200"));
   EXPECT_THAT(create("six", ann), HasSubstr("You can have at most 5 active referral codes. Delete one first."));
   EXPECT_THAT(remove("one", ben), StartsWith("401"));

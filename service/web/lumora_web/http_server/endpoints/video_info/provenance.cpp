@@ -9,8 +9,8 @@ namespace {
 struct Member {
   std::string_view name;
   bool is_optional;
-  const reflect::Type& type;  // and value: of what an optional one holds
-  const void* value;          // null when it is absent
+  const reflect::Type& type;  // for an optional member, `type` and `value` are those of its content
+  const void* value;          // null if it is absent
 };
 
 struct Record {

@@ -1,4 +1,4 @@
-// Anybody may ask which model made a video, leave the video with us, and tell what they know about it.
+// Endpoints that find out which model made a video. Anyone may have a video inspected, store it here, and add notes.
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/files/mapped_file.h"
@@ -41,7 +41,7 @@ Result<InspectedVideo, CommonWebError> inspect(http::FormPart& part, std::string
   return video;
 }
 
-// ---- a look alone ----
+// ---- Inspecting a video ----
 
 struct VideoInfoReadOnlyForm {
   static constexpr FormSizes largest = largest_form;
@@ -58,7 +58,7 @@ Result<VideoInfoReadOnlyResponse, CommonWebError> read_info(Call& call, Form<Vid
   return VideoInfoReadOnlyResponse{.provenance = std::move(video.provenance)};
 }
 
-// ---- a video that stays ----
+// ---- Inspecting and storing a video ----
 
 struct VideoInfoUploadForm {
   std::optional<std::string> maybe_filename;
@@ -112,7 +112,7 @@ Result<VideoInfoUploadResponse, CommonWebError> upload(Call& call, Form<VideoInf
   return VideoInfoUploadResponse{.uploaded_video_token = std::move(token), .provenance = std::move(video.provenance)};
 }
 
-// ---- notes, which whoever knows their token may write anew ----
+// ---- Notes, which anyone who knows their token may replace ----
 
 struct VideoInfoNoteRequest {
   UploadedVideoToken uploaded_video_token;

@@ -28,7 +28,7 @@ class VideoInfoTest : public Uploads {
   }
 };
 
-TEST_F(VideoInfoTest, TellsWhoMadeAVideo) {
+TEST_F(VideoInfoTest, IdentifiesTheModelThatMadeAVideo) {
   auto seedance = send_video("read_only", seedance_marks).body;
   EXPECT_THAT(seedance, HasSubstr(one_line(R"({"success":true,"kind":"seedance","maybe_encoder":null,"maybe_seedance":{
       "platform":"byteplus","software_agent":"BytePlus_ModelArk","maybe_software_agent_version":null,
@@ -43,13 +43,13 @@ TEST_F(VideoInfoTest, TellsWhoMadeAVideo) {
   EXPECT_EQ(only_row("token", "uploaded_videos"), "0 rows");
 }
 
-TEST_F(VideoInfoTest, KeepsEachVideoOnce) {
+TEST_F(VideoInfoTest, StoresEachVideoOnce) {
   StandIn store;
   server.state->partner_video_bucket =
       must(BucketClientBuilder{"key", "secret", "region", "videos", store.url()}.build());
   auto video = make_media({"-f", "lavfi", "-i", "testsrc=size=480x360:duration=0.1"}, ".mp4") + seedance_marks;
 
-  auto first = send_video("upload", video);  // the store refuses its copy, which stops nothing
+  auto first = send_video("upload", video);  // succeeds although the bucket rejects the copy
   EXPECT_THAT(first.body, HasSubstr(R"("kind":"seedance","maybe_encoder":"Lavf)"));
   constexpr auto columns =
       "maybe_filename, maybe_width, maybe_resolution, maybe_detected_model_family, maybe_detected_model_type, version";
@@ -66,7 +66,7 @@ TEST_F(VideoInfoTest, KeepsEachVideoOnce) {
   EXPECT_EQ(only_row(columns, "uploaded_videos"), "480|half_k|seedance|seedance_2p0_bp|1");
 }
 
-TEST_F(VideoInfoTest, NotesAreWrittenAnewAsAWhole) {
+TEST_F(VideoInfoTest, NotesAreReplacedAsAWhole) {
   auto first = note(
       R"(,"maybe_reported_model_type":"preview_model","maybe_comments":" odd ","maybe_email_address":" ","was_scammed":true)");
   constexpr auto columns =
@@ -79,7 +79,7 @@ TEST_F(VideoInfoTest, NotesAreWrittenAnewAsAWhole) {
   EXPECT_EQ(only_row(columns, "uploaded_video_notes"), "uvt_1|krea|0|1");
 }
 
-TEST_F(VideoInfoTest, AllThreeShareOneLimit) {
+TEST_F(VideoInfoTest, AllEndpointsShareOneRateLimit) {
   server.state->rate_limiters.video_info_read_only = {
       {server.state->redis, 1, std::chrono::hours(1)}, "video_info", true};
   counts_for_limits = true;

@@ -18,7 +18,7 @@ std::optional<std::string> referral_url(const Call& call, const LogWebReferralRe
   return referer && !referer->empty() ? referer : std::nullopt;
 }
 
-// The first value of that name.
+// Returns the first value with this name, truncated to 150 characters.
 std::optional<std::string> extract_query_param(const Url& url, std::string_view name) {
   for (const auto& [key, value] : http::parse_query(url.query))
     if (key == name) return truncate_str(value, 150);
@@ -27,10 +27,10 @@ std::optional<std::string> extract_query_param(const Url& url, std::string_view 
 
 mysql_queries::WebReferral referral_from(const std::string& text) {
   mysql_queries::WebReferral referral{.url = truncate_str(text, 255)};
-  std::string encoded;  // links that were put together by hand have bare spaces
+  std::string encoded;  // links that were written by hand may contain spaces
   for (char c : text) encoded += c == ' ' ? "%20" : std::string(1, c);
   auto url = Url::parse(encoded);
-  if (!url) return referral;  // still tells that somebody came
+  if (!url) return referral;  // the visit still counts
   if (!url->host.empty()) referral.domain = url->host;
   referral.utm_source = extract_query_param(*url, "utm_source");
   referral.utm_medium = extract_query_param(*url, "utm_medium");
@@ -42,7 +42,7 @@ Result<http::Response, CommonWebError> log_web_referral(Call& call, LogWebReferr
   auto response = simple_json_success();
   auto text = referral_url(call, request);
   if (!text) return response;
-  TRY(limit_storing(call, find_user_session(call).value_or(std::nullopt)));  // a broken cookie is no obstacle
+  TRY(limit_storing(call, find_user_session(call).value_or(std::nullopt)));  // an invalid cookie counts as no login
   auto referral = referral_from(*text);
   referral.ip_address = get_request_ip(call.request);
 

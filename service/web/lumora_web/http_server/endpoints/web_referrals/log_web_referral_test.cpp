@@ -20,7 +20,7 @@ class WebReferralsTest : public testing::Test {
   TestServer server;
 };
 
-TEST_F(WebReferralsTest, TellWhatTheAddressHolds) {
+TEST_F(WebReferralsTest, StoreThePartsOfTheUrl) {
   std::string long_url = "https://a.example/" + std::string(300, 'x') + "?utm_medium=" + std::string(200, 'y');
   record("{}");
   record(R"({"maybe_referral_url":" "})", {{"Referer", "caf\xc3\xa9"}});
@@ -39,7 +39,7 @@ TEST_F(WebReferralsTest, TellWhatTheAddressHolds) {
           "https://C.example:80/?UTM_MEDIUM=no&utm_source=a%20b+c&utm_source=d&utm_campaign=|c.example|a b c|-|"));
 }
 
-TEST_F(WebReferralsTest, CarelessLinksCountAsWell) {
+TEST_F(WebReferralsTest, MalformedLinksCountAsWell) {
   record(R"({"maybe_referral_url":"https://a.example/?utm_source=spring sale"})");
   record(R"({"maybe_referral_url":"https://a.example/?utm_source=caf%E9"})");
   record(R"({"maybe_referral_url":"file:///page.html?utm_source=disk"})");
@@ -47,7 +47,7 @@ TEST_F(WebReferralsTest, CarelessLinksCountAsWell) {
               ElementsAre("a.example|spring sale", "a.example|caf\uFFFD", "-|disk"));
 }
 
-TEST_F(WebReferralsTest, VisitorsAreKnownAgain) {
+TEST_F(WebReferralsTest, VisitorsAreRecognized) {
   constexpr auto body = R"({"maybe_referral_url":"https://a.example"})";
   auto first = record(body, {{"X-Forwarded-For", "10.0.0.1"}});
   std::string cookie(first.headers.get("Set-Cookie").value());

@@ -7,7 +7,7 @@
 
 Result<WebhookDelivery, http::Response> WebhookDelivery::read(const Call& call, const WebhookSender& sender) {
   constexpr size_t largest_body = 262'144;
-  // Providers soon hang up, and deliver again until we have stored the result.
+  // Providers disconnect early, and deliver again until the result is stored.
   runtime::ignore_disconnect();
   auto body = call.request.read_body(largest_body);
   if (!body) return fail(http::Response{.status = body.error().status(), .body = body.error().message});

@@ -1,6 +1,7 @@
 #pragma once
-// What the providers' webhooks do alike. A provider gets its answer when all of the delivery is stored, and delivers
-// again after any answer but a success: a 404, for one, when it was faster than the endpoint that writes the job's row.
+// The steps that the providers' webhooks share. A provider gets a response only after its whole delivery was stored.
+// After any response but a success, it delivers again, for example after a 404 because the job's row wasn't written
+// yet.
 #include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/replace_all.h"
@@ -9,13 +10,13 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
-// How logs and alerts speak of it.
+// How logs and alerts name the sender.
 struct WebhookSender {
   std::string_view name, id_name;
-  std::string_view alert_prefix;  // in the description of a body that can't be read
+  std::string_view alert_prefix;  // in alerts about a body that can't be read
   DebugLogType debug_log_type;
   std::string_view name_in_debug_log = name;
-  const char* file = __builtin_FILE();  // whose module the log names
+  const char* file = __builtin_FILE();  // the source file whose module log lines name
 };
 
 class WebhookDelivery {
@@ -23,14 +24,14 @@ class WebhookDelivery {
   static Result<WebhookDelivery, http::Response> read(const Call& call, const WebhookSender& sender);
 
   const std::string& body() const { return body_; }
-  // From then on no log, alert or row gets it from the body. A short one is a placeholder, and may well stand in
-  // the address of a result.
+  // Replaces the secret in the body, so that no log, alert or row contains it. A short secret is a placeholder. It
+  // isn't replaced, because it may well be part of a result's URL.
   void hide(std::string_view secret) {
     if (secret.size() >= 16) replace_all(body_, secret, "...");
   }
 
-  // Only when the sender is known to be genuine: a body that can't be read pages, and results are fetched however many
-  // come.
+  // Call this only after the sender was verified: a body that can't be read alerts the operators, and results are
+  // downloaded without a rate limit.
   template <class Payload, class E>
   Result<Payload, http::Response> parse(Result<Payload, E> (*parse_payload)(std::string_view)) const {
     runtime::task_values().caller.user = sender_.name;
@@ -40,9 +41,9 @@ class WebhookDelivery {
     return *std::move(payload);
   }
 
-  // For staff, where the job has a trail.
+  // Writes the body to the debug log for staff, if the job has one.
   void write_debug_log(Transactor db, const mysql_queries::ProviderJobDetails& job, DebugLogLevel level) const;
-  // Pages for a server error.
+  // Returns the response for this outcome. A server error also alerts the operators.
   http::Response answer(const std::string& id, const Result<void, CommonWebError>& outcome) const;
 
  private:

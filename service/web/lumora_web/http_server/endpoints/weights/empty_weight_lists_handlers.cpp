@@ -1,4 +1,5 @@
-// Weights are neither featured nor searched, but clients still ask. What they send is checked, and finds nothing.
+// Weights can no longer be featured or searched, but clients still request these lists. The requests are validated, and
+// the results are always empty.
 #include "schema/public/enums/model_weights.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/web_utils/list_pages.h"

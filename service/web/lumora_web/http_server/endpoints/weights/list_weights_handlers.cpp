@@ -11,7 +11,7 @@ using reflect::Flattened;
 
 namespace {
 
-// Clients get no more than its name, as plain text.
+// Clients get only the error's name, as plain text.
 struct ListWeightError {
   CommonWebError error;
 
@@ -25,7 +25,7 @@ struct ListWeightError {
   }
 };
 
-// ---- how the items of all lists begin and end ----
+// ---- The first and last fields of the items in all lists ----
 
 struct WeightHeading {
   ModelWeightToken weight_token;
@@ -50,7 +50,7 @@ WeightHistory history(const RetrievedModelWeight& weight) {
   return {entity_stats(weight.stats), weight_usage_count(weight), weight.times.created_at, weight.times.updated_at};
 }
 
-// ---- those that staff have pinned ----
+// ---- Weights that staff have pinned ----
 
 struct PinnedModelWeightForList {
   Flattened<WeightHeading> heading;
@@ -80,7 +80,7 @@ Result<ListPinnedWeightsSuccessResponse, ListWeightError> list_pinned_weights(Ca
   return response;
 }
 
-// ---- one user's ----
+// ---- The weights of one user ----
 
 struct ListWeightsForUserQueryParams {
   Flattened<NumberedPageParams> page;
@@ -107,7 +107,7 @@ struct ListWeightsByUserSuccessResponse {
 Result<ListWeightsByUserSuccessResponse, CommonWebError> list_weights_by_user(
     Call& call, PathValue<std::string> username, Query<ListWeightsForUserQueryParams> query) {
   const ServerState& server = call.server;
-  // A cached session may have a user name that is another user's by now.
+  // Reads the session from the database, because a cached one may have a username that belongs to another user by now.
   auto user = TRY(find_user_session_extended(call));
   auto page = TRY(read_numbered_page(query->page));
   mysql_queries::ModelWeightFilter filter{
@@ -129,12 +129,12 @@ Result<ListWeightsByUserSuccessResponse, CommonWebError> list_weights_by_user(
   return response;
 }
 
-// ---- everybody's ----
+// ---- The weights of all users ----
 
 struct ListAvailableWeightsQuery {
   std::optional<bool> sort_ascending;
   std::optional<uint16_t> page_size;
-  std::optional<std::string> username;  // has no effect
+  std::optional<std::string> username;  // ignored
   std::optional<WeightsType> weight_type;
   std::optional<WeightsCategory> weight_category;
   std::optional<bool> cursor_is_reversed;

@@ -1,4 +1,4 @@
-// One model weight: anybody may look at it unless it is private; its creator and moderators may change it.
+// Endpoints for one model weight. Anyone may view it unless it is private. Its creator and moderators may change it.
 #include "lib/language_tags/language_tag.h"
 #include "lib/markdown/markdown.h"
 #include "lib/text/slurs.h"
@@ -15,14 +15,14 @@ using SimpleResult = Result<http::Response, CommonWebError>;
 
 namespace {
 
-// ---- what all of them do ----
+// ---- What all of them share ----
 
-// What the log says when a lookup fails, and when it finds nothing.
+// Log messages for a lookup that fails, and for one that finds nothing.
 struct LookupTexts {
   std::string_view failed = "Error looking up weight", found_nothing = "Weight not found";
 };
 
-// Deleted ones are there for moderators only. Admins who can't ban users are no moderators here.
+// Only moderators find deleted weights. Admins count as moderators here only if they can ban users.
 Result<RetrievedModelWeight, CommonWebError> find_weight(const Call& call, const ModelWeightToken& token,
                                                          const std::optional<SessionUserRecord>& user,
                                                          LookupTexts texts = {}) {
@@ -45,7 +45,7 @@ Result<void, CommonWebError> require_right(const SessionUserRecord& user, const 
   return fail(CommonWebError::NotAuthorized);
 }
 
-// ---- reading ----
+// ---- Reading ----
 
 struct GetWeightResponse {
   bool success = true;
@@ -97,7 +97,7 @@ Result<GetWeightResponse, CommonWebError> get_weight(Call& call, PathToken<Model
                            .updated_at = weight.times.updated_at};
 }
 
-// ---- editing ----
+// ---- Editing ----
 
 struct UpdateWeightRequest {
   std::optional<std::string> title, description_markdown;
@@ -106,7 +106,7 @@ struct UpdateWeightRequest {
   std::optional<Visibility> visibility;
 };
 
-// None for a blank token, which removes the cover.
+// Returns nullopt for a blank token, which removes the cover.
 Result<std::optional<MediaFileToken>, CommonWebError> checked_cover_image(const Call& call,
                                                                           std::optional<MediaFileToken> token,
                                                                           CommonWebError when_missing,
@@ -181,11 +181,11 @@ SimpleResult set_model_weight_cover_image(Call& call, PathToken<ModelWeightToken
   return simple_json_success();
 }
 
-// ---- deletion, which only moderators can undo, since nobody else finds the weight any more ----
+// ---- Deletion, which only moderators can undo, because the creator no longer finds the weight ----
 
 struct DeleteWeightRequest {
   bool set_delete;
-  bool as_mod;  // of moderators who made the weight themselves
+  bool as_mod;  // only matters if a moderator is also the creator
 };
 
 Result<void, DatabaseError> set_deleted(Transactor db, const SessionUserRecord& user,

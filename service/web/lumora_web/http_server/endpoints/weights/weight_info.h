@@ -1,5 +1,5 @@
 #pragma once
-// What replies tell of a model weight, in the groups of fields that they share.
+// Groups of fields that responses about model weights share.
 #include "schema/database/mysql_queries/queries/model_weights/model_weights.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_info.h"
 #include "service/web/lumora_web/http_server/common_responses/user_details.h"
@@ -7,7 +7,7 @@
 using mysql_queries::RetrievedModelWeight;
 
 UserDetailsLight weight_creator(const RetrievedModelWeight& weight);
-uint32_t weight_usage_count(const RetrievedModelWeight& weight);  // as much as clients can count
+uint32_t weight_usage_count(const RetrievedModelWeight& weight);  // clients can't handle more than UINT32_MAX
 
 struct WeightCover {
   LegacyCoverImageDetails cover_image;

@@ -22,7 +22,7 @@ struct Page {
 
 class Weights : public TwoUsersTest {
  protected:
-  // "weight_NAME", a public voice of ann's unless the columns say otherwise.
+  // Inserts the weight "weight_NAME", a public voice of ann's unless the columns say otherwise.
   void weight(std::string_view name, Columns columns = {}) {
     server.db.insert("model_weights", with_defaults(std::move(columns), {{"token", fmt::format("weight_{}", name)},
                                                                          {"title", name},
@@ -44,7 +44,7 @@ class Weights : public TwoUsersTest {
   const http::Headers as_moderator = server.signed_in(moderator);
 };
 
-TEST_F(Weights, EachReplyHasItsOwnOrderOfFields) {
+TEST_F(Weights, EachResponseHasItsOwnOrderOfFields) {
   auto image = make_media_file(
       server.db, {{"public_bucket_directory_hash", "abcdefg"}, {"maybe_public_bucket_extension", ".png"}});
   weight("a", {{"title", "My Voice"},
@@ -95,7 +95,7 @@ TEST_F(Weights, EachReplyHasItsOwnOrderOfFields) {
                               R"("creator_email_gravatar_hash":"hash_ann",{use},{times}}}])")));
 }
 
-TEST_F(Weights, WhoSeesWhat) {
+TEST_F(Weights, PrivateAndDeletedOnesAreHidden) {
   weight("a");
   weight("h", {{"creator_set_visibility", "hidden"}});
   weight("p", {{"creator_set_visibility", "private"}});
@@ -151,7 +151,7 @@ TEST_F(Weights, NothingIsFeaturedOrFound) {
   EXPECT_EQ(ask("POST", "weights/search", {}, R"({"search_term":"a","sort_direction":"asc"})"), "400");
 }
 
-TEST_F(Weights, AnEditChangesWhatItNames) {
+TEST_F(Weights, AnEditChangesOnlyTheFieldsInTheRequest) {
   weight("a");
   weight("x", {{"weights_type", "sdxl"}});
   make_media_file(server.db, {}, MediaFileToken("m_image"));
@@ -193,7 +193,7 @@ TEST_F(Weights, AnEditChangesWhatItNames) {
   EXPECT_EQ(cover(as_moderator, "null"), R"({"success":true}[null, 0])");
 }
 
-TEST_F(Weights, OnlyModeratorsBringBackWhatWasDeleted) {
+TEST_F(Weights, OnlyModeratorsCanRestoreDeletedOnes) {
   weight("a");
   weight("m", {{"creator_user_token", moderator}});
   auto set = [&](const std::string& name, const http::Headers& who, bool set_delete, bool as_mod) {

@@ -1,4 +1,4 @@
-// What a generation would cost, for anybody who asks. Nothing is charged, stored or sent.
+// Estimates what a generation would cost. Anyone may ask. Nothing is charged, stored or sent to a provider.
 #include "api_clients/zentile/zentile_router/router.h"
 #include "api_clients/zentile/zentile_router/splat_plan.h"
 #include "service/web/lumora_web/http_server/answer.h"
@@ -9,7 +9,7 @@ using reflect::Flattened;
 
 namespace {
 
-// Where a model doesn't offer what is asked for, the cheaper way out counts.
+// If a model doesn't offer what is requested, estimates the cheaper alternative.
 template <class Builder>
 Result<GenerationCostEstimate> in_house_cost(Builder builder) {
   builder.request_mismatch_mitigation_strategy = RequestMismatchMitigationStrategy::PayLessDowngrade;
@@ -22,7 +22,7 @@ constexpr auto words_of(ImageMode) { return words("text_to_image", "image_edit")
 struct EstimateImageCostRequest {
   CommonImageModel model;
   GenerationProvider provider;
-  GenerationMode<ImageMode, ImageMode::ImageEdit> generation_mode;  // costs nothing
+  GenerationMode<ImageMode, ImageMode::ImageEdit> generation_mode;  // doesn't affect the price
   std::optional<CommonAspectRatio> aspect_ratio;
   std::optional<CommonResolution> resolution;
   std::optional<CommonQuality> quality;
@@ -44,7 +44,7 @@ constexpr auto words_of(VideoMode) {
 struct EstimateVideoCostRequest {
   CommonVideoModel model;
   GenerationProvider provider;
-  GenerationMode<VideoMode, VideoMode::ReferenceImageToVideo> generation_mode;  // costs nothing
+  GenerationMode<VideoMode, VideoMode::ReferenceImageToVideo> generation_mode;  // doesn't affect the price
   std::optional<CommonAspectRatio> aspect_ratio;
   std::optional<CommonResolution> resolution;
   std::optional<uint16_t> duration_seconds, video_batch_count;
@@ -64,7 +64,7 @@ Result<GenerationCostEstimate> cost_of(const EstimateVideoCostRequest& request) 
 struct EstimateSplatCostRequest {
   CommonSplatModel model;
   GenerationProvider provider;
-  std::optional<bool> has_reference_image;  // costs nothing
+  std::optional<bool> has_reference_image;  // doesn't affect the price
 };
 Result<GenerationCostEstimate> cost_of(const EstimateSplatCostRequest& request) {
   auto plan = GenerateSplatRequest{.model = request.model}.build();

@@ -4,7 +4,7 @@
 
 namespace {
 
-// What the client reads of an answer: the price, "free" or the error.
+// Returns the price, "free", or the status and the error.
 std::string answer_to(TestServer& server, std::string_view kind, std::string_view request) {
   auto response = server.ask("POST", fmt::format("/v1/generate/cost_estimate/{}", kind), {}, std::string(request));
   struct Reply {
@@ -24,7 +24,7 @@ struct Case {
   std::string_view model, options, answer;
 };
 
-TEST(EstimateCostTest, TellsWhatIsCharged) {
+TEST(EstimateCostTest, ReturnsWhatWouldBeCharged) {
   TestServer server;
 
   static constexpr Case images[] = {
@@ -66,7 +66,7 @@ TEST(EstimateCostTest, TellsWhatIsCharged) {
       {"wan_3p0_prime", "", "94"},
       {"happy_horse_1p0", "", "85"},
       {"happy_horse_1p0", R"("resolution":"ten_eighty_p")", "171"},
-      {"grok_imagine_video", R"("video_batch_count":4)", "73"},  // it makes one
+      {"grok_imagine_video", R"("video_batch_count":4)", "73"},  // it always makes one
       {"grok_imagine_video_1p5", "", "118"},
       {"grok_imagine_video_1p5", R"("duration_seconds":2)", "30"},
       {"seedance_1p0_lite", "", "19"},
@@ -108,7 +108,7 @@ TEST(EstimateCostTest, TellsWhatIsCharged) {
   check("splat", "", splats);
 }
 
-TEST(EstimateCostTest, RefusesOtherProvidersAndModesThatMakeNoSense) {
+TEST(EstimateCostTest, RejectsOtherProvidersAndInvalidModes) {
   TestServer server;
   EXPECT_EQ(
       answer_to(server, "video",

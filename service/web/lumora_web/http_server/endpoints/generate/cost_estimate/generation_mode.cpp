@@ -11,7 +11,7 @@ struct CountField {
   uint32_t count;
 };
 
-// Names what clients know in place of what was read here.
+// Replaces the end of a type error, which names a helper record of this file, by what clients know.
 ReadError expecting(std::string_view expected, ReadError error) {
   if (error.message.starts_with("invalid type"))
     error.message.replace(error.message.rfind(", expected "), std::string::npos,

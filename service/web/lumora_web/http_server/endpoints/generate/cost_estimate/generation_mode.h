@@ -1,6 +1,6 @@
 #pragma once
-// What a medium is made from: {"type":"image_edit","count":3}, or the same values in a list. Only one type counts
-// something; with the others a count means nothing.
+// Reads the inputs from which a medium is made: {"type":"image_edit","count":3}, or the same values in a list. Only one
+// of the types has a count. For the others, "count" is ignored.
 #include "lib/json/json.h"
 
 struct GenerationModeTypes {
@@ -9,7 +9,7 @@ struct GenerationModeTypes {
 };
 bool read_generation_mode(json::Reader& reader, const GenerationModeTypes& types);
 
-// Checked, not kept: nobody asks for it.
+// Validates the value without storing it, because nothing uses it.
 template <Enumeration Type, Type counted>
 struct GenerationMode {
   bool read_json(json::Reader& reader) {

@@ -1,4 +1,4 @@
-// Models that only change images: by an instruction, to another camera angle, or by taking away the background.
+// Models that can only change images: by following an instruction, moving the camera or removing the background.
 #include "api_clients/fal_client/fal_models.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 
@@ -6,7 +6,7 @@ using namespace fal_models;
 using namespace generation_steps;
 using enum CommonGenerationMode;
 
-// ---- by an instruction ----
+// ---- Following an instruction ----
 
 static Result<void, CommonWebError> look_up_source(Generation& generation) {
   const MediaFileToken& image = *generation.request.image;
@@ -65,7 +65,7 @@ static const GenerationModel gemini_25_flash{
 };
 http::Response gemini_25_flash_edit_image_handler(Call& call) { return generate(call, gemini_25_flash); }
 
-// ---- to another camera angle ----
+// ---- Moving the camera ----
 
 static constexpr RequestField maybe_num_images = option<image_counts>("num_images");
 
@@ -117,7 +117,7 @@ static const GenerationModel qwen_edit_2511_angles{
 };
 http::Response qwen_edit_2511_edit_image_angle_handler(Call& call) { return generate(call, qwen_edit_2511_angles); }
 
-// ---- without its background ----
+// ---- Removing the background ----
 
 static constexpr GenerationStep background_steps[] = {find_caller, require_image, check_token_format,
                                                       use_token_else_invalid, look_up_image};

@@ -83,7 +83,7 @@ http::Response generate_flux_pro_11_ultra_text_to_image_handler(Call& call) {
   return generate(call, flux_pro_11_ultra);
 }
 
-// ---- inpainting: free, and for anybody ----
+// ---- Inpainting: free, and without a login ----
 
 static Result<void, CommonWebError> look_up_image_and_mask(Generation& generation) {
   const auto& [image, mask] = std::tie(*generation.request.image, *generation.request.mask);

@@ -1,4 +1,4 @@
-// The GPT Image models. fal runs the first one with our own key of its maker.
+// The GPT Image models. fal runs GPT Image 1 with our own OpenAI key.
 #include "api_clients/fal_client/fal_models.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
@@ -20,7 +20,7 @@ static constexpr Choice qualities[] = {{"low", "low"}, {"medium", "medium"}, {"h
 static constexpr Choice fidelities[] = {{"low", "low"}, {"high", "high"}};
 static constexpr Choice unused_formats[] = {{"jpeg"}, {"png"}, {"webp"}};
 
-// The mask counts only beside images, and isn't recorded. An empty list of images is an edit, too.
+// The mask is used only together with images, and isn't recorded. An empty list of images also makes this an edit.
 static Result<void, CommonWebError> look_up_images_and_mask(Generation& generation) {
   const auto& [images, mask] = std::tie(generation.request.images, generation.request.mask);
   if (!images || images->empty()) return {};

@@ -24,10 +24,10 @@ static constexpr Choice resolutions[] = {
 };
 static constexpr Choice resolutions_of_2[] = {{"half_k", "0.5K"}, resolutions[0], resolutions[1], resolutions[2]};
 
-// Without a picture there is nothing to take an automatic aspect ratio from.
+// Without an image, there is nothing to take an automatic aspect ratio from.
 static constexpr FalMode::Substitute square_for_auto{"aspect_ratio", "auto", "one_by_one"};
 
-// fal knows the first model as Gemini 2.5 Flash.
+// fal calls the first model Gemini 2.5 Flash.
 static const GenerationModel nano_banana{
     .type = CommonModelType::NanoBanana,
     .request_name = "NanoBananaMultiFunctionImageGenRequest",
@@ -50,7 +50,7 @@ http::Response nano_banana_multi_function_image_gen_handler(Call& call) { return
 
 static const GenerationModel nano_banana_2{
     .type = CommonModelType::NanoBanana2,
-    .request_name = "NanaBanana2MultiFunctionImageGenRequest",  // "Nana": clients see it in messages
+    .request_name = "NanaBanana2MultiFunctionImageGenRequest",  // a typo, but clients see it in messages
     .fields = {{"prompt"},
                {"images", "image_media_tokens"},
                num_images,

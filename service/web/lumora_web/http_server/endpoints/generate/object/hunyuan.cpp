@@ -1,4 +1,4 @@
-// The Hunyuan models make meshes. They are free, and for anybody.
+// The Hunyuan models, which make meshes. They are free and need no login.
 #include "api_clients/fal_client/fal_models.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 

@@ -65,7 +65,7 @@ TEST_F(WorldLabsTest, MakesWorldsFromPromptsAndImages) {
                                   "worldlabs_queue marble_0p1_plus op_1 pending 1 reference m_fox imgref"));
 }
 
-TEST_F(WorldLabsTest, TakesNothingForAWorldThatNobodyGets) {
+TEST_F(WorldLabsTest, ChargesNothingForAFailedWorld) {
   EXPECT_EQ(ask("mini", R"(,"prompt":"a den")", {}).status, 401);
   EXPECT_EQ(ask("mini", R"(,"prompt":null)", signed_in).status, 400);
   EXPECT_EQ(ask("mini", R"(,"image_media_file_token":"m_owl")", signed_in).status, 400);  // there's no such file

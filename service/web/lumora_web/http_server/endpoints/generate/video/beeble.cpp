@@ -1,4 +1,4 @@
-// Beeble's SwitchX renders a video anew, after a prompt, an image or both. It costs the user nothing.
+// Beeble's SwitchX re-renders a video according to a prompt, an image or both. It is free for the user.
 #include "api_clients/beeble_client/beeble_client.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/http_client/download.h"
@@ -52,7 +52,7 @@ Input reference_image(const MediaFileToken& token, std::string url) {
   return {"reference", "Reference", "image", std::move(url), token.text + ".jpg", "image/jpeg"};
 }
 
-// Gives what Beeble calls the copy.
+// Copies the file to Beeble and returns the copy's URI there.
 Result<std::string, CommonWebError> copy_to_beeble(const ProviderSettings& beeble, const Input& input) {
   log_info("Downloading {} {} from CDN: {}", input.role, input.medium, input.url);
   auto file = http_download_url_to_file(input.url, UrlFrom::OurselvesOrProvider);
@@ -81,7 +81,7 @@ Result<ProviderIds, CommonWebError> submit(const Generation& generation) {
   const auto& request = generation.request;
   const auto& beeble = generation.call.server.beeble;
   auto webhook_url = beeble.webhook_url.value_or("");
-  // Nothing asks Beeble about a job: without its delivery the job would never end.
+  // Beeble is never polled for its jobs, so a job would never end without the webhook.
   if (!Url::parse(webhook_url))
     return fail(CommonWebError::server_error_with_message("BEEBLE_WEBHOOK_URL is not a valid URL"));
   StartGenerationRequestBody body{.generation_type = BeebleGenerationType::Video,

@@ -28,7 +28,7 @@ static const std::initializer_list<RequestField> kling_3p0_fields = {
     {"generate_audio"},
     option<aspect_ratios>("aspect_ratio"),
 };
-// A first frame has a shape of its own.
+// Only needed without a first frame, which would determine the aspect ratio.
 static constexpr FalMode::Substitute square_without_frame{"aspect_ratio", "", "square"};
 
 static const GenerationModel kling_3p0_pro{

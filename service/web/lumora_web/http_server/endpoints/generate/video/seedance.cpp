@@ -1,4 +1,4 @@
-// The Seedance models that fal runs. What they are asked is written to the debug log.
+// The Seedance models that run at fal. Their requests are written to the debug log.
 #include "api_clients/fal_client/fal_models.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 

@@ -1,5 +1,5 @@
-// Seedance 2.0 is ordered at the partner site, which gets copies of all media. A batch is paid once and makes a job for
-// each of its videos.
+// Seedance 2.0, which we order at the partner site. That site gets copies of all media. A batch is charged once and
+// creates one job per video.
 #include "api_clients/vezero_web_client/video_tasks.h"
 #include "api_clients/zentile/zentile_router/router.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/character_ids.h"
@@ -12,7 +12,7 @@
 using namespace generation_steps;
 using enum PromptContextSemanticType;
 
-// ---- what is asked for ----
+// ---- The request ----
 
 static constexpr Choice aspect_ratios[] = {{"landscape16x9", "16:9", CommonAspectRatio::WideSixteenByNine},
                                            {"portrait9x16", "9:16", CommonAspectRatio::TallNineBySixteen},
@@ -36,7 +36,7 @@ static uint8_t seconds_of(const PerModelRequest& request) {
   return std::clamp<uint8_t>(request.seconds.value_or(5), 4, 15);
 }
 
-// A list counts also when it is empty.
+// An empty list counts as references, too.
 static CommonGenerationMode mode_of(const PerModelRequest& request) {
   if (request.image || request.end_image) return CommonGenerationMode::Keyframe;
   bool has_lists = request.images || request.reference_videos || request.reference_audio;
@@ -52,7 +52,7 @@ static std::optional<uint64_t> price_of(const PerModelRequest& request) {
   return build2(builder).value().estimate_cost().cost_in_credits;
 }
 
-// ---- before the charge ----
+// ---- Before the charge ----
 
 static Result<void, CommonWebError> check_limits(Generation& generation) {
   const auto& images = generation.request.images;
@@ -85,7 +85,7 @@ static constexpr GenerationStep steps[] = {
     check_limits,       test_payment_failure,          find_caller_else_refuse, require_login,          write_debug_log,
     check_token_format, look_up_frames_and_references, look_up_characters,      use_token_else_repeated};
 
-// ---- the order ----
+// ---- The order ----
 
 static Result<WorkflowRunTaskRequest, CommonWebError> upload_media(const Generation& generation,
                                                                    const VezeroWebClient& client) {
@@ -129,7 +129,7 @@ static Result<TaskResponseJson, CommonWebError> order_regularly(const Generation
   return order;
 }
 
-// Tells which account has taken the order.
+// Sets `account` to the one that accepted the order.
 static Result<TaskResponseJson, CommonWebError> order_for_whitelisted(const Generation& generation,
                                                                       VezeroAccount& account) {
   auto user = debug(generation.user->user_token);
@@ -165,7 +165,7 @@ static Result<ProviderIds, CommonWebError> submit(const Generation& generation, 
   return fail(order.error());
 }
 
-// The worker asks each account only for the orders of its own queue.
+// Each account has its own queue, because the worker asks an account only for the orders in its queue.
 static auto insert_into_queue_of(VezeroAccount account, Transactor db, const JobRow& row) {
   using mysql_queries::VezeroWebQueue;
   auto queue = account == VezeroAccount::Whitelist ? VezeroWebQueue::Alt : VezeroWebQueue::Main;

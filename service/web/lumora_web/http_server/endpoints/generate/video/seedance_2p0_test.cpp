@@ -120,7 +120,7 @@ TEST_F(Seedance2p0Test, PagesOnceForAFailureThatIsNotTheCallers) {
   EXPECT_EQ(spent(), 0);
 }
 
-TEST_F(Seedance2p0Test, TakesNothingForVideosThatNobodyGets) {
+TEST_F(Seedance2p0Test, ChargesNothingForFailedVideos) {
   site.make_media("fox", ".jpg");
   EXPECT_EQ(server.ask("POST", "/v1/generate/video/multi_function/seedance_2p0", {}, R"({"uuid_idempotency_token":""})")
                 .status,

@@ -14,7 +14,7 @@ static constexpr Choice aspect_ratios[] = {
 static constexpr Choice resolutions[] = {{"auto", "auto"}, {"seven_twenty_p", "720p"}};
 static constexpr Choice pro_resolutions[] = {{"auto", "auto"}, {"seven_twenty_p", "720p"}, {"ten_eighty_p", "1080p"}};
 
-// "auto" takes after the first frame.
+// "auto" means the aspect ratio of the first frame, so it needs a substitute without one.
 static constexpr FalMode::Substitute wide_for_auto{"aspect_ratio", "auto", "sixteen_by_nine"};
 
 static const GenerationModel sora_2{

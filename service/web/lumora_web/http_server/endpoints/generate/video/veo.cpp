@@ -103,7 +103,7 @@ static const GenerationModel veo_3_fast{
 };
 http::Response generate_veo_3_fast_image_to_video_handler(Call& call) { return generate(call, veo_3_fast); }
 
-// ---- Veo 2: from a first frame, whose shape the video takes ----
+// ---- Veo 2: from a first frame, which determines the aspect ratio ----
 
 static constexpr Choice five_to_eight_seconds[] = {
     {"five_seconds", 5}, {"six_seconds", 6}, {"seven_seconds", 7}, {"eight_seconds", 8}};

@@ -1,4 +1,4 @@
-// Uploads that come as a zip archive.
+// Tests of uploads that arrive as a zip archive.
 #include "tests/testing/archives.h"
 
 #include <thread>
@@ -33,14 +33,14 @@ TEST_F(ArchiveUploads, FramesBecomeAFilm) {
   for (const auto& [file, answer] : refused) EXPECT_EQ(upload("/studio_shot", {}, file, headers).body, answer);
   EXPECT_EQ(upload("/studio_shot", {}, File{"a.zip", zip}).body, R"("NotAuthorized")");
 
-  // A ban counts at once, though the cache still knows her session.
+  // A ban takes effect at once, although ann's session is still cached.
   EXPECT_EQ(upload("/image", {}, File{"a.png", png}, headers).status, 200);
   must(Transactor(server.db).execute("UPDATE users SET is_banned = TRUE WHERE username = 'ann'"));
   EXPECT_EQ(upload("/studio_shot", {}, File{"a.zip", zip}, headers).body, R"("NotAuthorized")");
 }
 
-// Eight thousand frames may share the bytes of one in the archive, but not on the disk.
-TEST_F(ArchiveUploads, FramesAreUnpackedForTwoAtOnce) {
+// In the archive, 8,000 frames may share the bytes of a single one. On disk they can't.
+TEST_F(ArchiveUploads, OnlyTwoUploadsUnpackFramesAtOnce) {
   auto temporary = must(ScopedTempDirCreator::auto_setup().new_tempdir("uploads"));
   server.state->temp_dirs = ScopedTempDirCreator(temporary.path());
   auto unpacked = [&] {
@@ -66,7 +66,7 @@ TEST_F(ArchiveUploads, FramesAreUnpackedForTwoAtOnce) {
   EXPECT_EQ(most, 2);
 }
 
-TEST_F(ArchiveUploads, ModelsLieBesideTheirTextures) {
+TEST_F(ArchiveUploads, ModelsAreStoredWithTheirTextures) {
   Fields fields{{"engine_category", "expression"}, {"maybe_title", " "}};
   File file{"a.zip", make_zip({{"doll/doll.pmx", "the model"},
                                {"doll/tex/a.png", "a texture"},

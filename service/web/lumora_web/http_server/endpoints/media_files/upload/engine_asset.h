@@ -1,9 +1,9 @@
 #pragma once
-// What forms tell about files for the engine of the 3D editor.
+// Reads from upload forms how the engine of the 3D editor uses a file.
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
-// Expressions are always of one type.
+// Expressions always have the same animation type.
 template <class AssetForm>
 std::optional<MediaFileAnimationType> animation_type_of(const AssetForm& form) {
   if (form.engine_category == MediaFileEngineCategory::Expression) return MediaFileAnimationType::ArKit;

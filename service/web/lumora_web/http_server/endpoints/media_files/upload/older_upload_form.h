@@ -1,6 +1,6 @@
 #pragma once
-// The form of the older upload endpoints, whose clients send something in place of nothing and may repeat a field: the
-// last one counts.
+// The form of the older upload endpoints. Their clients may send a placeholder such as "undefined" instead of omitting
+// a field, and may repeat a field, of which the last value counts.
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploader.h"
 
 struct OlderUploadForm {
@@ -9,12 +9,12 @@ struct OlderUploadForm {
       dataset_token;
 };
 
-// A form that breaks off is refused as a whole: what is missing may have said that the file is private.
+// Rejects an incomplete form, because the missing part may have said that the file is private.
 Result<OlderUploadForm, MediaFileUploadError> drain_multipart_request(const Call& call);
-// The same for uploads that are no media files. Their texts are the two tokens and the source; others are skipped.
+// The same for uploads that aren't media files. Of their texts, it reads only the two tokens and the source.
 Result<OlderUploadForm, MediaFileUploadError> drain_media_upload_request(const Call& call);
 
-// Both are checked once the token is spent.
+// The fields that are checked after the idempotency token was spent.
 struct CheckedOlderUpload {
   std::optional<Visibility> visibility;
   std::filesystem::path file;

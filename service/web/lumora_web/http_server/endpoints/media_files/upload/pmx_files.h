@@ -1,12 +1,12 @@
 #pragma once
-// Which files of an archive make a PMX model, and where they lie beside it.
+// Selects the files of an archive that belong to a PMX model, and their paths relative to it.
 #include "lib/files/archives/zip_archive.h"
 
 struct PmxFiles {
-  size_t model;  // the number of its entry
-  // Of the other entries, relative to the model's folder when they are all in there; empty for further models, which
-  // are left out.
+  size_t model;  // the index of its entry
+  // One path per entry, relative to the model's folder if all other files are inside it. Empty for PMX files, of which
+  // only `model` is stored.
   std::vector<std::filesystem::path> names;
 };
-// The error says why there is no model.
+// Fails with the reason why there is no usable model.
 Result<PmxFiles, std::string_view> choose_pmx_files(const std::vector<ZipEntry>& entries);

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(PmxFiles, LieBesideTheLargestModel) {
+TEST(PmxFiles, AreNamedRelativeToTheLargestModel) {
   struct {
     std::vector<ZipEntry> entries;
     std::string_view chosen;

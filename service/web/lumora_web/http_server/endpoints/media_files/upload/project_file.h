@@ -1,6 +1,6 @@
 #pragma once
-// The documents of the editors: JSON files that are stored as they come, and replaced under their token when the user
-// saves them again.
+// Documents of the editors. They are JSON files, stored unchanged. When the user saves a document again, it replaces
+// the file under the same token.
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
 struct ProjectUploadSettings {
@@ -26,7 +26,7 @@ struct UpdateProjectMultipartForm {
   std::string uuid_idempotency_token;
 };
 
-// The row brings what isn't the same for all files of the kind.
+// `row` contains the values that differ between files of this kind.
 Result<UploadMediaSuccessResponse, MediaFileUploadError> store_project(const Call& call,
                                                                        const ProjectUploadSettings& kind,
                                                                        http::FormPart& file,

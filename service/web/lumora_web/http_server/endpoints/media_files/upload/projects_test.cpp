@@ -1,4 +1,4 @@
-// Documents of the editors and files for the engine.
+// Tests of the editors' documents and of files for the 3D engine.
 #include "lib/hashing/hashing.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/media.h"
@@ -69,7 +69,7 @@ TEST_F(ProjectUploads, AreStoredAndReplacedUnderTheirToken) {
   }
 }
 
-TEST_F(ProjectUploads, OfTwoSavesKeepTheOneThatBeganLater) {
+TEST_F(ProjectUploads, KeepTheSaveThatBeganLater) {
   make_media_file(server.db, {{"maybe_creator_user_token", "user_ann"}}, MediaFileToken("m_scene"));
   EXPECT_EQ(upload("/saved_scene/m_scene", {}, File{"a", "newer"}, headers).status, 200);
   auto a_while_ago = runtime::Clock::now() - std::chrono::seconds(10);
@@ -79,7 +79,7 @@ TEST_F(ProjectUploads, OfTwoSavesKeepTheOneThatBeganLater) {
   EXPECT_EQ(object(), "newer");
 }
 
-TEST_F(ProjectUploads, AreMeasuredWhenTheyAreFilms) {
+TEST_F(ProjectUploads, AreMeasuredIfTheyAreVideos) {
   make_media_file(server.db, {{"maybe_creator_user_token", "user_ann"}, {"maybe_measured_millis", 1}},
                   MediaFileToken("m_film"));
   auto film = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2"}, "mp4");
@@ -108,7 +108,7 @@ TEST_F(ProjectUploads, AreReplacedByTheirOwnersOnly) {
     std::string_view answer;
   };
   const http::Headers anonymous;
-  Fields token{{"uuid_idempotency_token", generate_random_uuid()}};  // refusals before it is looked at don't spend it
+  Fields token{{"uuid_idempotency_token", generate_random_uuid()}};  // earlier rejections don't spend it
   const Case cases[] = {
       {"/project/editor_2d/update/m_mood", headers, 400, "media file is not a editor_2d project"},
       {"/project/mood_board/update/m_old_scene", headers, 400, "media file is not a mood_board project"},
@@ -128,7 +128,7 @@ TEST_F(ProjectUploads, AreReplacedByTheirOwnersOnly) {
   }
 }
 
-TEST_F(ProjectUploads, AssetsFitTheirPurpose) {
+TEST_F(ProjectUploads, AssetsMustFitTheirPurpose) {
   struct Case {
     std::string name, category;
     Fields fields;

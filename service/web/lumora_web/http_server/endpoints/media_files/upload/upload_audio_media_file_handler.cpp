@@ -27,7 +27,7 @@ Stored store_audio(const Call& call, const Uploader& uploader, const UploadAudio
   auto mime_type = TRY(permitted_mime_type(file, AUDIO_MIME_TYPES));
 
   auto row = upload_row(uploader, form.maybe_visibility, form.maybe_generation_provider);
-  row.media_class = MediaFileClass::Audio;  // of films too: they are uploaded for their sound
+  row.media_class = MediaFileClass::Audio;  // also for videos, which are uploaded for their sound
   row.media_type = try_from_mime_type(mime_type).value_or(MediaFileType::Audio);
   row.maybe_duration_millis = TRY(audio_duration_millis(file, mime_type));
   row.maybe_title = trim_or_empty(form.maybe_title);

@@ -10,7 +10,7 @@ struct ErrorForm {
   bool has_message = false;
 };
 
-// In the order of MediaFileUploadError::Kind.
+// Indexed by MediaFileUploadError::Kind.
 constexpr ErrorForm forms[] = {
     {"BadInput", 400, true},           {"NotAuthorized", 401},  {"NotAuthorizedVerbose", 401, true},
     {"NotFoundVerbose", 404, true},    {"MustBeLoggedIn", 401}, {"ServerError", 500},

@@ -1,6 +1,6 @@
 #pragma once
-// The error of the upload endpoints. Clients get its name as JSON, and the message where there is one: "RateLimited",
-// {"BadInput":"no uuid"}.
+// The error of the upload endpoints. Clients get its name as JSON, together with its message if it has one:
+// "RateLimited", {"BadInput":"no uuid"}.
 #include "service/web/lumora_web/http_server/rate_limiter/redis_rate_limiter.h"
 #include "service/web/lumora_web/http_server/validations/invalid_input.h"
 
@@ -23,14 +23,14 @@ class MediaFileUploadError {
 
   Kind kind() const { return kind_; }
   http::Response error_response() const;
-  operator CommonWebError() const;  // for endpoints that answer in the usual form
+  operator CommonWebError() const;  // for endpoints with the usual error format
 
  private:
   Kind kind_;
-  std::string message_;  // of BadInput and the verbose ones
+  std::string message_;  // only of BadInput and the verbose kinds
 };
 
-// return refuse_upload("no uuid");
+// Rejects an upload with BadInput:  return refuse_upload("no uuid");
 std::unexpected<MediaFileUploadError> refuse_upload(std::string message);
-// The reason goes to the log; clients don't learn it.
+// Logs the reason, which clients don't get to see.
 std::unexpected<MediaFileUploadError> upload_server_error(std::string_view what, const Error& reason);

@@ -12,7 +12,7 @@ struct FileKind {
   std::string extension;
 };
 
-// 3D formats that no MIME type tells apart.
+// 3D formats that can't be told apart by a MIME type.
 struct Signature {
   std::string_view first_bytes, mime_type;
   MediaFileType media_type;

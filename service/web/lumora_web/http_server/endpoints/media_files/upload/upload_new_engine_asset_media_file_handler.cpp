@@ -1,4 +1,5 @@
-// Files for the engine of the 3D editor. The file's name tells its format; the client tells what it is for.
+// Uploads of files for the engine of the 3D editor. The file's extension decides its format, and the client states its
+// purpose.
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/engine_asset.h"
 
 using Category = MediaFileEngineCategory;
@@ -29,14 +30,15 @@ constexpr AssetFormat formats[] = {
     {".gltf", "application/octet-stream", MediaFileClass::Mesh, MediaFileType::Gltf},
     {".pmd", "application/octet-stream", MediaFileClass::Mesh, MediaFileType::Pmd},
     {".vmd", "application/octet-stream", MediaFileClass::Dimensional, MediaFileType::Vmd},
-    {".csv", "application/octet-stream", MediaFileClass::Dimensional, MediaFileType::Vmd},  // as the engine reads them
+    // The engine reads CSV files as VMD.
+    {".csv", "application/octet-stream", MediaFileClass::Dimensional, MediaFileType::Vmd},
     {".jpg", "image/jpeg", MediaFileClass::Image, MediaFileType::Jpg},
     {".png", "image/png", MediaFileClass::Image, MediaFileType::Png},
     {".gif", "image/gif", MediaFileClass::Image, MediaFileType::Gif},
     {".mp4", "video/mp4", MediaFileClass::Video, MediaFileType::Mp4},
 };
 
-// Pictures and films hang on planes, and don't move otherwise.
+// Images and videos are shown on planes, so they have no animation type.
 Result<void, MediaFileUploadError> check_plane(const UploadNewEngineAssetFileForm& form, std::string_view what,
                                                Category plane) {
   if (animation_type_of(form)) return refuse_upload(fmt::format("{} files cannot have an animation type.", what));

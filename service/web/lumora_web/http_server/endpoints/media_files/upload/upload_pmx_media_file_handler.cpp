@@ -1,4 +1,5 @@
-// A PMX model refers to its textures by relative paths, so that it comes as an archive and is unpacked in the bucket.
+// Uploads of PMX models. A model refers to its textures by relative paths, so it comes in an archive together with
+// them, and the archive is unpacked into the bucket.
 #include "lib/file_types/sniff.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/log/log.h"
@@ -30,7 +31,7 @@ Result<void> store_beside(const LegacyBucketClient& bucket, const bucket_paths::
                                                   mime_type.value_or("application/octet-stream"));
 }
 
-// The text is for the client.
+// Fails with a text that the client gets to see.
 Result<StoredObject, std::string_view> extract_and_upload_pmx_files(const Call& call,
                                                                     const std::filesystem::path& archive,
                                                                     const std::filesystem::path& folder,
@@ -63,7 +64,8 @@ Result<StoredObject, std::string_view> extract_and_upload_pmx_files(const Call& 
 
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_pmx(Call& call, Form<UploadPmxFileForm> form) {
   TRY(uploader_if_admitted(call, require_moderator(call)));
-  auto uploader = TRY(uploader_if_admitted(call, require_user_session_extended(call)));  // whose preferences are new
+  // Reads the user again, because the guard may return cached preferences.
+  auto uploader = TRY(uploader_if_admitted(call, require_user_session_extended(call)));
   TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);
   row.media_class = MediaFileClass::Mesh;

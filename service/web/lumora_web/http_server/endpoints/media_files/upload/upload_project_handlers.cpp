@@ -1,4 +1,4 @@
-// A new document and a new version of an old one, for each of the editors.
+// Stores new documents of each editor, and new versions of existing ones.
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
@@ -10,7 +10,7 @@ using mysql_queries::ReplaceableMediaFile;
 
 static constexpr std::string_view when_repeated = "invalid or duplicate idempotency token";
 
-// Scenes that are older than project types have none.
+// Scenes that were saved before there were project types have none.
 static bool is_of_kind(const ReplaceableMediaFile& file, const ProjectUploadSettings& kind) {
   if (file.maybe_project_type) return file.maybe_project_type == kind.project_type;
   return kind.project_type == MediaFileProjectType::Scene3d && file.media_type == MediaFileType::SceneJson;

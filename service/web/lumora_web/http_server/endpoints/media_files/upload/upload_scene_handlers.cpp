@@ -1,4 +1,4 @@
-// What the 3D editor saves: new scenes, new versions of them, and snapshots.
+// Stores what the 3D editor saves: new scenes, new versions of scenes, and snapshots.
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/project_file.h"
@@ -13,7 +13,7 @@ struct UploadSceneSnapshotMediaFileForm {
   std::optional<std::string> maybe_title;
 };
 
-// Saved scenes have always gone below a prefix of their own.
+// Saved scenes have always had a prefix of their own.
 constexpr ProjectUploadSettings saved_scene{MediaFileProjectType::Scene3d, MediaFileType::SceneJson, "upload_",
                                             ".scn.json"};
 
@@ -63,7 +63,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_scene_snapshot(
   return store_project(call, scene_3d, form.file, std::move(row));
 }
 
-// Takes files of any kind: rows of old scenes name other types, and keep them.
+// Accepts a file of any type, because old scenes are stored with other media types, which they keep.
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_saved_scene(Call& call,
                                                                             Form<UpdateProjectMultipartForm> form,
                                                                             PathToken<MediaFileToken> token) {

@@ -1,4 +1,4 @@
-// Pictures that the studio has rendered, in a zip archive, become a film.
+// Makes a video from the frames that the studio has rendered, which arrive in a zip archive.
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_frames_to_mp4.h"
 #include "lib/log/log.h"
 #include "lib/runtime/fair_semaphore.h"
@@ -20,7 +20,7 @@ struct UploadStudioShotFileForm {
   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 };
 
-// The names of the frames, whatever folders they have in the archive. An entry that is none has an empty one.
+// Returns the file name of each entry, without its folder in the archive. Entries that aren't frames get an empty name.
 Result<std::vector<std::string>, ZipError> list_frames(const std::filesystem::path& archive) {
   constexpr size_t most_entries = 8000;
   std::vector<std::string> frames;
@@ -31,8 +31,8 @@ Result<std::vector<std::string>, ZipError> list_frames(const std::filesystem::pa
   return frames;
 }
 
-// Frames may take hundreds of times the space of their archive, so only few have theirs unpacked, and not for longer
-// than the film needs them. Short films don't wait for long ones.
+// Unpacked frames may take hundreds of times the space of their archive. So only a few uploads at a time unpack theirs,
+// and delete them as soon as the video is finished. Short videos don't wait for long ones.
 Result<void, MediaFileUploadError> make_film(const std::filesystem::path& archive, uint8_t frame_rate,
                                              const std::filesystem::path& film) {
   auto frames = list_frames(archive);

@@ -1,4 +1,4 @@
-// Files of every kind, through the endpoints into bucket and database.
+// Uploads files of every kind, and checks what arrives in the bucket and the database.
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/hashing/hashing.h"
 #include "schema/database/mysql_queries/stored_credential.h"
@@ -96,9 +96,9 @@ TEST_F(Uploads, StoreEveryKindOfFile) {
   }
 }
 
-TEST_F(Uploads, AreAsVisibleAsTheirOwnerHasJustChosen) {
+TEST_F(Uploads, GetTheVisibilityThatTheirOwnerPrefersNow) {
   auto headers = server.signed_in(make_user(server.db, {.role = "mod"}));
-  EXPECT_EQ(server.ask("GET", "/v1/session", headers).status, 200);  // and the session is cached
+  EXPECT_EQ(server.ask("GET", "/v1/session", headers).status, 200);  // puts the session into the cache
   must(Transactor(server.db).execute("UPDATE users SET preferred_tts_result_visibility = 'hidden'"));
   const std::pair<std::string_view, File> uploads[] = {{"/image", {"a.png", make_picture("png")}},
                                                        {"/pmx", {"a.zip", make_zip({{"a.pmx", "a model"}})}}};
@@ -108,7 +108,7 @@ TEST_F(Uploads, AreAsVisibleAsTheirOwnerHasJustChosen) {
   }
 }
 
-TEST_F(Uploads, RefuseWhatIsNoSuchFile) {
+TEST_F(Uploads, RejectUnsuitableFilesAndForms) {
   auto png = make_picture("png"), mp4 = make_video("mp4"), mov = make_video("mov");
   struct Case {
     std::string_view endpoint;
@@ -188,7 +188,7 @@ TEST_F(Uploads, RefuseWhatIsNoSuchFile) {
     EXPECT_EQ(response.status, status) << endpoint << answer;
     EXPECT_EQ(response.body, answer);
   }
-  // What was cut off may have said that the file is private.
+  // The missing part may have said that the file is private.
   auto whole = form_of({{"uuid_idempotency_token", generate_random_uuid()}}, File{"a.png", png});
   auto cut_off =
       whole.substr(0, whole.size() - 6) + "--b\r\nContent-Disposition: form-data; name=visibility\r\n\r\npri";
@@ -217,7 +217,7 @@ TEST_F(Uploads, FileNamesBecomeUtf8) {
   }
 }
 
-TEST_F(Uploads, OnlyTheOlderFormsPassOverPartsWithoutAName) {
+TEST_F(Uploads, OnlyTheOlderFormsSkipPartsWithoutAName) {
   auto form = [png = make_picture("png")] {
     return "--b\r\n\r\nno name\r\n" + form_of({{"uuid_idempotency_token", generate_random_uuid()}}, File{"a", png});
   };
@@ -226,7 +226,7 @@ TEST_F(Uploads, OnlyTheOlderFormsPassOverPartsWithoutAName) {
   EXPECT_EQ(send("/image", form()).body, "Content-Disposition header was not found when parsing a \"form-data\" field");
 }
 
-TEST_F(Uploads, TakeTheLengthOfTheSoundWhereTheProbeGivesNone) {
+TEST_F(Uploads, UseTheLengthOfTheAudioIfTheProbeFindsNone) {
   const std::pair<std::vector<std::string>, int> recordings[] = {
       {{"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2"}, 2000},
       {{"-f", "lavfi", "-i", "testsrc=size=64x48:rate=10:duration=2", "-live", "1"}, 1000},
@@ -239,8 +239,8 @@ TEST_F(Uploads, TakeTheLengthOfTheSoundWhereTheProbeGivesNone) {
   }
 }
 
-// Films are billed by this, so neither their headers nor the way by which they come may shorten it.
-TEST_F(Uploads, MeasureEachFilmByItsFrames) {
+// Prices depend on this length, so neither a video's header nor the choice of an endpoint may shorten it.
+TEST_F(Uploads, MeasureVideosByTheirFrames) {
   auto mp4 = make_video("mp4");
   auto claiming_less = mp4;
   claiming_less.replace(claiming_less.find("mdhd") + 20, 4, std::string("\0\0\0\1", 4));  // the duration
@@ -253,9 +253,9 @@ TEST_F(Uploads, MeasureEachFilmByItsFrames) {
       {"/new_video", mp4, "[2000]"},
       {"/new_video", claiming_less, "[2000]"},
       {"", with_a_second_of_sound({"-live", "1"}, "webm"), "[2000]"},
-      {"/video", with_a_second_of_sound({"-use_editlist", "0"}, "mp4"), "[2000]"},  // whose first frame comes late
+      {"/video", with_a_second_of_sound({"-use_editlist", "0"}, "mp4"), "[2000]"},  // its first frame comes late
       {"/audio", mp4, "[2000]"},
-      // Frames that aren't read may follow those of the first second.
+      // Only the first 10,000 frames are read. A video with more of them counts as at least a minute.
       {"", make_media({"-f", "lavfi", "-i", "color=size=16x16:rate=10001:duration=1", "-preset", "ultrafast"}, "mp4"),
        "[60000]"},
       {"/image", make_picture("png"), "[null]"},
@@ -291,7 +291,7 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   EXPECT_THAT(tasks[2].body, HasSubstr("\"type\":\"video/mp4\""));
 }
 
-TEST_F(Uploads, AreStoredWholeWhoeverLeaves) {
+TEST_F(Uploads, AreStoredEvenIfTheClientDisconnects) {
   const File film{"a", make_video("mp4")};
   for (auto endpoint : {"", "/audio", "/new_video", "/project/scene_3d/new"}) {
     DisconnectedClient client;
@@ -300,7 +300,7 @@ TEST_F(Uploads, AreStoredWholeWhoeverLeaves) {
   }
 }
 
-TEST_F(Uploads, MakeFilmsOnlyForWhoWaitsAndMayTryAgain) {
+TEST_F(Uploads, CanBeRepeatedIfTheClientDisconnectsWhileAVideoIsMade) {
   const std::tuple<std::string_view, Fields, File> cases[] = {
       {"/new_video", {{"maybe_trim_end_millis", "500"}}, {"a", make_video("mp4")}},
       {"/studio_shot", {}, {"a.zip", make_zip({{"1.png", make_picture("png")}})}}};
@@ -316,13 +316,13 @@ TEST_F(Uploads, MakeFilmsOnlyForWhoWaitsAndMayTryAgain) {
   }
 }
 
-TEST_F(Uploads, KnowTheirSender) {
+TEST_F(Uploads, IdentifyTheirUploader) {
   File png{"a.png", make_picture("png")};
   auto ben = make_user(server.db, {.username = "ben", .columns = {{"is_banned", true}}});
   EXPECT_EQ(upload("", {}, png, server.signed_in(ben)).body, R"({"NotAuthorizedVerbose":"user is banned"})");
   EXPECT_EQ(upload("/video", {}, png, server.signed_in(ben)).body, R"("NotAuthorized")");
 
-  // A header decides alone, but the older video endpoint doesn't look at it.
+  // The Authorization header takes precedence over the session, but the older video endpoint ignores it.
   auto headers = server.signed_in(ann);
   headers.add("Authorization", "Bearer nonsense");
   EXPECT_EQ(upload("", {}, png, headers).body, R"("NotAuthorized")");
@@ -353,11 +353,11 @@ TEST_F(Uploads, BelongToTheOwnerOfAnApiKey) {
   server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
   EXPECT_EQ(upload("/image", {}, File{"a.png", make_picture("png")}, {{"Authorization", "Bearer key_ann"}}).status,
             200);
-  // Her preference holds for her sessions only.
+  // The visibility that ann prefers applies only to her sessions.
   EXPECT_EQ(newest("maybe_creator_user_token, creator_set_visibility"), R"(["user_ann", "public"])");
 }
 
-TEST_F(Uploads, LeaveNoRowWhenTheBucketRefuses) {
+TEST_F(Uploads, InsertNoRowWhenTheBucketFails) {
   SetEnvironment missing("PUBLIC_BUCKET_NAME", "no-such-bucket");
   server.state->public_bucket = must(bucket_from_env("PUBLIC_BUCKET_NAME"));
   auto refused = upload("/image", {}, File{"a.png", make_picture("png")});

@@ -1,5 +1,5 @@
 #pragma once
-// Sends forms to the upload endpoints and looks at what they have stored.
+// Sends forms to the upload endpoints and reads what they have stored.
 #include <gmock/gmock.h>
 
 #include "lib/files/filesys/filesys.h"
@@ -48,7 +48,7 @@ class Uploads : public testing::Test {
     return must(Transactor(server.db).fetch_one<std::string>(
         fmt::format("SELECT JSON_ARRAY({}) FROM media_files ORDER BY id DESC LIMIT 1", columns)));
   }
-  // Of the newest file, or of what lies beside it under the same hash.
+  // Returns the bytes of the newest file, or of the object that has another suffix under the same hash.
   std::optional<std::string> object(std::optional<std::string> other_suffix = {}) {
     auto path = path_of_newest(std::move(other_suffix));
     return download(path.full_object_path());

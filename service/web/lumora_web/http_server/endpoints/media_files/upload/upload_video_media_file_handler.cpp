@@ -1,9 +1,9 @@
-// The older video upload: MP4 only, stored as it comes.
+// The older endpoint for videos. It accepts only MP4, and stores the file unchanged.
 #include "lib/files/videos/get_mp4_info.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/older_upload_form.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
 
-// What a browser has recorded itself comes as a file of that name.
+// Browsers name a file "blob" if they have recorded it themselves.
 static bool is_from_device(const OlderUploadForm& form) {
   if (form.source == "device" || form.source == "file") return form.source == "device";
   return form.file && form.file->file_name == "blob";

@@ -71,7 +71,7 @@ Result<void, MediaFileUploadError> check_intermediate_file(std::optional<bool> i
   return refuse_upload("Cannot set `is_intermediate_system_file` to true if `maybe_prompt_token` is provided.");
 }
 
-// A name that we don't know is none, so that front ends may be ahead of us.
+// Returns nullopt for an unknown name, so that front ends may be newer than the server.
 static std::optional<GenerationProvider> try_parse_generation_provider(const std::optional<std::string>& text) {
   auto name = trim_or_empty(text);
   if (!name) return std::nullopt;

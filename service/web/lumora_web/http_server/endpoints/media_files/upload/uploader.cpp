@@ -24,7 +24,7 @@ static Uploader uploader_of(const Call& call, const SessionUserRecord& user) {
 
 Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
                                                                const MediaFileUploadError& when_banned) {
-  // The file keeps the visibility that its owner prefers now, not the one of a cached session.
+  // Bypasses the session cache, because the file gets the visibility that its owner prefers now.
   auto session = call.server.session_checker.maybe_get_user_session_extended(call.request);
   if (!session) return upload_server_error("Session checker error", session.error());
   if (!*session) return anonymous_uploader(call);
@@ -63,7 +63,7 @@ Result<Uploader, MediaFileUploadError> read_api_key_uploader(const Call& call) {
   if (caller)
     return Uploader{.user = caller->user_token,
                     .ip_address = get_request_ip(call.request),
-                    .features = {{UserFeatureFlag::UseQt}}};  // only the web site keeps QuickTime to some users
+                    .features = {{UserFeatureFlag::UseQt}}};  // only the web site limits QuickTime to some users
   if (caller.error().kind() != CommonWebError::NotAuthorized)
     return upload_server_error("API key lookup error", Error(caller.error().debug()));
   return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorizedVerbose, "invalid or missing API key"));

@@ -1,5 +1,5 @@
 #pragma once
-// Who sends a file, and how most uploads begin:
+// Identifies who uploads a file. Most uploads begin like this:
 //
 //   auto uploader = TRY(read_upload_session(call));
 //   TRY(rate_limit_upload(call, uploader));
@@ -13,25 +13,26 @@
 #include "service/web/lumora_web/http_server/session/session_checker.h"
 
 struct Uploader {
-  std::optional<UserToken> user;                         // none: anonymous
-  std::optional<AnonymousVisitorTrackingToken> visitor;  // of users as well
+  std::optional<UserToken> user;                         // nullopt if anonymous
+  std::optional<AnonymousVisitorTrackingToken> visitor;  // also set for users
   std::string ip_address;
-  Visibility preferred_visibility = Visibility::Public;  // for files that come without one
+  Visibility preferred_visibility = Visibility::Public;  // for files whose form names none
   UserSessionFeatureFlags features = {};
 };
 
-// An Authorization header decides alone. Without one the session does, and without that the uploader is anonymous.
+// Identifies the uploader by the Authorization header or, only if there is none, by the session. Without either, the
+// uploader is anonymous.
 Result<Uploader, MediaFileUploadError> read_upload_session(const Call& call);
-// For endpoints that only know the web site's own sessions.
+// The same for endpoints that ignore the Authorization header.
 Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
                                                                const MediaFileUploadError& when_banned = {
                                                                    MediaFileUploadError::NotAuthorizedVerbose,
                                                                    "user is banned"});
-// For the endpoints of programs, which look at no cookie.
+// For the endpoints of programs, which accept only API keys.
 Result<Uploader, MediaFileUploadError> read_api_key_uploader(const Call& call);
 using ReadUploader = Result<Uploader, MediaFileUploadError> (*)(const Call& call);
 
-// For endpoints that not everybody may call. Takes what their guard has answered.
+// For endpoints that not everyone may use. Pass the result of their guard.
 Result<Uploader, MediaFileUploadError> uploader_if_admitted(const Call& call,
                                                             const Result<SessionUserRecord, CommonWebError>& user);
 
@@ -41,6 +42,7 @@ Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Upl
 // fails.
 Result<void, MediaFileUploadError> validate_and_spend_idempotency_token(
     const Call& call, std::string_view token, std::string_view when_repeated = "invalid idempotency token");
-// Refuses a spent one. For uploads that first make a film, and only for who waits for it: they spend the token just
-// before they store the film, so that whoever has left may try again.
+// Fails if the token was used before, but doesn't mark it as used. For uploads that make a video first: they spend the
+// token just before they store the video. A client that disconnects while it waits ends the upload, and may then try
+// again.
 Result<void, MediaFileUploadError> validate_unused_idempotency_token(const Call& call, std::string_view token);

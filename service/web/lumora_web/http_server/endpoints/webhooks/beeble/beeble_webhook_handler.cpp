@@ -1,4 +1,4 @@
-// Beeble delivers the end of every video edit here.
+// The webhook that Beeble calls at the end of each video edit.
 #include "api_clients/beeble_client/beeble_client.h"
 #include "lib/hashing/hashing.h"
 #include "schema/database/mysql_queries/log_failure.h"
@@ -18,7 +18,7 @@ static bool comes_from_beeble(const http::Request& request, const std::string& s
         "Rejected a webhook from Beeble: BEEBLE_WEBHOOK_URL must end in ?secret= and 16 or more letters and digits");
     return false;
   }
-  // Comparing digests takes a time that tells nothing of the secret.
+  // Comparing digests takes a time that reveals nothing about the secret.
   if (sha256_hash_bytes(secret) == sha256_hash_bytes(beeble_webhook_secret("?" + request.query))) return true;
   log_warn("Rejected a webhook from Beeble: the secret in its URL is missing or wrong");
   return false;
@@ -98,7 +98,7 @@ http::Response beeble_webhook_handler(Call& call) {
   if (!comes_from_beeble(call.request, secret)) return CommonWebError(CommonWebError::NotAuthorized).error_response();
   auto delivery = WebhookDelivery::read(call, beeble);
   if (!delivery) return std::move(delivery).error();
-  delivery->hide(secret);  // a job's record may hold the address that it was given
+  delivery->hide(secret);  // the payload may repeat the URL of this webhook
   auto payload = delivery->parse(parse_beeble_webhook);
   if (!payload) return std::move(payload).error();
   log_info("Beeble webhook job_id: {} (status: {})", payload->id, debug(payload->status));

@@ -9,7 +9,7 @@ Result<void, CommonWebError> attach_cover_image(const ServerState& server, const
                                                 const MediaFileToken& media_file, const ResultFile& picture,
                                                 MediaFileOriginProductCategory product_category) {
   auto row = result_row(job);
-  row.maybe_source_job_token.reset();  // it is no result of the job
+  row.maybe_source_job_token.reset();  // it isn't a result of the job
   row.is_intermediate_system_file = true;
   row.creator_set_visibility = Visibility::Hidden;
   row.origin_product_category = product_category;

@@ -1,4 +1,4 @@
-// fal delivers the end of every job here.
+// The webhook that fal calls at the end of each job.
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/webhooks/fal/process_failure.h"
 #include "service/web/lumora_web/http_server/endpoints/webhooks/fal/process_success.h"
@@ -9,7 +9,7 @@ using mysql_queries::FalJobDetails;
 
 static constexpr WebhookSender fal{"FAL", "request_id", "", DebugLogType::FalWebhook, "Fal"};
 
-// The connection goes back to the pool at the end: the downloads that follow take their time.
+// Takes the connection by value, so that it returns to the pool before the results are downloaded, which takes a while.
 static Result<FalJobDetails, CommonWebError> find_job(mysql::Connection connection, const RawWebhookPayload& payload,
                                                       const WebhookDelivery& delivery) {
   const auto& request_id = payload.request_id;
@@ -42,7 +42,7 @@ static Result<void, CommonWebError> process(const ServerState& server, mysql::Co
   return handle_successful_fal_webhook(server, job, std::get<WebhookSuccessData>(contents));
 }
 
-// Nothing of the request counts before fal's signature does.
+// Must succeed before anything in the request is trusted.
 static Result<void, CommonWebError> verify_sender(const Call& call, const std::string& body) {
   auto is_signed = call.server.fal_webhook_keys.have_signed(call.request.headers, body);
   if (!is_signed) {
@@ -57,7 +57,7 @@ http::Response fal_webhook_handler(Call& call) {
   auto delivery = WebhookDelivery::read(call, fal);
   if (!delivery) return std::move(delivery).error();
   if (auto verified = verify_sender(call, delivery->body()); !verified) return verified.error().error_response();
-  delivery->hide(trim(call.server.openai_api_key));  // some models are sent it, and a refusal may repeat its input
+  delivery->hide(trim(call.server.openai_api_key));  // some models receive it, and an error may repeat their input
   auto payload = delivery->parse(parse_raw_webhook_payload);
   if (!payload) return std::move(payload).error();
   log_info("FAL webhook request_id: {} (status: {})", payload->request_id, payload->status);

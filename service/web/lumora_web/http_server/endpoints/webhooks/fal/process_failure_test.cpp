@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(FalFailure, IsPutIntoWordsThatClientsKnow) {
+TEST(FalFailure, IsMappedToACategoryThatClientsKnow) {
   using enum WebhookErrorType;
   struct {
     std::optional<WebhookErrorType> type;

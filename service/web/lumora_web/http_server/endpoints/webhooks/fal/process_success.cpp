@@ -9,7 +9,7 @@ using mysql_queries::FalJobDetails;
 
 namespace {
 
-// What stands for an entry of the payload, or for a whole set of files that belong together.
+// The file that represents one entry of the payload, and the batch to which its files belong if there are several.
 struct Stored {
   MediaFileToken token;
   std::optional<BatchGenerationToken> batch = {};
@@ -67,7 +67,7 @@ StoredOrError FalDelivery::store(const ResultKind& kind, const FalFile& file, st
   return Stored{std::move(token), batch};
 }
 
-// What can be stored is; only a list of which nothing can be stored is a failure, and comes again.
+// Stores as many files as possible. Fails only if none could be stored, so that fal delivers them again.
 StoredOrError FalDelivery::list(const ListKind& kind, const std::vector<FalFile>& files) const {
   std::optional<BatchGenerationToken> batch;
   if (files.size() > 1) batch = BatchGenerationToken::generate();
@@ -121,7 +121,7 @@ void FalDelivery::attach_cover(const MediaFileToken& model, const std::optional<
   if (!attached) log_warn("Could not attach {} as cover image to media file: {}", label, attached.error().display());
 }
 
-// The other models of the set, each once, under the names that alerts call them by.
+// Returns the other models of the set, each once, with the names that alerts use for them.
 std::vector<std::pair<std::string_view, FalFile>> secondary_glbs(const FalFile& primary,
                                                                  const ExtractedContents& contents) {
   auto urls = contents.model_urls.value_or(FalModelUrls{});
@@ -173,7 +173,7 @@ StoredOrError FalDelivery::obj(const FalFile& file) const {
   return model;
 }
 
-// The first file and the first batch stand for the whole delivery.
+// The first file and the first batch represent the whole delivery.
 Result<std::optional<Stored>, CommonWebError> store_contents(const FalDelivery& delivery, const FalJobDetails& job,
                                                              const ExtractedContents& contents) {
   std::optional<Stored> result;
@@ -192,7 +192,7 @@ Result<std::optional<Stored>, CommonWebError> store_contents(const FalDelivery& 
   TRY(take("video", contents.video, [&](File file) { return delivery.video(file); }));
   TRY(take("audio", contents.audio, [&](File file) { return delivery.audio(file); }));
 
-  // At most one of these: they show the same model in several forms.
+  // Stores at most one of these, because they are the same model in different formats.
   auto glb = contents.model_glb ? contents.model_glb : contents.model_urls.value_or(FalModelUrls{}).glb;
   TRY(take("model_glb", glb, [&](File file) { return delivery.glb(file, contents); })) ||
       TRY(take("model_mesh", contents.model_mesh,

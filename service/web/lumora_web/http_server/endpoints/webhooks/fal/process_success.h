@@ -5,8 +5,8 @@
 
 class ServerState;
 
-// Stores every file that the payload names and completes the job with the first. A failure leaves the job as it is,
-// and what has been stored by then; the next delivery begins anew.
+// Stores every file that the payload names, and completes the job with the first one. If this fails, the job stays as
+// it is, the files that were stored remain, and the next delivery starts from the beginning.
 Result<void, CommonWebError> handle_successful_fal_webhook(const ServerState& server,
                                                            const mysql_queries::FalJobDetails& job,
                                                            const WebhookSuccessData& data);

@@ -15,7 +15,7 @@ static std::optional<std::string_view> mime_type_of_model(FileExtension extensio
 }
 
 static std::optional<ResolvedFileMetadata> from_file_name(const std::string& file_name) {
-  auto ending = to_ascii_lower(file_name.substr(file_name.rfind('.') + 1));  // all of it when there is no period
+  auto ending = to_ascii_lower(file_name.substr(file_name.rfind('.') + 1));  // the whole name if it has no period
   auto extension = find_str<FileExtension>(ending);
   auto mime_type = extension.and_then(mime_type_of_model);
   if (!mime_type) return std::nullopt;

@@ -1,6 +1,6 @@
 #pragma once
-// What a provider's result file is. Its bytes decide where they are recognised; only then what the provider declares,
-// and last, for who gives it, the file's name.
+// Determines the type of a provider's result file. If its bytes are recognized, they decide, otherwise the type that
+// the provider declares. If that fails, too, the file's name decides, but only if the caller passes it.
 #include "lib/file_types/mime_types.h"
 
 enum class MetadataSource : uint8_t { MagicBytes, FalContentType, FileNameExtension };
@@ -12,7 +12,7 @@ struct ResolvedFileMetadata {
   FileExtension extension;
 };
 
-// The first bytes_to_sniff bytes will do.
+// The first `bytes_to_sniff` bytes are enough.
 std::optional<ResolvedFileMetadata> resolve_file_metadata(std::string_view bytes,
                                                           const std::optional<std::string>& content_type,
                                                           const std::optional<std::string>& file_name = std::nullopt);

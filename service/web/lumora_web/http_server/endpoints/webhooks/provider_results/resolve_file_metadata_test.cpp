@@ -13,7 +13,7 @@ TEST(ResolveFileMetadata, TrustsBytesThenTheDeclaredTypeThenTheName) {
       {png, "image/jpeg", "a.glb", "image/png .png MagicBytes"},
       {unknown, "video/mp4", {}, "video/mp4 .mp4 FalContentType"},
       {unknown, "image/png", "a.glb", "image/png .png FalContentType"},
-      {wav, "audio/wav", {}, "audio/wav .wav FalContentType"},  // its sniffed name has no extension
+      {wav, "audio/wav", {}, "audio/wav .wav FalContentType"},  // the sniffed type has no known extension
       {wav, {}, {}, "none"},
       {unknown, "Video/MP4", {}, "none"},
       {unknown, "image/jpg", {}, "none"},

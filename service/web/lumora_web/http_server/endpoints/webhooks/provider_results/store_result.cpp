@@ -17,7 +17,7 @@ std::unexpected<CommonWebError> server_error(const std::string& message) {
   return fail(CommonWebError::server_error_with_message(message));
 }
 
-// Providers now and then answer with next to nothing when they are asked too early.
+// Tries twice, because providers sometimes return an almost empty file if it is requested too early.
 Result<TemporaryFile, CommonWebError> download(const ResultKind& kind, const std::string& url) {
   auto attempt = [&](std::string_view on_retry) -> Result<TemporaryFile, CommonWebError> {
     auto file = http_download_url_to_file(url, UrlFrom::OurselvesOrProvider);

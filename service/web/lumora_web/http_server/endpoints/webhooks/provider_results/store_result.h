@@ -1,5 +1,5 @@
 #pragma once
-// Takes what a provider has made over into the library: downloaded, typed by its bytes, stored.
+// Downloads what a provider has made, determines its type and stores it in the library.
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
 #include "schema/database/mysql_queries/queries/media_files/insert_media_file.h"
 #include "service/media_storage/media_storage.h"
@@ -10,12 +10,12 @@ class ServerState;
 
 struct ResultKind {
   std::string_view word;                      // in messages
-  std::optional<MediaFileClass> media_class;  // none: a splat or a mesh, as the file's type says
+  std::optional<MediaFileClass> media_class;  // nullopt: splat or mesh, depending on the file's type
   Measures measures = Measures::None;
   bool with_thumbnails = false;
   bool turns_webp_into_png = false;
   std::optional<IdCategory> numbered_as = IdCategory::FileUpload;
-  std::string_view maker = {};  // in messages, where it isn't fal
+  std::string_view maker = {};  // in messages, unless it is fal
 };
 inline constexpr ResultKind video_result{"video", MediaFileClass::Video, Measures::Video, true};
 inline constexpr ResultKind audio_result{"audio", MediaFileClass::Audio};
@@ -27,8 +27,8 @@ inline constexpr ResultKind cover_result{
 
 struct ResultFile {
   std::string url;
-  std::optional<std::string> content_type;  // as the provider declares it
-  std::optional<std::string> file_name;     // tells the type of models when nothing else does
+  std::optional<std::string> content_type;  // as declared by the provider
+  std::optional<std::string> file_name;     // decides the type of a model if nothing else does
 };
 
 Result<MediaFileToken, CommonWebError> store_result(const ServerState& server, const ResultKind& kind,

@@ -5,7 +5,7 @@
 #include "service/web/lumora_web/state/server_state.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
 
-// The body is handed on byte for byte, as it was signed.
+// Passes on the body byte for byte, as it was signed.
 template <class Handle>
 static http::Response deliver(const Call& call, Handle&& handle) {
   constexpr size_t largest_body = 262'144;

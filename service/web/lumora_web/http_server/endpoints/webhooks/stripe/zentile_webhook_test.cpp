@@ -41,7 +41,7 @@ class ZentileWebhook : public BillingTest {
     return report(id, fmt::format("customer.subscription.{}", how), subscription.json());
   }
 
-  // Each on a thread of its own, all at the same moment.
+  // Makes all deliveries at the same moment, each on a thread of its own.
   static void at_once(int count, const std::function<std::string(int)>& delivery) {
     std::latch start(count);
     std::vector<std::jthread> threads;
@@ -70,10 +70,10 @@ class ZentileWebhook : public BillingTest {
 
   std::string sessions = R"({"data":[{"id":"cs_1","invoice":null}]})", bought = "prod_test_2500";
   TestSubscription at_stripe;
-  std::string event = "evt";  // how the ids of payments' events begin
+  std::string event = "evt";  // the beginning of the event IDs of payments
 };
 
-TEST_F(ZentileWebhook, APackGivesItsCreditsOnce) {
+TEST_F(ZentileWebhook, APackAddsItsCreditsOnce) {
   EXPECT_EQ(pay_pack("1"), "200");
   EXPECT_EQ(stripe.requests()[0].query, "payment_intent=pi_1&limit=1");
   EXPECT_EQ(pay_pack("1"), "200");
@@ -89,8 +89,8 @@ TEST_F(ZentileWebhook, APackGivesItsCreditsOnce) {
   EXPECT_THAT(rows("user_stripe_customer_links", "user_token, stripe_customer_id"), ElementsAre("user_ann cus_1"));
 }
 
-TEST_F(ZentileWebhook, DeliveriesAtTheSameMomentGiveEachPaymentsCreditsOnceIntoOneWallet) {
-  // Stripe answers none before all have got past the first look into the log of events.
+TEST_F(ZentileWebhook, SimultaneousDeliveriesAddTheCreditsOfEachPaymentOnce) {
+  // Stripe responds to none of them until all have looked into the event log for the first time.
   constexpr int deliveries = 8;
   std::atomic<int> asking = 0;
   stripe.answer("GET", "/v1/checkout/sessions/cs_slow/line_items", [&](auto&) {
@@ -105,7 +105,7 @@ TEST_F(ZentileWebhook, DeliveriesAtTheSameMomentGiveEachPaymentsCreditsOnceIntoO
   EXPECT_EQ(ledger().size(), 3u);
 }
 
-TEST_F(ZentileWebhook, APaymentCountsOnceThoughStripeMakesSeveralEventsOfIt) {
+TEST_F(ZentileWebhook, APaymentCountsOnceEvenIfStripeSendsSeveralEvents) {
   const std::function<std::string()> payments[] = {[&] { return pay_pack("1"); },
                                                    [&] { return pay_invoice("2", "subscription_create"); },
                                                    [&] { return pay_invoice("3", "subscription_cycle"); }};
@@ -128,7 +128,7 @@ TEST_F(ZentileWebhook, APaymentCountsOnceThoughStripeMakesSeveralEventsOfIt) {
   EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 100 7550"));
 }
 
-TEST_F(ZentileWebhook, ASecondPlanTakesNoCreditsOfTheFirst) {
+TEST_F(ZentileWebhook, ASecondPlanRemovesNoCreditsOfTheFirst) {
   constexpr auto first = R"("subscription":"sub_1")", second = R"("subscription":"sub_2")";
   stripe.answer("GET", "/v1/subscriptions/sub_2", [](auto&) {
     return http::Response{.body = TestSubscription{.product = "prod_test_basic", .number = 2}.json()};
@@ -147,7 +147,7 @@ TEST_F(ZentileWebhook, ASecondPlanTakesNoCreditsOfTheFirst) {
   EXPECT_EQ(pay("5", second), "user_ann zentile 1000 0");
 }
 
-TEST_F(ZentileWebhook, AFailureLeavesNothingBehindAndTheNextDeliveryCounts) {
+TEST_F(ZentileWebhook, AFailureStoresNothingAndTheNextDeliveryCounts) {
   execute("RENAME TABLE user_stripe_customer_links TO out_of_reach");
   auto failed = pay_pack("1");
   execute("RENAME TABLE out_of_reach TO user_stripe_customer_links");
@@ -160,7 +160,7 @@ TEST_F(ZentileWebhook, AFailureLeavesNothingBehindAndTheNextDeliveryCounts) {
   EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 0 7500"));
 }
 
-TEST_F(ZentileWebhook, OtherPaymentsGiveNoCredits) {
+TEST_F(ZentileWebhook, OtherPaymentsAddNoCredits) {
   EXPECT_EQ(pay_pack("1", "{}"), R"(400 {"BadRequest":"no user token in payment_intent.success"})");
   bought = "prod_live_2500";
   EXPECT_EQ(pay_pack("1"), R"(500 {"ServerError":"unknown product"})");
@@ -182,7 +182,7 @@ TEST_F(ZentileWebhook, OtherPaymentsGiveNoCredits) {
   EXPECT_EQ(event_log().size(), 3u);
 }
 
-TEST_F(ZentileWebhook, AYearThatIsPaidGivesItsCreditsOnceInWhateverOrderItsEventsCome) {
+TEST_F(ZentileWebhook, APaidYearAddsItsCreditsOnceInAnyOrderOfEvents) {
   constexpr int64_t month = 28 * 86400;
   const TestSubscription monthly{.period_start = at_stripe.period_start - month}, yearly{.interval = "year"};
   const std::function<std::string()> deliveries[] = {
@@ -212,7 +212,7 @@ TEST_F(ZentileWebhook, AYearThatIsPaidGivesItsCreditsOnceInWhateverOrderItsEvent
   } while (std::ranges::next_permutation(order).found);
 }
 
-TEST_F(ZentileWebhook, AChangeOfPlanWithinItsPeriodGivesNothingUntilTheRenewal) {
+TEST_F(ZentileWebhook, APlanChangeWithinAPeriodAddsNoCreditsUntilTheRenewal) {
   const std::string rest = R"({"proration":true,"period":{"start":1,"end":9}})",
                     newer_rest = R"({"parent":{"subscription_item_details":{"proration":true}}})",
                     other_thing = R"({"proration":false,"period":{"start":1,"end":1}})",
@@ -228,7 +228,7 @@ TEST_F(ZentileWebhook, AChangeOfPlanWithinItsPeriodGivesNothingUntilTheRenewal) 
       {rest + "," + rest, false, 0, 3500, false},
       {newer_rest + "," + other_thing, false, 0, 3500, false},
       {newer_rest + "," + period, false, 0, 3500, true},
-      {newer_rest + "," + period, false, 0, 0, false},  // paid with what came back from an earlier change
+      {newer_rest + "," + period, false, 0, 0, false},  // paid with a credit from an earlier change
       {rest, true, 3, 3500, false},
       {rest, true, 0, 3500, true},
   };
@@ -295,7 +295,7 @@ TEST_F(ZentileWebhook, TheRowOfASubscriptionFollowsStripe) {
     EXPECT_THAT(change("evt_5", "updated", subscription), StartsWith(std::string(answer)));
 }
 
-TEST_F(ZentileWebhook, ALateUpdateTakesNoRenewedPlanAway) {
+TEST_F(ZentileWebhook, ALateUpdateDoesNotEndARenewedPlan) {
   constexpr int64_t month = 28 * 86400;
   const TestSubscription renewed, late{.more = R"("cancel_at_period_end":true,"cancel_at":1769904000,)",
                                        .period_start = renewed.period_start - month};
@@ -317,11 +317,12 @@ TEST_F(ZentileWebhook, ALateUpdateTakesNoRenewedPlanAway) {
   }
 }
 
-TEST_F(ZentileWebhook, InWhateverOrderEventsComeTheNewestCounts) {
+TEST_F(ZentileWebhook, TheNewestEventCountsInAnyOrderOfDelivery) {
   struct Happening {
     std::string type, object;
   };
-  // A second after one another. What Stripe is asked for the invoice, it answers before the plan changes.
+  // These happen one second apart. When the server asks Stripe about the invoice, the response is from before the
+  // changes of the plan.
   const Happening happenings[] = {
       {"customer.subscription.created", TestSubscription{.status = "incomplete"}.json()},
       {"invoice.paid", R"({"object":"invoice","id":"in_1","status":"paid","subscription":"sub_1"})"},
@@ -348,14 +349,14 @@ TEST_F(ZentileWebhook, InWhateverOrderEventsComeTheNewestCounts) {
       EXPECT_THAT(stored(), ElementsAre("active prod_test_basic" + paid)) << fmt::format("{}", fmt::join(order, ","));
     } while (std::ranges::next_permutation(order).found);
 
-    // A row from before these times were kept.
+    // Simulates a row from before these times were stored.
     execute("UPDATE user_subscriptions SET maybe_stripe_event_created_at = NULL");
     tell(account, 3);
     EXPECT_THAT(stored(), ElementsAre("active prod_test_max" + paid));
   }
 }
 
-TEST_F(ZentileWebhook, OfTwoChangesInTheSameSecondTheFirstDoesNotReturn) {
+TEST_F(ZentileWebhook, ARepeatedEventDoesNotUndoAChangeInTheSameSecond) {
   for (auto account : {zentile, PaymentsNamespace::Murmela}) {
     execute("DELETE FROM user_subscriptions");
     for (std::string product : {"prod_test_pro", "prod_test_max", "prod_test_pro"})
@@ -380,7 +381,7 @@ TEST_F(ZentileWebhook, APlanThatIsCanceledBeforeItsPaymentArrivesEnds) {
   }
 }
 
-TEST_F(ZentileWebhook, PagesStaffWhenAPlanWasPaidForAnAccountThatNobodyCanEnter) {
+TEST_F(ZentileWebhook, PagesStaffWhenAPlanWasPaidForAnInaccessibleAccount) {
   std::vector<std::string> paged;
   auto& pager = server.state->pager;
   pager = Pager({}, [&](const PagerSettings&, const NotificationDetails& page) -> Result<void> {
@@ -399,7 +400,7 @@ TEST_F(ZentileWebhook, PagesStaffWhenAPlanWasPaidForAnAccountThatNobodyCanEnter)
   EXPECT_THAT(rows("users", "email_address"), ElementsAre("buyer@example.com", "ben@example.com"));
 }
 
-TEST_F(ZentileWebhook, TheEventsOfAPurchaseLeaveAnActivePlanThoughTheyComeAtOnce) {
+TEST_F(ZentileWebhook, SimultaneousEventsOfAPurchaseResultInAnActivePlan) {
   for (int round = 0; round < 10; ++round) {
     execute("DELETE FROM user_subscriptions");
     at_once(2, [&](int i) {
@@ -416,7 +417,7 @@ TEST_F(ZentileWebhook, OtherEventsAreOnlyLogged) {
               ElementsAre("invoice.payment_succeeded 0 1", "invoice.payment_failed 0 0", "charge.refunded 0 0"));
 }
 
-TEST_F(ZentileWebhook, OnlyStripeIsHeard) {
+TEST_F(ZentileWebhook, AcceptsOnlyEventsFromStripe) {
   auto from = [&](std::string address) {
     auto delivery = stripe.delivery(zentile, "evt_1", "charge.updated", R"({"object":"charge"})");
     delivery.headers.set("X-Forwarded-For", std::move(address));
