@@ -1,5 +1,5 @@
 #pragma once
-// Updates a database to the schema of this build. Each migration is applied once, in the order of their names. The
+// Updates a database to the schema of this build. Migrations are applied once each, in the order of their names. The
 // table schema_migrations records the progress. Never change a migration that has been released. Add another one
 // instead.
 #include <span>

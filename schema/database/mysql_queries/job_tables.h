@@ -7,9 +7,9 @@
 namespace mysql_queries {
 
 // The condition for jobs that a worker may start. A job that was started is never due again, even if its worker has
-// died, because its work could be done twice. The status is compared twice: as text, so that the server can use the
-// key, and as bytes, because claim_job() does the same. Otherwise, jobs whose status ends in a blank would fill every
-// batch, and never be claimed.
+// died. Otherwise, its work could be done twice. The status is compared as text, so that the server can use the key,
+// and as bytes, like in claim_job(). With only the first comparison, jobs whose status ends in a blank would fill every
+// batch, but never be claimed.
 inline constexpr std::string_view job_is_due =
     "status IN ('pending', 'attempt_failed') AND CAST(status AS BINARY) IN ('pending', 'attempt_failed')"
     " AND (retry_at IS NULL OR retry_at < NOW())";

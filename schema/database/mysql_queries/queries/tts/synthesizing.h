@@ -83,7 +83,7 @@ struct InsertedTtsResult {
   uint64_t id;
   TtsResultToken token;
 };
-// If the job has a creator, the result gets the next number in the creator's own count.
+// Inserts the result. If the job has a creator, the result also gets the next number from that user's counter.
 Result<InsertedTtsResult> insert_tts_result(const mysql::Pool& pool, const AvailableSpeechSynthJob& job,
                                             const TtsResultDetails& details);
 

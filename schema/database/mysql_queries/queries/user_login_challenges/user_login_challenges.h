@@ -37,7 +37,8 @@ Result<void, DatabaseError> expire_challenge(Transactor db, uint64_t challenge_i
 // Expires up to 1000 challenges, starting with those that ran out first.
 Result<void, DatabaseError> expire_login_challenges(Transactor db);
 
-// The session with which a user decides: live, the user's own, and the user not banned.
+// Returns the live session with which a user approves or declines a challenge. Returns nullopt if staff opened it in
+// the user's name, or if the user is banned.
 Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_approving_session(Transactor db,
                                                                                    std::string_view session_token);
 

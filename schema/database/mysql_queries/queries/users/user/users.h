@@ -183,7 +183,7 @@ Result<void, DatabaseError> update_password(Transactor db, const UserToken& user
 // credentials, and returns the sessions that ended. Otherwise, it changes nothing.
 Result<std::vector<UserSessionToken>, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction,
                                                                                const UserToken& user);
-// Does the same for a user who is already signed in to that account. It ends no credentials.
+// Call this instead if the user is already signed in to that account. It only marks the address as confirmed.
 Result<void, DatabaseError> confirm_account_by_google(Transactor db, const UserToken& user);
 Result<void, DatabaseError> set_can_access_studio(Transactor db, const UserToken& user, bool can_access_studio);
 Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
