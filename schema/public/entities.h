@@ -1,5 +1,6 @@
 #pragma once
-// An entity that people may feature, rate, bookmark or comment on: its type and its token. Queries bind both.
+// An entity that users can feature, rate, bookmark or comment on. It is identified by its type and its token, and
+// queries bind both.
 #include "schema/public/enums/social.h"
 
 template <Enumeration E>
@@ -15,7 +16,7 @@ using UserBookmarkEntityToken = TypedEntity<UserBookmarkEntityType>;
 using CommentEntityToken = TypedEntity<CommentEntityType>;
 using StatsEntityToken = TypedEntity<StatsEntityType>;
 
-// Results of the older voices can't be rated; rateable_entity gives none for them.
+// Results of the older voice models can't be rated, so rateable_entity() returns nullopt for them.
 using UserRatingEntity = TypedEntity<UserRatingEntityType>;
 inline std::optional<UserRatingEntity> rateable_entity(UserRatingEntityType type, std::string_view token) {
   if (type == UserRatingEntityType::TtsResult || type == UserRatingEntityType::W2lResult) return std::nullopt;

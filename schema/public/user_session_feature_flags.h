@@ -3,13 +3,13 @@
 
 #include "schema/public/enums/accounts.h"
 
-// A user's optional features, kept in users.maybe_feature_flags as words joined by commas.
+// The optional features of a user. They are stored in users.maybe_feature_flags, as words separated by commas.
 struct UserSessionFeatureFlags {
   std::set<UserFeatureFlag> flags;
 
-  // Leaves out what names no flag.
+  // Ignores unknown words.
   static UserSessionFeatureFlags from_optional_str(const std::optional<std::string>& stored);
-  std::optional<std::string> maybe_serialize_string() const;  // none for an empty set
+  std::optional<std::string> maybe_serialize_string() const;  // nullopt for an empty set
 
   bool has_flag(UserFeatureFlag flag) const { return flags.contains(flag); }
   bool can_use_quicktime() const { return has_flag(UserFeatureFlag::UseQt); }

@@ -6,7 +6,7 @@ static auto normalized(std::optional<std::string> text) {
   return UserSessionFeatureFlags::from_optional_str(text).maybe_serialize_string();
 }
 
-TEST(UserSessionFeatureFlags, ReadsWhatItKnowsAndWritesItInOrder) {
+TEST(UserSessionFeatureFlags, IgnoresUnknownFlagsAndWritesTheOthersInOrder) {
   EXPECT_EQ(normalized("hh , studio,STUDIO,, hh,studios"), "studio,hh");
   EXPECT_EQ(normalized(""), std::nullopt);
   EXPECT_EQ(normalized(std::nullopt), std::nullopt);

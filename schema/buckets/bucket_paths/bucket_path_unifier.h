@@ -1,5 +1,6 @@
 #pragma once
-// Where the files of the older voices lie. Like those of media files, these rules can't change without losing files.
+// The paths of the older voice models' files. Never change these rules. Otherwise, existing files can't be found any
+// more.
 #include <string>
 #include <string_view>
 

@@ -1,6 +1,7 @@
 #pragma once
-// Where stored files lie in the public bucket. The database keeps only a random hash and what stands before and after
-// it in the file's name; the path is made from them anew, so these rules can't change without losing files.
+// The paths of stored files in the public bucket. The database stores only a random hash, and the prefix and suffix of
+// the file name. The path is calculated from them each time. So never change these rules. Otherwise, existing files
+// can't be found any more.
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,7 +17,7 @@ struct ObjectPath {
   bool operator==(const ObjectPath&) const = default;
 };
 
-// Of the table media_files.
+// A file of the table media_files.
 struct MediaFileBucketPath : ObjectPath {
   std::optional<std::string> maybe_prefix;  // "upload_"
   std::optional<std::string> maybe_suffix;  // ".png"
@@ -28,12 +29,12 @@ struct MediaFileBucketPath : ObjectPath {
   bool operator==(const MediaFileBucketPath&) const = default;
 };
 
-// Of the older table media_uploads.
+// A file of the older table media_uploads.
 struct MediaUploadOriginalFilePath : ObjectPath {
   static MediaUploadOriginalFilePath generate_new();
 };
 
-// Of results that nothing makes any more.
+// A voice conversion result. New ones are no longer created.
 struct VoiceConversionResultOriginalFilePath : ObjectPath {
   static VoiceConversionResultOriginalFilePath from_object_hash(std::string_view hash);
 };

@@ -28,7 +28,7 @@ TEST(BucketPaths, AreMadeFromTheStoredHashPrefixAndSuffix) {
             "/voice_conversion/m/4/x/k/7/m4xk7za/murmela_m4xk7za.wav");
 }
 
-TEST(BucketPaths, EveryNewFileHasAHashOfItsOwn) {
+TEST(BucketPaths, EveryNewFileHasItsOwnHash) {
   auto path = MediaFileBucketPath::generate_new("upload_", ".mp4");
   EXPECT_EQ(path.object_hash.size(), 32);
   EXPECT_EQ(path.object_hash.find_first_not_of(crockford_lower), std::string::npos);

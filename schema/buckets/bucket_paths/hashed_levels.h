@@ -4,7 +4,8 @@
 
 namespace bucket_paths {
 
-// "q/7/d/": a folder for each of the first characters, but never for the hash's last.
+// Returns folders such as "q/7/d/", one for each of the first characters of the hash. Its last character never gets
+// one.
 inline std::string hashed_levels(std::string_view hash, size_t most_levels) {
   std::string levels;
   for (size_t i = 0; i < most_levels && i + 1 < hash.size(); ++i) (levels += hash[i]) += '/';

@@ -1,5 +1,5 @@
 #pragma once
-// Searches media files by title. Something outside this system keeps the index filled.
+// Searches media files by title. A program outside this system fills the index.
 #include "lib/elasticsearch/elasticsearch.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/enums/media_files.h"
@@ -43,11 +43,12 @@ struct SearchArgs {
   std::string search_term;
   std::optional<UserToken> maybe_creator_user_token;
   std::optional<bool> maybe_is_featured;
-  std::set<MediaFileClass> media_classes;  // empty sets stand for any
+  std::set<MediaFileClass> media_classes;  // an empty set accepts all values
   std::set<MediaFileType> media_types;
   std::set<MediaFileEngineCategory> engine_categories;
 };
-// The 30 best among those that the filters let through; a title that doesn't match only ranks lower.
+// Returns the 30 best matches among the files that pass the filters. A file whose title doesn't match is only ranked
+// lower.
 Result<std::vector<MediaFileDocument>> search_media_files(const elasticsearch::Client& client, const SearchArgs& args);
 
 }  // namespace elasticsearch_schema

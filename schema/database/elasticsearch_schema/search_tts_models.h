@@ -1,5 +1,5 @@
 #pragma once
-// Searches the older voices by title.
+// Searches the older voice models by title.
 #include "lib/elasticsearch/elasticsearch.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"

@@ -15,7 +15,7 @@ std::string title_clauses(std::string_view field, std::string_view term) {
                      field, term);
 }
 
-TEST(SearchMediaFiles, AsksForTitlesAmongWhatTheFiltersLetThrough) {
+TEST(SearchMediaFiles, SendsTheTitleAndTheFilters) {
   StandIn server;
   server.answer(
       "POST", "/media_files_v1/_search",

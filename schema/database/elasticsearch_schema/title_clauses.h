@@ -4,7 +4,8 @@
 
 namespace elasticsearch_schema {
 
-// A title matches with small slips, by its words or, which counts most, by the beginning of what is being typed.
+// Returns clauses that find a title despite small typos, by its words, or by a prefix that the user is still typing. A
+// prefix counts most.
 boost::json::array title_clauses(std::string_view field, std::string_view search_term);
 
 }  // namespace elasticsearch_schema

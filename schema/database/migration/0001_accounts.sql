@@ -1,6 +1,7 @@
 -- Accounts, their roles and the ways to sign in.
 
--- Names and addresses match in any letter case but keep their accents: a collation with two spellings.
+-- User names and addresses are compared without regard to letter case, but with accents. MariaDB and MySQL have
+-- different names for this collation.
 CREATE TABLE users (
   id                              BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                           VARCHAR(32) NOT NULL,
@@ -64,7 +65,7 @@ CREATE TABLE users (
   KEY user_role_slug (user_role_slug)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- What users.user_role_slug may do. The server never inserts here.
+-- The permissions of each role (users.user_role_slug). The server never inserts rows here.
 CREATE TABLE user_roles (
   slug                                 VARCHAR(64) NOT NULL,
   name                                 VARCHAR(255) NOT NULL,
@@ -130,7 +131,7 @@ CREATE TABLE google_sign_in_accounts (
   KEY maybe_user_token (maybe_user_token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Sign-ins of a device that its user approves in a browser.
+-- Login challenges, with which a user signs in on a device by approving it in a browser.
 CREATE TABLE user_login_challenges (
   id                             BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                          VARCHAR(32) NOT NULL,
@@ -193,7 +194,7 @@ CREATE TABLE user_password_resets (
   UNIQUE KEY public_reset_token (public_reset_token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Addresses that staff changed.
+-- The history of e-mail addresses that staff have changed.
 CREATE TABLE user_email_changes (
   id                          BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   user_token                  VARCHAR(32) NOT NULL,
@@ -225,7 +226,7 @@ CREATE TABLE user_badges (
   KEY user_token (user_token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- IGNORE leaves a role that is there as it is.
+-- IGNORE keeps roles that exist already.
 INSERT IGNORE INTO user_roles (
   slug,
   name,

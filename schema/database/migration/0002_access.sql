@@ -1,6 +1,6 @@
 -- Keys, tokens and bans that decide who may call the server.
 
--- Revoked keys stay.
+-- Revoked keys keep their rows.
 CREATE TABLE api_keys (
   id                  BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token               VARCHAR(32) NOT NULL,
@@ -20,7 +20,7 @@ CREATE TABLE api_keys (
   KEY owner_user_token_id (owner_user_token, id)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Tokens of the older voice site: shown to their owner, they open nothing.
+-- Tokens of the older voice site. Their owner can see them, but they give access to nothing.
 CREATE TABLE api_tokens (
   id                      BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   internal_token          VARCHAR(32) NOT NULL,
@@ -39,7 +39,7 @@ CREATE TABLE api_tokens (
   KEY user_token_created_at (user_token, created_at)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Sessions of MCP clients; ended ones stay.
+-- Sessions of MCP clients. Ended sessions keep their rows.
 CREATE TABLE mcp_sessions (
   id                       BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                    VARCHAR(32) NOT NULL,
@@ -61,7 +61,7 @@ CREATE TABLE mcp_sessions (
   KEY user_token_id (user_token, id)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Codes that open the studio.
+-- Codes that give access to the studio.
 CREATE TABLE beta_keys (
   id                        BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                     VARCHAR(32) NOT NULL,
@@ -92,7 +92,7 @@ CREATE TABLE ip_address_bans (
   PRIMARY KEY (ip_address)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Values that clients have used for a request; never released.
+-- Idempotency tokens that clients have used for a request. They can never be used again.
 CREATE TABLE idempotency_tokens (
   idempotency_value VARCHAR(255) NOT NULL,
   created_at        DATETIME NOT NULL DEFAULT CURRENT_TIMESTAMP,

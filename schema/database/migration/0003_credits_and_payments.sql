@@ -1,6 +1,7 @@
--- Credits, subscriptions and what was paid.
+-- Credits, subscriptions and payments.
 
--- Credits of a user in one product line. The lowest id of an owner and namespace is the primary wallet.
+-- A user's credits in one product line. If a user has several wallets in a namespace, the one with the lowest id is the
+-- primary wallet.
 CREATE TABLE wallets (
   id               BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token            VARCHAR(32) NOT NULL,
@@ -81,7 +82,7 @@ CREATE TABLE user_stripe_customer_links (
   UNIQUE KEY user_token_payments_namespace_stripe_customer_id (user_token, payments_namespace, stripe_customer_id)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Events already handled.
+-- Stripe events that were handled already.
 CREATE TABLE stripe_webhook_event_logs (
   id                           BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   stripe_event_id              VARCHAR(255) NOT NULL,
@@ -99,7 +100,7 @@ CREATE TABLE stripe_webhook_event_logs (
   UNIQUE KEY stripe_event_id (stripe_event_id)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Payments and money returned, one row a payment however often it is reported.
+-- Payments, refunds and chargebacks, one row per payment, however often it is reported.
 CREATE TABLE user_spend_events (
   id                              BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                           VARCHAR(32) NOT NULL,
@@ -128,7 +129,7 @@ CREATE TABLE user_spend_events (
     (payments_namespace, is_production, maybe_user_token, payment_occurred_at)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- What a user paid on one day (UTC).
+-- The payments of each user per day (UTC).
 CREATE TABLE user_daily_spends (
   user_token                   VARCHAR(32) NOT NULL,
   payments_namespace           VARCHAR(64) NOT NULL,  -- PaymentsNamespace
@@ -145,7 +146,7 @@ CREATE TABLE user_daily_spends (
   PRIMARY KEY (user_token, payments_namespace, spend_date)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Sums and scores computed from user_spend_events.
+-- Sums and scores, calculated from user_spend_events.
 CREATE TABLE user_spend_summaries (
   id                                    BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   payments_namespace                    VARCHAR(64) NOT NULL,  -- PaymentsNamespace

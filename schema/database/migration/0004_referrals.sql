@@ -1,4 +1,4 @@
--- Who invited whom, and from where visitors came.
+-- Referrals between users, and the pages from which visitors came.
 
 CREATE TABLE user_referral_codes (
   id               BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,

@@ -1,6 +1,6 @@
--- What staff, users and client applications did.
+-- Logs of what staff, users and client applications did.
 
--- What users and staff did to entities.
+-- The log of what users and staff did to entities.
 CREATE TABLE audit_logs (
   id                                  BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                               VARCHAR(32) NOT NULL,
@@ -29,7 +29,7 @@ CREATE TABLE staff_audit_logs (
   UNIQUE KEY token (token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Requests, provider answers and failures, for staff.
+-- Requests, responses of providers, and failures, for staff.
 CREATE TABLE debug_logs (
   id                       BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   event_token              VARCHAR(32) NOT NULL,  -- shared by all rows of one event

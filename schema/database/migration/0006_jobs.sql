@@ -66,7 +66,7 @@ CREATE TABLE generic_inference_jobs (
   KEY maybe_creator_anonymous_visitor_token_created_at (maybe_creator_anonymous_visitor_token, created_at)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Model files that an outside worker fetches.
+-- Model files that a worker outside this system downloads.
 CREATE TABLE generic_download_jobs (
   id                                 BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                              VARCHAR(32) NOT NULL,

@@ -100,7 +100,7 @@ CREATE TABLE media_uploads (
   KEY maybe_creator_user_token_media_type_id (maybe_creator_user_token, media_type, id)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Running numbers per user and kind. Numbers are handed out by an upsert: add no other unique key.
+-- Counters that number the items of each user and kind. An upsert assigns the numbers, so never add another unique key.
 CREATE TABLE generic_synthetic_ids (
   user_token  VARCHAR(32) NOT NULL,
   id_category VARCHAR(64) NOT NULL,  -- IdCategory
@@ -115,7 +115,7 @@ CREATE TABLE media_upload_synthetic_ids (
   PRIMARY KEY (user_token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- What was asked of a model.
+-- Prompts for models.
 CREATE TABLE prompts (
   id                        BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                     VARCHAR(32) NOT NULL,
@@ -139,7 +139,7 @@ CREATE TABLE prompts (
   UNIQUE KEY token (token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Input files of a prompt, in order; a file may stand twice.
+-- The input files of a prompt, in order. A file may be listed twice.
 CREATE TABLE prompt_context_items (
   id                    BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   prompt_token          VARCHAR(32) NOT NULL,
@@ -173,7 +173,7 @@ CREATE TABLE characters (
   KEY vezero_character_id (vezero_character_id)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Videos uploaded to find their maker, one row a content.
+-- Videos that were uploaded to find out which model made them, one row per content.
 CREATE TABLE uploaded_videos (
   id                          BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                       VARCHAR(32) NOT NULL,
@@ -195,7 +195,7 @@ CREATE TABLE uploaded_videos (
   UNIQUE KEY sha1_checksum (sha1_checksum)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- What visitors say about an uploaded video.
+-- Notes by visitors about an uploaded video.
 CREATE TABLE uploaded_video_notes (
   id                              BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
   token                           VARCHAR(32) NOT NULL,

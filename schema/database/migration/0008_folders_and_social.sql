@@ -1,4 +1,4 @@
--- How users arrange, rate and discuss what there is.
+-- Folders, tags, bookmarks, ratings, comments and featured items.
 
 CREATE TABLE folders (
   id                                   BIGINT UNSIGNED NOT NULL AUTO_INCREMENT,
@@ -73,7 +73,7 @@ CREATE TABLE user_bookmarks (
   KEY user_token_deleted_at_created_at (user_token, deleted_at, created_at)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Withdrawn ratings stay as "neutral".
+-- Withdrawn ratings keep their rows, with the value "neutral".
 CREATE TABLE user_ratings (
   user_token      VARCHAR(32) NOT NULL,
   entity_type     VARCHAR(64) NOT NULL,  -- UserRatingEntityType
@@ -120,7 +120,7 @@ CREATE TABLE comments (
   KEY entity_type_entity_token_id (entity_type, entity_token, id)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- What staff feature.
+-- The items that staff feature.
 CREATE TABLE featured_items (
   entity_type  VARCHAR(64) NOT NULL,  -- FeaturedItemEntityType
   entity_token VARCHAR(32) NOT NULL,

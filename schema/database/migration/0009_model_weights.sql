@@ -36,7 +36,7 @@ CREATE TABLE model_weights (
   KEY weights_type (weights_type)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- What only voices have.
+-- Details that only voices have.
 CREATE TABLE model_weights_extension_tts_details (
   model_weights_token              VARCHAR(32) NOT NULL,
   ietf_language_tag                VARCHAR(64) NULL,
@@ -46,7 +46,7 @@ CREATE TABLE model_weights_extension_tts_details (
   PRIMARY KEY (model_weights_token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Uses of a weight on one day.
+-- How often model weights were used per day.
 CREATE TABLE model_weight_usage_counts (
   token       VARCHAR(32) NOT NULL,
   on_date     DATE NOT NULL,

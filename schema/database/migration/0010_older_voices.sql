@@ -181,7 +181,7 @@ CREATE TABLE tts_results (
   KEY created_at_model_token (created_at, model_token)
 ) ENGINE = InnoDB DEFAULT CHARSET = utf8mb4 COLLATE = utf8mb4_bin;
 
--- Running numbers per user, handed out by an upsert: add no other unique key.
+-- Counters that number the items of each user. An upsert assigns the numbers, so never add another unique key.
 CREATE TABLE tts_result_synthetic_ids (
   user_token VARCHAR(32) NOT NULL,
   next_id    BIGINT UNSIGNED NOT NULL,  -- the number last handed out

@@ -1,6 +1,7 @@
--- What keeps lists and counts quick for users with hundreds of thousands of files.
+-- Keeps lists and counts fast for users with hundreds of thousands of files.
 
--- All by which a library is filtered, so that the rows that it leaves out needn't be read.
+-- These keys contain all columns by which a library is filtered, so that the server doesn't have to read the rows that
+-- it filters out.
 ALTER TABLE media_files
   DROP KEY fk_maybe_creator_user_token,
   DROP KEY idx_creator_created_at,
@@ -13,8 +14,8 @@ ALTER TABLE media_files
     user_deleted_at, mod_deleted_at, is_user_upload, is_intermediate_system_file, creator_set_visibility,
     media_class, media_type, maybe_engine_category, origin_product_category);
 
--- From now on changes add to these counts and take from them, so they must begin right. The rows that are counted are
--- locked, or a change made meanwhile would be missed.
+-- From now on, changes add to these counts or subtract from them, so the counts must be correct at the start. The
+-- counted rows are locked, because a simultaneous change would be missed otherwise.
 UPDATE tags
 SET use_count = (
   SELECT COUNT(*)

@@ -1,5 +1,5 @@
--- These kinds of jobs were written without spending their idempotency tokens. What is paid must not meet one again: its
--- job could not be written.
+-- These kinds of jobs were inserted without spending their idempotency tokens. This spends them. Otherwise, a paid
+-- request could reuse such a token, and its job could not be inserted.
 INSERT IGNORE INTO idempotency_tokens (idempotency_value)
 SELECT uuid_idempotency_token
 FROM generic_inference_jobs

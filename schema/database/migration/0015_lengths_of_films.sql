@@ -1,5 +1,6 @@
--- By how much a film is billed when a model gets it as a reference. Uploaders and workers may tell any duration; this is
--- what we have measured ourselves, frame by frame. Films from before this column are measured when they are ordered.
+-- The length for which a video is billed when a model gets it as a reference. Uploaders and workers may report any
+-- duration. This one is measured by this system itself, frame by frame. Videos from before this column are measured
+-- when an order uses them.
 ALTER TABLE media_files
   ADD COLUMN maybe_measured_millis BIGINT UNSIGNED NULL
   AFTER maybe_duration_millis;

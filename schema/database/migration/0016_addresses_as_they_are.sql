@@ -1,9 +1,9 @@
--- An address that only looks like another may be somebody else's. So each is found only as it is stored from now on: in
--- lower case, and without what came along around it when it was copied. Where an account has that address already, the
--- other keeps its own as it is.
+-- An address that only looks like another one may belong to someone else. So from now on, an address is found only
+-- exactly as it is stored: in lower case, and without the blanks that were copied with it. If another account has that
+-- form of the address already, the account keeps its old form.
 
--- So far addresses were found with and without their invisible characters, of which most owners know nothing. Whoever
--- gets mail at the address with them has proved nothing about the one without.
+-- Until now, addresses were found with and without their invisible characters, which most owners don't know about.
+-- Receiving mail at the address with these characters doesn't prove that a user owns the address without them.
 UPDATE IGNORE users
 SET
   email_address = REGEXP_REPLACE(email_address, '\\p{Cf}', ''),
@@ -17,8 +17,8 @@ UPDATE IGNORE users
 SET email_address = REGEXP_REPLACE(LOWER(email_address), '^[\\p{Z}\\p{Cc}]+|[\\p{Z}\\p{Cc}]+$', '')
 ORDER BY id;
 
--- From now on blanks at the end make no difference. Where they did, as on MySQL 8, the address gets them in front, and
--- some more where another account has just that address.
+-- From now on, trailing blanks make no difference. If they did before, as on MySQL 8, the blanks move to the front of
+-- the address. If another account has exactly that address, more blanks are added.
 UPDATE users
 LEFT JOIN users AS other
   ON other.email_address = LPAD(RTRIM(users.email_address), CHAR_LENGTH(users.email_address), ' ')

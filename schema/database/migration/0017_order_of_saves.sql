@@ -1,4 +1,5 @@
--- Of two saves of a project the one that began later stays, whichever is done first. What was stored before this column
--- gives way to any. It is the last column, for there it costs no time, however long the table is.
+-- If two saves of a project overlap, the one that started later wins, whichever finishes first. Any save replaces what
+-- was stored before this column existed. The column comes last, because adding it there takes no time, however long the
+-- table is.
 ALTER TABLE media_files
   ADD COLUMN maybe_saved_at DATETIME(6) NULL;  -- when the save of the present contents began

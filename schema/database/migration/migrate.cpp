@@ -8,16 +8,17 @@
 #include "lib/mysql/mysql.h"
 
 static constexpr int64_t longest_wait_for_others_seconds = 600;
-// For a table that an open transaction has used: whoever else wants it then waits behind the migration.
+// The longest wait for a table that an open transaction has used. It is short, because all new queries for that table
+// have to wait during that time, too.
 static constexpr int64_t longest_wait_for_a_table_seconds = 5;
 
 struct Progress {
   std::string name;
   uint64_t applied_statements = 0;
-  bool is_under_way = false;  // the next statement may have begun, and be through without having been noted
+  bool is_under_way = false;  // the next statement may have started, or even finished without a record
 };
 
-// The options stay.
+// Removes the name of the database from the URL, but keeps the options.
 static std::string without_database(std::string mysql_url) {
   size_t path = mysql_url.find('/', std::string_view("mysql://").size());
   return mysql_url.erase(path, mysql_url.find('?') - path);
@@ -42,8 +43,8 @@ static Result<mysql::Connection> connect(const std::string& mysql_url) {
   return TRY(std::move(connection));
 }
 
-// An older version noted a migration only when its first statement was through: the first that isn't noted may have
-// begun.
+// Records the first migration that has no record yet. It may have started, because older versions recorded a migration
+// only after its first statement had finished.
 static Result<void, DatabaseError> note_what_may_have_begun(Transactor db, std::span<const Migration> migrations) {
   for (const Migration& migration : migrations) {
     auto noted =
@@ -71,7 +72,7 @@ static Result<void, DatabaseError> create_progress_table(Transactor db, std::spa
   return {};
 }
 
-// Commits it together with the rows that the statement before has changed.
+// Records the progress and commits it, together with the rows that the previous statement changed.
 static Result<void, DatabaseError> note(Transactor db, const Progress& progress) {
   TRY(db.execute(R"(
       INSERT INTO schema_migrations SET name = ?, applied_statements = ?, is_under_way = ?
@@ -81,7 +82,7 @@ static Result<void, DatabaseError> note(Transactor db, const Progress& progress)
   return {};
 }
 
-// Whether the names that the statement makes are there already, or those that it removes are gone.
+// Returns true if the names that the statement creates exist already, or if those that it removes are gone.
 static bool is_done_already(std::string_view statement, const DatabaseError& refusal) {
   static const RE2 changes_the_schema("(?i)^(CREATE|ALTER|DROP|RENAME)\\b");
   static constexpr unsigned refusals[] = {
@@ -103,8 +104,9 @@ static std::string_view advice_on(const DatabaseError& refusal) {
          "information_schema.innodb_trx lists. Then run this again: it continues with this statement.";
 }
 
-// A statement that changes rows shares a transaction with its note. One like CREATE TABLE commits by itself, wholly or
-// not at all, just before it is noted: where an earlier run was cut off there, it is run again.
+// A statement that changes rows is committed together with the record of its progress. A statement like CREATE TABLE
+// commits by itself, either completely or not at all, just before it is recorded. If an earlier run was interrupted in
+// between, the statement runs again.
 static Result<void> apply(Transactor db, const Migration& migration, Progress progress) {
   auto statements = split_statements(migration.sql);
   if (progress.applied_statements >= statements.size()) return {};
@@ -115,7 +117,7 @@ static Result<void> apply(Transactor db, const Migration& migration, Progress pr
     auto outcome = db.execute(statement);
     if (!outcome && !(may_be_done && is_done_already(statement, outcome.error()))) {
       progress.is_under_way = false;
-      (void)note(db, progress);  // fails when the connection is lost, and then the statement may be through
+      (void)note(db, progress);  // fails if the connection is lost, and then the statement may have finished
       return fail(fmt::format("{}, statement {}: {}\n{}{}", migration.name, progress.applied_statements + 1,
                               outcome.error().display(), statement, advice_on(outcome.error())));
     }
@@ -129,7 +131,7 @@ static Result<void> apply(Transactor db, const Migration& migration, Progress pr
 Result<void> migrate(const std::string& mysql_url, std::span<const Migration> migrations) {
   auto connection = TRY(connect(mysql_url));
   Transactor db(connection);
-  // The lock is the connection's and ends with it.
+  // The lock belongs to the connection and ends with it.
   auto locked = TRY(db.fetch_one<std::optional<bool>>("SELECT GET_LOCK(CONCAT('migrate ', MD5(DATABASE())), ?)",
                                                       longest_wait_for_others_seconds));
   if (!locked.value_or(false))

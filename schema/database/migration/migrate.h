@@ -1,7 +1,7 @@
 #pragma once
-// Brings a database up to the schema of this build. Each migration is applied once, in the order of the names; the
-// table schema_migrations says how far it came. A migration that has been released must not change any more: add
-// another.
+// Updates a database to the schema of this build. Migrations are applied once each, in the order of their names. The
+// table schema_migrations records the progress. Never change a migration that has been released. Add another one
+// instead.
 #include <span>
 #include <string>
 #include <string_view>
@@ -14,10 +14,11 @@ struct Migration {
 };
 std::span<const Migration> all_migrations();
 
-// Creates the database when there is none. Several may run at once; one waits for the other. The error names the
-// migration and the statement that failed; the next run goes on with that statement, and so it does after a run that
-// was cut off, whatever the statement had done by then. A table that others use is waited for only shortly.
+// Creates the database if it doesn't exist, and applies all missing migrations. If several processes call this at once,
+// they wait for each other. The error names the migration and the statement that failed. The next run continues with
+// that statement. It also does so after a run that was interrupted, whatever that statement had done by then. If an
+// open transaction has used a table, this waits only briefly and then fails.
 Result<void> migrate(const std::string& mysql_url, std::span<const Migration> migrations);
 
-// The statements without their semicolons and without the comments around them.
+// Returns the statements without their semicolons and without the comments between them.
 std::vector<std::string_view> split_statements(std::string_view sql);

@@ -21,14 +21,14 @@ static std::vector<std::string> things_in(const std::string& url) {
   return must(Transactor(pool).fetch_all<std::string>("SELECT name FROM things ORDER BY id"));
 }
 
-TEST(SplitStatements, SemicolonsInTextsAndCommentsEndNothing) {
+TEST(SplitStatements, SemicolonsInTextsAndCommentsDoNotEndAStatement) {
   EXPECT_THAT(
       split_statements("-- one; two\n SELECT ';', \"it's;\", `;` /* ; */ FROM t;\n\n/* ; */ SELECT 'a\\';', '''' ;\n"
                        "-- the end;\n"),
       ElementsAre("SELECT ';', \"it's;\", `;` /* ; */ FROM t", "SELECT 'a\\';', '''' "));
 }
 
-TEST(Migrate, AppliesEachMigrationOnceHoweverManyRun) {
+TEST(Migrate, ConcurrentRunsApplyEachMigrationOnce) {
   auto url = url_of_missing_database();
   {
     std::vector<std::jthread> runs;
@@ -42,7 +42,7 @@ TEST(Migrate, AppliesEachMigrationOnceHoweverManyRun) {
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
 }
 
-TEST(MigrateDatabase, OnlyPrintsHelpWhenAskedForIt) {
+TEST(MigrateDatabase, HelpChangesNothing) {
   auto url = url_of_missing_database();
   for (const char* argument : {"-h", "--help"}) {
     auto ended = run_program("migrate_database", {{"MYSQL_URL", url}}, {argument});
@@ -60,7 +60,7 @@ TEST(Migrate, CreatesTheDatabaseOfAUrlWithOptions) {
   EXPECT_THAT(things_in(url), ElementsAre("a;b"));
 }
 
-TEST(Migrate, GoesOnWithTheStatementThatFailed) {
+TEST(Migrate, ContinuesWithTheStatementThatFailed) {
   auto url = url_of_missing_database();
   const Migration broken[] = {
       things,
@@ -79,7 +79,7 @@ TEST(Migrate, GoesOnWithTheStatementThatFailed) {
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c", "e"));
 }
 
-TEST(Migrate, LetsNobodyWaitForLongBehindAForgottenTransaction) {
+TEST(Migrate, WaitsOnlyBrieflyForAForgottenTransaction) {
   const Migration both[] = {things, {"0002_more.sql", R"(
       INSERT INTO things (name) VALUES ('c');
       ALTER TABLE things ADD COLUMN size INT;
@@ -106,7 +106,7 @@ TEST(Migrate, LetsNobodyWaitForLongBehindAForgottenTransaction) {
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c", "d"));
 }
 
-TEST(Migrate, AppliesEachStatementOnceWhereverItIsCutOff) {
+TEST(Migrate, AppliesEachStatementOnceWhereverItIsInterrupted) {
   const Migration both[] = {things, {"0002_many.sql", R"(
       ALTER TABLE things ADD COLUMN size INT, ADD KEY by_size (size);
       UPDATE things SET size = COALESCE(size, 0) + 1;
@@ -122,7 +122,7 @@ TEST(Migrate, AppliesEachStatementOnceWhereverItIsCutOff) {
   must(migrate(url, {&things, 1}));
   mysql::Pool pool({.url = url});
   Transactor db(pool);
-  for (size_t cut = 1; cut <= 10; ++cut) {  // just before it is noted that so many are through
+  for (size_t cut = 1; cut <= 10; ++cut) {  // fails just before this number of statements is recorded
     must(db.execute(fmt::format(R"(
         CREATE OR REPLACE TRIGGER cut BEFORE INSERT ON schema_migrations FOR EACH ROW
         IF NEW.applied_statements = {} THEN SIGNAL SQLSTATE '45000'; END IF)",
@@ -137,13 +137,13 @@ TEST(Migrate, AppliesEachStatementOnceWhereverItIsCutOff) {
               ElementsAre("a;b1", "c"));
 }
 
-TEST(Migrate, TakesNoRefusalForWorkThatIsDone) {
+TEST(Migrate, DoesNotTreatAFailedStatementAsDone) {
   const Migration both[] = {things, {"0002_more.sql", "ALTER TABLE things ADD COLUMN name INT, ADD COLUMN size INT;"}};
   auto url = url_of_missing_database();
   for (int run = 0; run < 3; ++run) EXPECT_FALSE(migrate(url, both)) << run;
 }
 
-TEST(Migrate, GoesOnWhereAnOlderVersionWasCutOff) {
+TEST(Migrate, ContinuesWhereAnOlderVersionWasInterrupted) {
   for (auto unnoted : {"UPDATE schema_migrations SET applied_statements = 0", "DELETE FROM schema_migrations"}) {
     auto url = url_of_missing_database();
     must(migrate(url, {&things, 1}));
@@ -155,7 +155,7 @@ TEST(Migrate, GoesOnWhereAnOlderVersionWasCutOff) {
   }
 }
 
-// A database that lacks this migration and all later ones.
+// Creates a database without this migration and all later ones.
 static std::string database_before(std::string_view migration) {
   auto url = url_of_missing_database();
   const auto all = all_migrations();
@@ -163,11 +163,11 @@ static std::string database_before(std::string_view migration) {
   return url;
 }
 
-TEST(Migrate, CountsTheFilesOfTagsAnewOnADatabaseInUse) {
+TEST(Migrate, RecountsTheFilesOfExistingTags) {
   auto url = database_before("0011_large_libraries.sql");
   mysql::Pool pool({.url = url});
   Transactor db(pool);
-  // What a row lacks is no error with IGNORE.
+  // With IGNORE, a row may lack required values.
   must(db.execute(R"(
       INSERT IGNORE INTO tags (token, tag_value_lowercase, use_count) VALUES ('tag_1', 'a', 7), ('tag_2', 'b', 7))"));
   must(db.execute(R"(
@@ -182,7 +182,7 @@ TEST(Migrate, CountsTheFilesOfTagsAnewOnADatabaseInUse) {
   }
 }
 
-TEST(Migrate, SpendsTheTokensOfOlderJobsOnADatabaseInUse) {
+TEST(Migrate, SpendsTheTokensOfExistingJobs) {
   auto url = database_before("0013_tokens_of_older_jobs.sql");
   mysql::Pool pool({.url = url});
   Transactor db(pool);
@@ -196,14 +196,14 @@ TEST(Migrate, SpendsTheTokensOfOlderJobsOnADatabaseInUse) {
   };
   EXPECT_THAT(spent(), ElementsAre("a", "b"));
 
-  // By an old server that ends later. Operators then run the statement again.
+  // An old server that is still running may insert such a job. Operators then run the statement again.
   must(db.execute("UPDATE generic_inference_jobs SET uuid_idempotency_token = 'd' WHERE token = 'jinf_1'"));
   auto migration = std::ranges::find(all_migrations(), "0013_tokens_of_older_jobs.sql", &Migration::name);
   must(db.execute(split_statements(migration->sql).front()));
   EXPECT_THAT(spent(), ElementsAre("a", "b", "d"));
 }
 
-TEST(Migrate, KeepsEachAddressAsItIsLookedUp) {
+TEST(Migrate, StoresAddressesAsLookupsSpellThem) {
   auto url = database_before("0016_addresses_as_they_are.sql");
   mysql::Pool pool({.url = url});
   Transactor db(pool);
@@ -235,11 +235,11 @@ TEST(Migrate, KeepsEachAddressAsItIsLookedUp) {
   EXPECT_EQ(must(other).rows_affected, 1);
 }
 
-TEST(Migrate, TakesAddressesThatDifferOnlyInTheirBlanks) {
+TEST(Migrate, AcceptsAddressesThatDifferOnlyInTheirBlanks) {
   auto url = database_before("0016_addresses_as_they_are.sql");
   mysql::Pool pool({.url = url});
   Transactor db(pool);
-  // As MySQL 8 compares them.
+  // With this collation, trailing blanks make a difference, as in MySQL 8.
   must(db.execute("ALTER TABLE users MODIFY email_address VARCHAR(255) NOT NULL COLLATE utf8mb4_uca1400_nopad_as_ci"));
   for (auto address : {"a@x", "a@x ", "a@x  ", "b@x", " b@x", "b@x ", "c@x ", "c@x  "})
     must(db.execute("INSERT IGNORE INTO users SET token = UUID_SHORT(), username = token, email_address = ?", address));

@@ -1,6 +1,6 @@
 #include "schema/database/migration/migrate.h"
 
-// The length of the comment or quoted text that begins here; 0 for anything else.
+// Returns the length of the comment or quoted text at the start of `sql`, or 0 if there is neither.
 static size_t length_of_whole(std::string_view sql) {
   auto up_to = [&](std::string_view end, size_t from) {
     size_t found = sql.find(end, from);
@@ -11,7 +11,7 @@ static size_t length_of_whole(std::string_view sql) {
   if (sql[0] != '\'' && sql[0] != '"' && sql[0] != '`') return 0;
   for (size_t i = 1; i < sql.size(); ++i) {
     if (sql[i] == '\\') ++i;
-    else if (sql[i] == sql[0]) return i + 1;  // a doubled quote reads as two texts, which is just as well
+    else if (sql[i] == sql[0]) return i + 1;  // a doubled quote counts as two texts, which does no harm
   }
   return sql.size();
 }

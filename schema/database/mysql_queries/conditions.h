@@ -5,7 +5,7 @@
 
 namespace mysql_queries {
 
-// Conditions that each go on with "AND", and their values in order.
+// The end of a WHERE clause: conditions that each begin with "AND", and the values to bind, in the same order.
 struct Conditions {
   std::string sql;
   mysql::Parameters values;

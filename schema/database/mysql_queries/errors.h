@@ -1,6 +1,7 @@
 #pragma once
-// Errors of the queries whose callers tell some failures apart; all other queries return the client's DatabaseError.
-// `reason` holds one of the alternatives: display() is what logs show, and what debug() prints names the alternative.
+// The errors of queries whose callers handle some failures differently. All other queries return the client's
+// DatabaseError. `reason` holds one of the alternatives. display() is the text for logs, and debug() also names the
+// alternative.
 #include <string>
 #include <variant>
 
@@ -15,7 +16,7 @@ struct RequiredFieldWasNull {
   std::string column;
 };
 
-// Of the queries that insert jobs: a repeated client request shows as IdempotencyDuplicateKeyError.
+// The error of queries that insert jobs. It is an IdempotencyDuplicateKeyError if the client has repeated its request.
 struct DatabaseQueryError {
   std::variant<IdempotencyDuplicateKeyError, DatabaseError, Error> reason;
 
@@ -26,7 +27,7 @@ struct DatabaseQueryError {
   std::string debug() const;
 };
 
-// Of inserts whose callers must tell a value that is taken.
+// The error of inserts whose callers handle duplicate values differently.
 struct DatabaseInsertError {
   std::variant<DuplicateKeyError, DatabaseError, Error> reason;
 
@@ -57,7 +58,7 @@ struct SelectOptionalRecordError {
 
 struct UpsertError {
   struct DuplicateKeyError {
-    std::string message;  // the server's
+    std::string message;  // from the database server
   };
   std::variant<DatabaseError, DuplicateKeyError> reason;
 

@@ -12,7 +12,7 @@ DatabaseError error_of(const TestDatabase& db, std::string_view sql) {
   return outcome ? DatabaseError{} : outcome.error();
 }
 
-TEST(QueryErrors, TellDuplicatesFromAllOtherFailures) {
+TEST(QueryErrors, DistinguishDuplicatesFromOtherFailures) {
   TestDatabase db;
   db.insert("generic_inference_jobs", {{"token", "jinf_1"}, {"uuid_idempotency_token", "used"}});
   auto insert_job = [&](std::string_view token, std::string_view idempotency_token) {
@@ -23,7 +23,7 @@ TEST(QueryErrors, TellDuplicatesFromAllOtherFailures) {
                                 token, idempotency_token));
   };
   auto repeated_request = insert_job("jinf_2", "used");
-  // Its message names the idempotency column too, as part of the value.
+  // This error's message contains the name of the idempotency key, too, but only as the duplicate value.
   db.insert("generic_inference_jobs", {{"token", "uuid_idempotency_token"}});
   auto same_token = insert_job("uuid_idempotency_token", "new");
   auto missing_value = error_of(db, "INSERT INTO generic_inference_jobs (token) VALUES (NULL)");
@@ -40,7 +40,7 @@ TEST(QueryErrors, TellDuplicatesFromAllOtherFailures) {
   EXPECT_TRUE(std::holds_alternative<DatabaseError>(UpsertError(missing_value).reason));
 }
 
-TEST(QueryErrors, ShowWhatTheyCarry) {
+TEST(QueryErrors, DescribeTheirReason) {
   DatabaseError no_row{.kind = DatabaseError::Kind::RowNotFound}, lost{.kind = DatabaseError::Kind::Connection};
   EXPECT_EQ(SelectExactlyOneError(no_row).display(), "Record not found");
   EXPECT_FALSE(SelectExactlyOneError(lost).is_not_found());

@@ -1,5 +1,6 @@
 #pragma once
-// Statements about any of a list, which stands behind all other values as IN ({}). An empty list asks nothing.
+// Queries with a list of values. Write the list as IN ({}), after all other placeholders, because its values are bound
+// last. If the list is empty, no statement is sent, and the result is empty or 0.
 //
 //   fetch_in<TagRow>(db, "SELECT … FROM tags WHERE creator_user_token = ? AND token IN ({})", {owner}, tokens)
 #include <bit>
@@ -15,8 +16,9 @@ mysql::Parameters with_list(mysql::Parameters others, const List& list) {
   return others;
 }
 
-// The values for an IN list, with the last one repeated up to a power of two: each length is a statement of its own to
-// prepare and keep. Very long lists are rare and stay as they are, for the server reads them in another way.
+// Returns the values for an IN list, padded to a power of two with copies of the last one. Otherwise, each length of
+// the list would be another statement to prepare and cache. Lists of more than 512 values are rare and are not padded,
+// because the server may plan longer lists differently.
 template <class List>
 mysql::Parameters padded(const List& list) {
   mysql::Parameters values(list.begin(), list.end());
@@ -34,7 +36,7 @@ Result<std::vector<Row>, DatabaseError> fetch_in(Transactor db, std::string_view
                            with_list(std::move(others), values));
 }
 
-// Puts rows, which the server gives in any order, into that of the list that was asked for.
+// Sorts the rows by the position of their key in the list. The server returns them in any order.
 template <class Row, class T, class Key = std::identity>
 void sort_like(const std::vector<T>& list, std::vector<Row>& rows, Key key = {}) {
   std::map<T, size_t> positions;
@@ -42,7 +44,7 @@ void sort_like(const std::vector<T>& list, std::vector<Row>& rows, Key key = {})
   std::ranges::sort(rows, {}, [&](const Row& row) { return positions[std::invoke(key, row)]; });
 }
 
-// Gives the number of rows that it met.
+// Returns the number of rows that the statement matched, including those that an UPDATE did not change.
 template <class List>
 Result<uint64_t, DatabaseError> execute_in(Transactor db, std::string_view sql, mysql::Parameters others,
                                            const List& list) {

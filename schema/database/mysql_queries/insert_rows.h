@@ -1,6 +1,7 @@
 #pragma once
-// Several rows at once. Their columns are the fields of Row. Thousands of rows take more than one statement, so insert
-// these in a transaction. Gives the number of rows that the server counts as inserted or changed.
+// Inserts several rows at once. The fields of Row are named like the columns. Thousands of rows need more than one
+// statement, so insert them in a transaction. Returns the number of inserted or changed rows, as the server counts
+// them.
 //
 //   insert_rows(db, "INSERT IGNORE INTO media_file_tags", links);
 #include "lib/mysql/mysql.h"

@@ -6,7 +6,7 @@
 
 namespace mysql_queries {
 
-// Passes the result on, and logs a failure first as "WHAT: ERROR", for the module of the calling source:
+// Returns the result unchanged. If it is an error, first logs it as "WHAT: ERROR" for the module of the calling source:
 //   return log_failure(LogLevel::Warn, "user badges query error", db.fetch_all<UserBadge>(...));
 template <class T, class E>
 Result<T, E> log_failure(LogLevel level, std::string_view what, Result<T, E> result,

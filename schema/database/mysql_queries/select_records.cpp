@@ -32,7 +32,8 @@ std::string select_records(const RecordSource& source, const reflect::Type& reco
   return sql;
 }
 
-// A row that lacks what is required must take no place on a page. The table's own keys still lead the search.
+// Includes the required joins, so that rows without a match don't take up places on a page. STRAIGHT_JOIN makes the
+// server search the table itself first, by its own keys.
 static std::string tables_of(const RecordSource& source, const PageSource& sought) {
   auto sql = fmt::format("{} AS m {}", source.table, sought.joins);
   for (const RecordSource::Join& join : source.joins)

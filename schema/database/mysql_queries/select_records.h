@@ -1,6 +1,7 @@
 #pragma once
-// "SELECT … FROM table AS m …" for whatever record a query wants: a column for each field and only the joins that these
-// need. A table says once where the fields come from that aren't columns of its own; the query adds its conditions:
+// select_records() builds "SELECT … FROM table AS m …" for any record. It selects one column per field and adds only
+// the joins that these columns need. The RecordSource of a table says where fields come from that aren't columns of the
+// table. The query adds its conditions:
 //
 //   db.fetch_all<MediaFile>(select_records<MediaFile>(media_files) + "WHERE m.token = ?", token)
 #include "schema/database/mysql_queries/conditions.h"
@@ -8,9 +9,9 @@
 
 namespace mysql_queries {
 
-// For the condition of a read that shows nothing deleted.
+// The condition that excludes deleted rows.
 inline constexpr std::string_view row_is_live = "m.user_deleted_at IS NULL AND m.mod_deleted_at IS NULL";
-// What follows the other conditions of a read that shows deleted rows to some.
+// Returns " AND " and that condition, to append it to others. Returns an empty text if the caller may see deleted rows.
 inline std::string and_live_unless(bool can_see_deleted) {
   return can_see_deleted ? "" : fmt::format(" AND {}", row_is_live);
 }
@@ -21,7 +22,7 @@ struct RecordSource {
   };
   struct Join {
     std::string_view alias, sql;  // "users AS creator ON …", which finds one row at most
-    bool is_required = false;     // without it there is no record
+    bool is_required = false;     // records without a match are left out
   };
   std::string_view table;
   std::span<const Field> fields;
@@ -36,15 +37,16 @@ std::string select_records(const RecordSource& source) {
   return select_records(source, reflect::type_of<Record>());
 }
 
-// ---- pages of the live rows that meet some conditions, by id or by age ----
+// ---- pages of live rows, sorted by id or by age ----
 
-// Where the rows are sought.
+// Additions to the inner SELECT, which finds the rows of the page.
 struct PageSource {
-  std::string_view joins = {};    // tables that tell which rows there are, or the index to use
-  std::string_view columns = {};  // of these tables, for fields of the record
+  std::string_view joins = {};    // joins that decide which rows are found, or the index to use
+  std::string_view columns = {};  // columns of these joins for fields of the record, each after a comma
 };
 
-// Finds the page first, so that all else is joined for its rows only.
+// Builds a SELECT that finds the rows of the page first, so that the source's other tables are joined for these rows
+// only.
 std::string select_page(const RecordSource& source, const reflect::Type& record, const PageSource& sought,
                         std::string_view conditions, std::string_view order);
 
@@ -68,7 +70,7 @@ Result<std::vector<Record>, DatabaseError> fetch_page(Transactor db, const Recor
   return db.fetch_all<Record>(select_page(source, reflect::type_of<Record>(), sought, conditions.sql, order),
                               std::move(conditions.values));
 }
-// On all pages.
+// Counts the rows on all pages.
 Result<uint64_t, DatabaseError> count_rows(Transactor db, const RecordSource& source, const PageSource& sought,
                                            const Conditions& conditions);
 

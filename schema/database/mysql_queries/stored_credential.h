@@ -4,8 +4,9 @@
 
 namespace mysql_queries {
 
-// What the database keeps of an API key, an MCP session's secrets or an impersonation secret: the SHA-256 digest in
-// lower-case hex. Whoever looks one up binds this form of the text that was presented.
+// Returns the form in which the database stores API keys, the secrets of MCP sessions, impersonation secrets and
+// password reset tokens: the SHA-256 digest in lower-case hex. To look one up, bind this form of the text that the
+// client presented.
 std::string stored_credential(std::string_view secret);
 
 }  // namespace mysql_queries

@@ -4,8 +4,9 @@
 
 namespace mysql_queries {
 
-// The database ignores blanks at the end of a text: it finds the row "m_1" by "m_1 " too. So a token from a request is
-// neither compared, nor made a key, nor stored as it came: this is what stands in the row.
+// Removes trailing blanks, so that a token from a request equals the one in the database. MySQL ignores these blanks
+// when it compares texts, so "m_1 " finds the row "m_1", too. Call this before you compare such a token, use it as a
+// key or store it.
 inline std::string strip_trailing_spaces(std::string_view token) {
   return std::string(token.substr(0, token.find_last_not_of(' ') + 1));
 }

@@ -1,14 +1,14 @@
 #pragma once
-// Accounts, sessions and what callers are.
+// Accounts, sessions and kinds of clients.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class Visibility : uint8_t { Public, Hidden, Private };
 constexpr auto words_of(Visibility) { return words("public", "hidden", "private"); }
 inline std::string column_error(Visibility value, std::string_view text) { return invalid_value_for(value, text); }
 
-// In users.maybe_feature_flags, joined by commas, sorted in this order.
+// Stored in users.maybe_feature_flags, separated by commas and sorted in this order.
 enum class UserFeatureFlag : uint8_t {
   ExploreMedia, Studio, Upload3d, VideoStyleTransfer, SdWl, Hh, HhRl, Referrals, ApiKey,
   Minimax, MinimaxP, UseQt,
@@ -43,7 +43,7 @@ constexpr auto words_of(UserLoginChallengeStatus) { return words("pending", "app
 enum class UserLoginChallengeFailureType : uint8_t { UserDeclined, Expired };
 constexpr auto words_of(UserLoginChallengeFailureType) { return words("user_declined", "expired"); }
 
-// What a request came from.
+// The kind of client that sent a request.
 enum class PlatformType : uint8_t { Web, DesktopApp, ApiKey, Mcp, Curl, PythonRequests, Postman };
 constexpr auto words_of(PlatformType) {
   return words("web", "desktop_app", "api_key", "mcp", "curl", "python_requests", "postman");

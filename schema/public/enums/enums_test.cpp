@@ -13,7 +13,8 @@
 #include "schema/public/enums/social.h"
 #include "schema/public/enums/uploaded_videos.h"
 
-// Names and words stand in two lists; a value added to one in the wrong place would rename all that follow it.
+// These tests compare the names of values with their words, which are two separate lists. A value that was added to one
+// of them in the wrong place would give all following values the wrong word.
 static std::string letters(std::string_view text) {
   std::string plain;
   for (char c : text)
@@ -130,7 +131,7 @@ TEST(Enums, UnknownTextsHaveTheirMessages) {
   EXPECT_EQ(reflect::type_of<WeightsType>().column_error("x"), "invalid value: \"x\"");
 }
 
-TEST(Enums, JsonSpellsSomeWordsItsOwnWay) {
+TEST(Enums, JsonSpellsSomeWordsDifferently) {
   EXPECT_EQ(json::write(PromptContextSemanticType::VideoReference), "\"vid_ref\"");
   EXPECT_EQ(json::read<PromptContextSemanticType>("\"vid_ref\"").value(), PromptContextSemanticType::VideoReference);
   EXPECT_FALSE(json::read<PromptContextSemanticType>("\"vidref\""));
@@ -144,7 +145,7 @@ TEST(Enums, JsonSpellsSomeWordsItsOwnWay) {
   EXPECT_EQ(std::ranges::count(message, ','), 30) << message;  // thirty words, and one comma before "expected"
 }
 
-TEST(Enums, DebugTextsAreTheNamesInTheSourceSaveForTwo) {
+TEST(Enums, DebugPrintsTheNamesInTheSourceWithTwoExceptions) {
   EXPECT_EQ(debug(CommonMeshModel::Hunyuan3d3p1SmartTopology), "Hunyuan3d3p1SmartTopology");
   EXPECT_EQ(debug(GenerationProvider::WorldLabs), "world_labs");
   EXPECT_EQ(debug(PaymentsNamespace::Zentile), "zentile");

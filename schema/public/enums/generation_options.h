@@ -1,8 +1,8 @@
 #pragma once
-// What a caller chooses for a generation. Messages print the variant names.
+// The options that a caller can choose for a generation. Messages print the names of the values, not their words.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class CommonAspectRatio : uint8_t {
   Auto, Square, WideThreeByTwo, WideFourByThree, WideFiveByFour, WideSixteenByNine,

@@ -2,7 +2,7 @@
 // Inference and download jobs. The model of an inference job is in models.h.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class JobStatusPlus : uint8_t {
   Pending, Started, CompleteSuccess, CompleteFailure, AttemptFailed, Dead, CancelledByUser,
@@ -17,7 +17,7 @@ inline std::string from_str_error(JobStatusPlus, std::string_view text) {
   return "invalid job_status: " + quoted_text(text);
 }
 
-// "bevy_to_workflow" is an old slip that the rows keep; the model type of those jobs is "bvh_to_workflow".
+// "bevy_to_workflow" is an old typo, which stored rows contain. The model type of these jobs is "bvh_to_workflow".
 enum class InferenceJobType : uint8_t {
   FalQueue, GmicloudQueue, GrokApiQueue, Seedance2proQueue, Seedance2proCharacter,
   Seedance2proAltQueue, Seedance2proBpuQueue, ZentileMinimaxH3Turbo, ZentileMinimaxH3Ultra,
@@ -87,7 +87,7 @@ constexpr auto words_of(InferenceResultType) {
       "media_file", "text_to_speech", "voice_conversion", "zs_voice_embedding", "upload_model", "character");
 }
 
-// Why a job failed, as clients are told.
+// The reason why a job failed, as clients see it.
 enum class FrontendFailureCategory : uint8_t {
   FaceNotDetected, NoForegroundSubjectDetected, FormatNotSupported, KeepAliveElapsed,
   NotYetImplemented, RetryableWorkerError, ModelRulesViolation, RuleBansUserImage,
@@ -104,7 +104,8 @@ constexpr auto words_of(FrontendFailureCategory) {
       "image_dimensions_too_small", "image_dimensions_too_large", "generation_failed");
 }
 
-// The part of it that clients of the older job endpoints know: same_word<...ForOldClients>(category), or none.
+// The failure categories that clients of the older job endpoints know.
+// same_word<FrontendFailureCategoryForOldClients>() converts a category, and returns nullopt for all others.
 enum class FrontendFailureCategoryForOldClients : uint8_t {
   FaceNotDetected, KeepAliveElapsed, NotYetImplemented, RetryableWorkerError,
 };
@@ -123,7 +124,7 @@ constexpr auto words_of(GenericDownloadType) {
       "vits");
 }
 
-// What a user's running number counts.
+// The kinds of items that are numbered separately for each user.
 enum class IdCategory : uint8_t {
   MediaFile, LipsyncAnimation, FaceFusion, VideoFilter, LivePortrait, StudioRender, Mocap,
   Workflow, TtsResult, VoiceConversion, ZsTtsResult, ZsDataset, ZsVoice, ModelWeights,

@@ -2,7 +2,7 @@
 // Audit logs of users and staff, the debug log and the public event feed.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class AuditLogEntityType : uint8_t { Comment, MediaFile, ModelWeight, User };
 constexpr auto words_of(AuditLogEntityType) { return words("comment", "media_file", "model_weight", "user"); }

@@ -10,7 +10,7 @@ std::optional<MediaFileType> try_from_mime_type(std::string_view mime_type) {
 
 std::optional<MediaFileType> try_from_filename_or_extension(std::string_view text) {
   text = trim(text);
-  auto extension = to_ascii_lower(text.substr(text.rfind('.') + 1));  // the whole text when it has no period
+  auto extension = to_ascii_lower(text.substr(text.rfind('.') + 1));  // the whole text if it has no period
   if (extension == "jpeg") return MediaFileType::Jpg;
   auto type = find_str<MediaFileType>(extension);
   using enum MediaFileType;

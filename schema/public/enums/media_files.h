@@ -2,14 +2,14 @@
 // Media files and where they come from, and the older media uploads.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class MediaFileClass : uint8_t { Unknown, Audio, Image, Video, Dimensional, Mesh, Splat, Project };
 constexpr auto words_of(MediaFileClass) {
   return words("unknown", "audio", "image", "video", "dimensional", "mesh", "splat", "project");
 }
 
-// The general audio, image and video stand for files whose format wasn't recorded.
+// Audio, Image and Video are for files whose exact format wasn't recorded.
 enum class MediaFileType : uint8_t {
   Audio, Image, Video, Bvh, Fbx, Obj, Ply, Glb, Gltf, Spz, SceneRon, SceneJson,
   MoodJson, TimelineJson, EditorJson, Pmd, Vmd, Pmx, Csv, Jpg, Png, Gif, Mp4, Wav,
@@ -21,9 +21,9 @@ constexpr auto words_of(MediaFileType) {
       "mood_json", "timeline_json", "editor_json", "pmd", "vmd", "pmx", "csv", "jpg", "png", "gif", "mp4", "wav",
       "mp3", "webp", "webm", "mov", "opus", "ogg", "aac", "m4a", "flac", "json");
 }
-// By exact match; none for types that aren't kept as media files.
+// Requires an exact match. Returns nullopt for types that are not stored as media files.
 std::optional<MediaFileType> try_from_mime_type(std::string_view mime_type);
-// A file name or a bare extension: "cat.PNG" and "png" are both png.
+// Accepts a file name or just an extension: both "cat.PNG" and "png" are Png.
 std::optional<MediaFileType> try_from_filename_or_extension(std::string_view text);
 MediaFileClass to_media_class(MediaFileType type);
 

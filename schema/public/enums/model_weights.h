@@ -2,7 +2,7 @@
 // Uploaded model weights, and the older voice models with their categories and trends.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class WeightsType : uint8_t {
   HifiganTt2, RvcV2, Sd1_5, Sdxl, SoVitsSvc, Tt2, LoRA, VallE, ComfyUi, GptSoVits,
@@ -27,7 +27,7 @@ enum class VocoderType : uint8_t { Hifigan, HifiganSuperres, HifiganRocketVc };
 constexpr auto words_of(VocoderType) { return words("hifigan", "hifigan-superres", "hifigan_rocket_vc"); }
 inline std::string column_error(VocoderType value, std::string_view text) { return invalid_value_for(value, text); }
 
-// Vocoders that come with the older voices, while the above are uploaded.
+// Vocoders that come with the older voice models. The ones above are uploaded.
 namespace pretrained {
 enum class VocoderType : uint8_t { HifiGanSuperResolution, WaveGlow };
 constexpr auto words_of(VocoderType) { return words("hifigan-superres", "waveglow"); }

@@ -1,7 +1,7 @@
 #include "schema/public/enums/models.h"
 
 CommonModelClass get_model_class(CommonModelType type) {
-  using enum CommonModelType;  // in groups, so that the last of each tells them apart
+  using enum CommonModelType;  // the values are in groups, so comparing with the last one of each is enough
   if (type <= Seededit3) return CommonModelClass::Image;
   if (type <= SwitchX) return CommonModelClass::Video;
   if (type <= SeedAudio1p0) return CommonModelClass::Audio;

@@ -1,8 +1,8 @@
 #pragma once
-// The models that generate, and who makes and runs them. Messages print the variant names.
+// The generative models, who created them, and who runs them. Messages print the names of the values, not their words.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class CommonVideoModel : uint8_t {
   GrokVideo, GrokImagineVideo, GrokImagineVideo1p5,
@@ -83,7 +83,8 @@ constexpr auto words_of(CommonSplatModel) {
       "triposplat");
 }
 
-// Every model that a prompt or a job may name: the image models, then video, audio, meshes and splats.
+// All models that a prompt or a job can name. get_model_class() relies on their order: image models come first, then
+// those for video, audio, meshes and splats.
 enum class CommonModelType : uint8_t {
   Flux1Dev, Flux1Schnell, FluxPro11, FluxPro11Ultra,
   GptImage1, GptImage1p5, GptImage2, GptImage2p5Flare, GptImage2p5Sunburst,
@@ -132,11 +133,11 @@ constexpr auto words_of(CommonModelClass) {
   return words("image", "video", "audio", "audio_music", "audio_voice", "3d", "3d_mesh", "3d_splat");
 }
 
-// The medium that a model makes: Image, Video, Audio, Mesh or Splat.
+// Returns the kind of medium that a model generates: Image, Video, Audio, Mesh or Splat.
 CommonModelClass get_model_class(CommonModelType type);
 
-// The model of an inference job: kinds of older workers, then every CommonModelType under its own word, which
-// from_common_model_type gives.
+// The model of an inference job. The named values are for older workers. They are followed by every CommonModelType,
+// which has the same word here. Use from_common_model_type() to convert one.
 enum class InferenceModelType : uint8_t { SadTalker, RerenderAVideo, ConvertFbxGltf, BvhToWorkflow, ComfyUi };
 constexpr auto words_of(InferenceModelType) {
   return joined(words("sad_talker", "rerender_a_video", "convert_fbx_gltf", "bvh_to_workflow", "comfy_ui"),
@@ -157,7 +158,7 @@ constexpr auto words_of(ModelCreator) {
       "stability", "suno", "tencent", "tensor_art", "tripo", "vidu", "world_labs");
 }
 
-// Where a medium was generated.
+// The service with which a medium was generated.
 enum class GenerationProvider : uint8_t {
   Zentile, Fal, Grok, Midjourney, Sora, WorldLabs, Higgsfield, Krea, Leonardo, Magnific,
   OpenArt, Picsart, PixVerse, Runway,

@@ -2,10 +2,10 @@
 // Wallets, subscriptions and purchases.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 
-// The product whose customers, wallets and subscriptions are meant: the creative tool or the voice site.
+// The product to which a customer, a wallet or a subscription belongs: the creative tool or the voice site.
 enum class PaymentsNamespace : uint8_t { Zentile, Murmela };
 constexpr auto words_of(PaymentsNamespace) { return words("zentile", "murmela"); }
 constexpr auto names_of(PaymentsNamespace name) { return words_of(name); }

@@ -2,12 +2,12 @@
 // Prompts, the media that go with them, and characters.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class PromptType : uint8_t { ZentileApp, StableDiffusion, ComfyUi };
 constexpr auto words_of(PromptType) { return words("zentile_app", "stable_diffusion", "comfy_ui"); }
 
-// What a media file is to a prompt.
+// The role of a media file in a prompt.
 enum class PromptContextSemanticType : uint8_t {
   VideoStartFrame, VideoEndFrame, VideoReference, ImageSource, ImageMask, ImageReference, ImageReferenceCharacter,
   ImageReferenceStyle, ImageReferenceBackground, AudioReference,

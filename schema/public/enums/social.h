@@ -1,8 +1,8 @@
 #pragma once
-// What people rate, bookmark, comment on and feature.
+// The kinds of entities that users can rate, bookmark, comment on and feature.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class StatsEntityType : uint8_t { Comment, MediaFile, ModelWeight };
 constexpr auto words_of(StatsEntityType) { return words("comment", "media_file", "model_weight"); }

@@ -1,8 +1,8 @@
 #pragma once
-// Videos that people upload to learn, or to tell, which model made them.
+// Videos that users upload to find out, or to report, which model made them.
 #include "lib/reflect/words.h"
 
-// Each line of words stands for the same line of values.
+// The words of each enumeration are in the same order, and on the same lines, as its values.
 // clang-format off
 enum class UploadedVideoDetectedModelFamily : uint8_t { Seedance, Veo, Sora, Kling, Grok, HappyHorse };
 constexpr auto words_of(UploadedVideoDetectedModelFamily) {

@@ -1,8 +1,8 @@
 #pragma once
-// The public tokens of everything that has one; each names the rows of one table unless it says otherwise.
+// All public tokens. Each one identifies the rows of one table, unless a comment says otherwise.
 #include "lib/reflect/token.h"
 
-// Accounts and what lets a caller in
+// Accounts and credentials
 using UserToken = Token<"UserToken", "user_", 13>;
 using UserSessionToken = Token<"UserSessionToken", "session_", 24>;
 using UserLoginChallengeToken = Token<"UserLoginChallengeToken", "login_", 26>;
@@ -15,7 +15,7 @@ using ApiKeyToken = Token<"ApiKeyToken", "api_key_", 24>;                       
 using ApiTokenInternal = Token<"ApiTokenInternal", "INT_API:", 24>;
 using ApiTokenExternal = Token<"ApiTokenExternal", "API:", 28, TokenAlphabet::Upper>;
 using McpSessionToken = Token<"McpSessionToken", "mcp_", 28>;                        // the public handle
-using McpSessionPrivateToken = Token<"McpSessionPrivateToken", "mcp_session_", 52>;  // a secret, as is the next
+using McpSessionPrivateToken = Token<"McpSessionPrivateToken", "mcp_session_", 52>;  // a secret, like the next one
 using McpSessionRefreshToken = Token<"McpSessionRefreshToken", "mcp_refresh_", 52>;
 using BetaKeyToken = Token<"BetaKeyToken", "beta_key_", 23>;
 using UserReferralCodeToken = Token<"UserReferralCodeToken", "urc_", 14>;
@@ -34,7 +34,7 @@ using MailDispatchJobToken = Token<"MailDispatchJobToken", "email_job_", 22>;
 using InferenceJobToken = Token<"InferenceJobToken", "jinf_", 27>;
 using DownloadJobToken = Token<"DownloadJobToken", "jdown_", 26>;
 
-// What people make and upload
+// Content that users create and upload
 using PromptToken = Token<"PromptToken", "prompt_", 25>;
 using BatchGenerationToken = Token<"BatchGenerationToken", "batch_g_", 24>;  // the files of one request
 using CharacterToken = Token<"CharacterToken", "character_", 22>;
@@ -48,7 +48,7 @@ using CommentToken = Token<"CommentToken", "comment_", 24>;
 using UserBookmarkToken = Token<"UserBookmarkToken", "ub_", 29>;
 using FirehoseEntryToken = Token<"FirehoseEntryToken", "EV:", 29>;
 
-// Model weights and the older voices; of the last three no new ones are made
+// Model weights and the older voice models; no new tokens of the last three kinds are created
 using ModelCategoryToken = Token<"ModelCategoryToken", "CAT:", 11>;
 using ModelWeightToken = Token<"ModelWeightToken", "weight_", 0>;
 using TtsModelToken = Token<"TtsModelToken", "TM:", 0>;

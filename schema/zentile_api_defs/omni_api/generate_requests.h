@@ -1,5 +1,6 @@
 #pragma once
-// What programs with an API key send to start a generation. Each medium is a media file or a public URL, never both.
+// The requests with which programs that have an API key start a generation. Each medium is either a media file or a
+// public URL, never both.
 #include "schema/zentile_api_defs/omni_gen/requests.h"
 
 struct OmniApiVideoGenerateRequest {

@@ -1,6 +1,7 @@
 #pragma once
-// What front ends build their forms from: the models on offer and what each takes. An absent key says nothing. Where
-// the kinds name the same thing differently, clients rely on it.
+// The models on offer and the options of each. Front ends build their forms from them. If a key is absent, nothing is
+// said about that option. Some options have different names for different kinds of media. Keep these names, because
+// clients rely on them.
 #include "lib/reflect/type.h"
 #include "schema/public/enums/generation_options.h"
 #include "schema/public/enums/models.h"
@@ -110,7 +111,7 @@ struct OmniGenSplatModelDetails {
 template <class Details>
 struct OmniGenProviderModelDetails {
   decltype(Details::model) model;
-  reflect::OmitEmpty<Details> overrides;  // where the provider differs from the model's general entry
+  reflect::OmitEmpty<Details> overrides;  // the values in which the provider differs from the model's general entry
 };
 
 template <class Details>
@@ -129,7 +130,7 @@ struct OmniGenModelsResponse {
 enum class OmniGenModelsProvider : uint8_t { Zentile, Fal, All };
 constexpr auto words_of(OmniGenModelsProvider) { return words("zentile", "fal", "all"); }
 
-// Of the video and the image list. It is checked and has no effect.
+// The query of the video and image lists. It is validated, but has no effect.
 struct OmniGenModelsQuery {
   std::optional<OmniGenModelsProvider> provider;
 };

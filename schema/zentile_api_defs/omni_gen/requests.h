@@ -1,12 +1,13 @@
 #pragma once
-// What clients send to learn the price of a generation, and to start it: one body for both. Every key is optional here;
-// what a model needs is for the endpoints and the router to say.
+// The requests that ask for the price of a generation or start it. Both have the same body. Every key is optional here,
+// because the endpoints and the router check what a model needs.
 #include "lib/reflect/type.h"
 #include "schema/public/enums/generation_options.h"
 #include "schema/public/enums/models.h"
 #include "schema/public/tokens/tokens.h"
 
-// What a client knows of its references, so that a quote needn't measure them. A charge never rests on it.
+// The total durations of the client's references, so that the server needn't measure them for a price estimate. Charges
+// are never based on them.
 struct EstimateFields {
   std::optional<uint32_t> total_input_video_duration_millis;
   std::optional<uint32_t> total_input_audio_duration_millis;
@@ -27,7 +28,7 @@ struct OmniGenVideoCostAndGenerateRequest {
   std::optional<CommonAspectRatio> aspect_ratio;
   std::optional<CommonBitrate> bitrate;
   reflect::OmitEmpty<CommonVideoOutputFormat> output_format;
-  std::optional<CommonQuality> quality;  // no video model reads it
+  std::optional<CommonQuality> quality;  // ignored by all video models
   std::optional<uint16_t> duration_seconds;
   std::optional<uint16_t> video_batch_count;
   std::optional<bool> generate_audio;
@@ -43,7 +44,7 @@ struct OmniGenImageCostAndGenerateRequest {
   std::optional<CommonAspectRatio> aspect_ratio;
   std::optional<CommonQuality> quality;
   std::optional<uint16_t> image_batch_count;
-  // For the models that move the camera.
+  // The next three are for models that move the camera.
   std::optional<double> adjust_horizontal_angle;
   std::optional<double> adjust_vertical_angle;
   std::optional<double> adjust_zoom;
@@ -92,6 +93,6 @@ struct OmniGenSplatCostAndGenerateRequest {
   std::optional<std::string> prompt;
   std::optional<std::vector<MediaFileToken>> reference_image_media_tokens;
   std::optional<MediaFileToken> reference_video_media_token;
-  std::optional<bool> is_panoramic;  // the one reference image is
+  std::optional<bool> is_panoramic;  // whether the only reference image is a panorama
   std::optional<bool> disable_recaption;
 };

@@ -2,7 +2,7 @@
 #include "lib/reflect/type.h"
 #include "schema/public/tokens/tokens.h"
 
-// For every kind of media.
+// The price of a generation, for every kind of media.
 struct OmniGenCostResponse {
   bool success = true;
   std::optional<uint64_t> cost_in_credits;
@@ -14,10 +14,10 @@ struct OmniGenCostResponse {
   std::optional<bool> failures_are_refunded;
 };
 
-// For videos, audio, meshes and splats.
+// The response to an order for videos, audio, meshes or splats.
 struct OmniGenGenerateResponse {
   bool success = true;
-  InferenceJobToken inference_job_token;  // the first of all
+  InferenceJobToken inference_job_token;  // the first of all_job_tokens
   std::vector<InferenceJobToken> all_job_tokens;
 };
 

@@ -1,7 +1,7 @@
 #pragma once
-// The arguments that a job's row keeps as JSON, for its worker and for readers of its status. Stored rows and workers
-// outside this system rely on the keys, on their order and on what is left out; fields are named by their keys. Those
-// without a comment are the worker's business and only passed on.
+// The arguments that a job's row stores as JSON, for its worker and for readers of its status. Stored rows and workers
+// outside this system rely on the keys, on their order and on what is left out. Fields have the names of their keys.
+// Those without a comment are only passed on to the worker.
 #include <map>
 
 #include "lib/reflect/type.h"
@@ -13,7 +13,7 @@ namespace mysql_queries {
 
 using reflect::OmitEmpty;
 
-// Which watermark a worker draws: the voice site's, the platform's or none.
+// The watermark that a worker draws: the voice site's, the platform's or none.
 enum class WatermarkType : uint8_t { Murmela, Lumora, None };
 constexpr auto words_of(WatermarkType) { return words("m", "l", "n"); }
 
@@ -24,7 +24,7 @@ constexpr auto words_of(FaceEnhancer) { return words("G", "R"); }
 enum class Preprocess : uint8_t { C, EC, F, EF };
 constexpr auto words_of(Preprocess) { return words("C", "EC", "F", "EF"); }
 
-// Results of the older voices.
+// Results of the older voice models.
 using TtsResultToken = Token<"TtsResultToken", "TR:", 29>;
 using VoiceConversionResultToken = Token<"VoiceConversionResultToken", "", 0>;
 
@@ -89,7 +89,7 @@ struct VoiceConversionArgs {
   OmitEmpty<int32_t> t;
 };
 
-// A voice model that is to be fetched from the job's download URL.
+// A voice model that the worker downloads from the job's download URL.
 struct GptSovitsPayload {
   OmitEmpty<std::string> ti;  // title
   OmitEmpty<std::string> de;  // description
@@ -108,7 +108,7 @@ struct SeedVcPayload {
 enum class WorkflowType : uint8_t { Studio, VideoStyleTransfer };
 constexpr auto words_of(WorkflowType) { return words("s", "vst"); }
 
-// A change to a workflow's configuration. The JSON value itself tells which it is; numbers are read as real ones.
+// A new value in a workflow's configuration. Its type follows from the JSON value. All numbers are read as float.
 struct NewValue : std::variant<std::string, float, int32_t, bool> {
   using variant::variant;
   void write_json(json::Writer& writer) const;
@@ -145,7 +145,7 @@ struct WorkflowArgs {
   OmitEmpty<WatermarkType> wt;
   OmitEmpty<bool> pa;
   OmitEmpty<bool> sv;      // skip processing the video
-  OmitEmpty<uint64_t> sp;  // sleep that many milliseconds
+  OmitEmpty<uint64_t> sp;  // sleep for this many milliseconds
   OmitEmpty<bool> fd;      // face detailer
   OmitEmpty<bool> up;      // upscaler
   OmitEmpty<bool> le;
@@ -158,7 +158,7 @@ struct WorkflowArgs {
 };
 
 struct RenderEngineSceneToVideoArgs {
-  OmitEmpty<std::string> c;  // "static", "orbit", "pan" or "zoom": what the camera does
+  OmitEmpty<std::string> c;  // camera movement: "static", "orbit", "pan" or "zoom"
   OmitEmpty<float> s;        // its speed
   OmitEmpty<std::string> b;  // the skybox
 };
@@ -216,7 +216,7 @@ struct MocapArgs {
   OmitEmpty<int32_t> si1, si2;
 };
 
-// ---- the whole ----
+// ---- the arguments of any job ----
 
 enum class InferenceCategoryAbbreviated : uint8_t {
   LipsyncAnimation,
@@ -269,7 +269,7 @@ struct GenericInferenceArgs {
   OmitEmpty<PolymorphicInferenceArgs> args;
   static constexpr reflect::Spelling spellings[] = {{"cat", "cat", "inference_category"}};
 
-  // The arguments when they are of that kind, or null.
+  // Returns the arguments if they are of type T, or null.
   template <class T>
   const T* get() const {
     return args ? std::get_if<T>(&*args) : nullptr;

@@ -1,5 +1,5 @@
 #pragma once
-// What an e-mail needs besides its category: JSON in the row that queues it.
+// The arguments of an e-mail job besides the e-mail's category, stored as JSON in the job's row.
 #include "lib/reflect/type.h"
 
 namespace mysql_queries {

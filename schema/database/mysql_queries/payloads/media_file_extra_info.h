@@ -1,5 +1,5 @@
 #pragma once
-// How a media file was made: JSON in its row and in replies.
+// Describes how a media file was made. It is stored as JSON in the file's row and sent in responses.
 #include "lib/reflect/type.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -37,7 +37,7 @@ struct TaggedMediaFileExtraInfo
 struct MediaFileExtraInfo : TaggedMediaFileExtraInfo {
   using TaggedMediaFileExtraInfo::TaggedMediaFileExtraInfo;
   void write_json(json::Writer& writer) const;
-  bool read_json(json::Reader& reader);  // also older rows, which hold the last kind without its tag
+  bool read_json(json::Reader& reader);  // also reads older rows, which hold a StableDiffusionExtraInfo without its tag
 };
 
 }  // namespace mysql_queries

@@ -9,7 +9,7 @@
 namespace mysql_queries {
 namespace {
 
-// What is read from the text and written again, or the error without its position.
+// Reads the text as a T and returns it as JSON again. On failure, returns the error message without the position.
 template <class T>
 std::string rewritten(std::string_view text) {
   auto read = json::read<T>(text);
@@ -75,7 +75,7 @@ TEST(Payloads, MailArgs) {
   });
 }
 
-TEST(Payloads, MediaFileInfoIsTaggedOrAnOlderImages) {
+TEST(Payloads, MediaFileInfoOfOlderImagesHasNoTag) {
   expect_rewritten<MediaFileExtraInfo>({
       {R"({"F":{"a":"m_1"}})", same},
       {R"({"L":{"p":"m_1","d":"m_2"}})", same},

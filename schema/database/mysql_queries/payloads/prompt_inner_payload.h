@@ -1,12 +1,12 @@
 #pragma once
-// The less common settings of a prompt: JSON in its row.
+// The less common settings of a prompt, stored as JSON in its row.
 #include "lib/reflect/type.h"
 #include "schema/public/enums/jobs.h"
 #include "schema/public/tokens/tokens.h"
 
 namespace mysql_queries {
 
-// A style as it was stored, which need not be one that is still known.
+// The stored name of a style, which may no longer exist.
 using EncodedStyleTransferName = std::string;
 inline std::optional<StyleTransferName> to_style_name(std::string_view encoded) {
   return find_str<StyleTransferName>(encoded);
@@ -28,7 +28,7 @@ struct PromptInnerPayload {
   reflect::OmitEmpty<std::string> travel_prompt;
   reflect::OmitEmpty<uint8_t> frame_skip;
 
-  // Written with the short keys, read with either.
+  // Writers use the short keys. Readers accept either.
   static constexpr reflect::Spelling spellings[] = {
       {"style_name", "sn", "style_name"},
       {"face_detailer", "fd", "face_detailer"},

@@ -5,7 +5,7 @@ namespace mysql_queries {
 static constexpr auto kept_when_absent =
     words("maybe_default_pretrained_vocoder", "title", "description_markdown", "description_rendered_html");
 
-// The columns are the record's fields.
+// Updates the columns that are named like the record's fields.
 static Result<void, DatabaseError> update(Transactor db, std::string_view token, const reflect::Type& record,
                                           const void* details, std::string_view editor_column,
                                           std::string_view editor) {

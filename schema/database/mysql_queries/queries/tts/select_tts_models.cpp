@@ -2,7 +2,7 @@
 
 namespace mysql_queries {
 
-// The first is for single voices; in lists an unknown visibility is an error.
+// Lists leave out the first field, so an unknown visibility is an error there.
 static constexpr RecordSource::Field fields[] = {
     {"creator_set_visibility", known_visibility},
     {"model_token", "m.token"},

@@ -5,7 +5,7 @@ namespace mysql_queries {
 
 extern const RecordSource tts_models, listed_tts_models;
 
-// One record's visibility; what isn't any counts as public.
+// The visibility of a single record. An unknown value counts as public.
 inline constexpr std::string_view known_visibility =
     "IF(CAST(m.creator_set_visibility AS BINARY) IN ('hidden', 'private'), m.creator_set_visibility, 'public')";
 

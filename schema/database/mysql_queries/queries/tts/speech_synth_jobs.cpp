@@ -22,8 +22,9 @@ static Result<std::vector<AvailableSpeechSynthJob>, DatabaseError> select_jobs(T
   return db.fetch_all<AvailableSpeechSynthJob>(sql, std::move(conditions.values));
 }
 
-// Only the visibility can be unreadable. The database leaves such rows out, so that they can't fill the batch.
-// It compares bytes, as the reader does: among texts it would pass over trailing blanks.
+// If a row can't be read, lists the jobs again without such rows, so that they can't fill the batch. Only the
+// visibility can be unreadable. It is compared as bytes, like in the row reader, because a comparison of texts ignores
+// trailing blanks.
 static Result<std::vector<AvailableSpeechSynthJob>> list_readable_jobs(Transactor db, Conditions conditions,
                                                                        bool sort_by_priority, uint32_t limit) {
   auto jobs = select_jobs(db, conditions, sort_by_priority, limit);

@@ -1,5 +1,5 @@
 #pragma once
-// What the speech worker reads and writes: its jobs, the voice of each, and the result.
+// Queries of the speech worker, for its jobs, their voices and the results.
 #include "schema/database/mysql_queries/job_tables.h"
 #include "schema/database/mysql_queries/payloads/generic_inference_args.h"
 #include "schema/public/enums/accounts.h"
@@ -22,14 +22,14 @@ struct AvailableSpeechSynthJob {
   Visibility creator_set_visibility;
   int32_t attempt_count;
 };
-// Those that are due. Rows that can't be read are left out with a warning.
+// Lists the jobs that are due. Rows that can't be read are left out, with a warning in the log.
 Result<std::vector<AvailableSpeechSynthJob>> list_available_speech_synth_jobs(Transactor db, uint32_t limit,
                                                                               bool is_debug_worker,
                                                                               bool sort_by_priority);
 Result<std::vector<AvailableSpeechSynthJob>> list_available_speech_synth_jobs_with_minimum_priority(
     Transactor db, uint8_t minimum_priority, uint32_t limit, bool is_debug_worker);
 
-// False: another worker has it.
+// Claims the job for the caller. Returns false if another worker has claimed it.
 Result<bool> mark_speech_synth_job_pending_and_grab_lock(const mysql::Pool& pool, uint64_t id);
 Result<void> mark_speech_synth_job_done(Transactor db, uint64_t id, const TtsResultToken& result,
                                         std::string_view worker);
@@ -39,7 +39,7 @@ struct SpeechSynthJobFailure {
   std::string internal_reason;  // cut to 255 bytes
   std::string worker;
 };
-// The job is due again in a minute, or dead when it has had its attempts.
+// The job is due again after a minute, or dead if it has used up its attempts.
 Result<void> mark_speech_synth_job_failure(Transactor db, const AvailableSpeechSynthJob& job,
                                            const SpeechSynthJobFailure& failure, int32_t max_attempts);
 Result<void> mark_speech_synth_job_permanently_dead(Transactor db, uint64_t id, const SpeechSynthJobFailure& failure);
@@ -55,7 +55,7 @@ struct TtsModelForInferenceRecord {
   bool use_default_mel_multiply_factor;
   std::optional<double> maybe_custom_mel_multiply_factor;
   std::optional<std::string> maybe_custom_vocoder_token;
-  std::optional<std::string> maybe_custom_vocoder_private_bucket_hash;  // there when the token is
+  std::optional<std::string> maybe_custom_vocoder_private_bucket_hash;  // present if the token is
   DateTime created_at;
 };
 struct TtsModelForInferenceError {
@@ -70,7 +70,7 @@ Result<TtsModelForInferenceRecord, TtsModelForInferenceError> get_tts_model_for_
 
 struct TtsResultDetails {
   pretrained::VocoderType maybe_pretrained_vocoder_used;
-  std::string raw_inference_text_hash_sha2;  // despite its name, of the text that was spoken
+  std::string raw_inference_text_hash_sha2;  // despite its name, the hash of the text that was spoken
   std::string public_bucket_wav_audio_path;
   std::string public_bucket_spectrogram_path;
   uint64_t file_size_bytes;
@@ -83,7 +83,7 @@ struct InsertedTtsResult {
   uint64_t id;
   TtsResultToken token;
 };
-// With the creator's next running number, if there is a creator.
+// Inserts the result. If the job has a creator, the result also gets the next number from that user's counter.
 Result<InsertedTtsResult> insert_tts_result(const mysql::Pool& pool, const AvailableSpeechSynthJob& job,
                                             const TtsResultDetails& details);
 

@@ -1,11 +1,11 @@
 #pragma once
-// Jobs of the older voices: speech to be made, and voices to be taken over.
+// Jobs of the older voice models, which generate speech or import an uploaded voice.
 #include "lib/mysql/mysql.h"
 
 namespace mysql_queries {
 
 struct PendingCountResult {
-  int64_t seconds_since_first;  // the age of the job that is next
+  int64_t seconds_since_first;  // the age of the oldest pending job
   int64_t pending_count;
   int64_t pending_priority_nonzero_count;
   int64_t pending_priority_gt_one_count;

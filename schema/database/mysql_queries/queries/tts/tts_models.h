@@ -1,5 +1,6 @@
 #pragma once
-// The older voices. One whose creator is gone can't be found. Changes of a voice that doesn't exist do nothing.
+// The older voice models. A voice can't be found if its creator's row is missing. Changing a voice that doesn't exist
+// does nothing and is not an error.
 #include <map>
 #include <set>
 
@@ -9,7 +10,7 @@ namespace mysql_queries {
 
 // ---- one voice ----
 
-// An uploaded vocoder. What is gone of it, or its creator, is empty.
+// An uploaded vocoder. If its row, or that of its creator, is missing, the fields from there are empty.
 struct CustomVocoderFields {
   std::string vocoder_token;
   std::string vocoder_title;
@@ -50,19 +51,19 @@ struct TtsModelRecord {
   uint32_t user_ratings_positive_count;
   uint32_t user_ratings_negative_count;
   uint32_t user_ratings_total_count;
-  Visibility creator_set_visibility;  // public when the stored one is unknown
+  Visibility creator_set_visibility;  // public if the stored value is unknown
   bool is_locked_from_use;
   bool is_locked_from_user_modification;
   std::optional<ModelWeightToken> maybe_migration_new_model_weights_token;
   DateTime created_at;
   DateTime updated_at;
-  std::optional<TtsModelModeratorFields> maybe_moderator_fields;  // found for everybody, meant for staff
+  std::optional<TtsModelModeratorFields> maybe_moderator_fields;  // always present, but only staff may see them
 };
 Result<std::optional<TtsModelRecord>, DatabaseError> get_tts_model_by_token(Transactor db, std::string_view token,
                                                                             bool can_see_deleted);
 
 struct TtsModelDetails {
-  // Absent: as it is by then.
+  // If one of these four is absent, the stored value stays.
   std::optional<pretrained::VocoderType> maybe_default_pretrained_vocoder;
   std::optional<std::string> title;
   std::optional<std::string> description_markdown;
@@ -94,7 +95,7 @@ Result<void, DatabaseError> edit_tts_model_moderator_details(Transactor db, std:
                                                              const TtsModelModeratorDetails& details,
                                                              const UserToken& moderator);
 
-// Creator and moderators each have a mark of their own, and a voice is gone while either is set.
+// The creator and the moderators each have their own deletion mark. A voice counts as deleted while either is set.
 Result<void, DatabaseError> set_tts_model_deleted_as_user(Transactor db, std::string_view token, bool is_deleted,
                                                           std::string_view ip_address);
 Result<void, DatabaseError> set_tts_model_deleted_as_mod(Transactor db, std::string_view token, bool is_deleted,
@@ -123,11 +124,11 @@ struct TtsModelRecordForList {
   DateTime created_at;
   DateTime updated_at;
 };
-// Of one creator or of everybody, and of any visibility, but none that is deleted.
+// Lists the voices of one creator or of all users. Includes private voices, but no deleted ones.
 Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(
     Transactor db, const std::optional<std::string>& scope_creator_username = {}, bool include_locked_from_use = false);
 
-// The list of voices shows older ones or those that are model weights by now.
+// An entry in the list of voices, which is either an older voice or one that is stored as model weights.
 struct TtsModelForListMigrationWrapper : std::variant<TtsModelRecordForList, ModelWeightForTts> {
   using variant::variant;
   const std::string& token() const;
@@ -140,11 +141,11 @@ struct TrendingModel {
   WindowName window_name;
   int64_t numeric_value;
 };
-// The best of each window but private ones: 20 English voices, then 10 of each other language that has trends; the best
-// first.
+// Returns the best voices of each time window, without private ones: up to 20 English voices and up to 10 in each of
+// the other languages that have trends. English comes first. Within a language, the highest values come first.
 Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Transactor db);
 
-// The categories of every voice that has any and is neither deleted nor locked from use.
+// Maps the token of each voice to its categories. Leaves out voices that have none, are deleted or are locked from use.
 using TtsModelCategoryMap = std::map<std::string, std::set<std::string>>;
 Result<TtsModelCategoryMap, DatabaseError> fetch_and_build_tts_model_category_map(Transactor db);
 

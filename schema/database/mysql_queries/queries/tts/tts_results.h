@@ -1,5 +1,5 @@
 #pragma once
-// What the older voices spoke.
+// Speech that was generated with the older voice models.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/enums/model_weights.h"
@@ -13,7 +13,7 @@ struct TtsResultRecordForResponse {
   std::string tts_model_token;
   std::optional<std::string> tts_model_title;
   std::optional<pretrained::VocoderType> maybe_pretrained_vocoder_used;
-  std::optional<UserToken> maybe_creator_user_token;  // absent, like all of a user who is gone
+  std::optional<UserToken> maybe_creator_user_token;  // empty if the creator is anonymous or no longer exists
   std::optional<std::string> maybe_creator_username;
   std::optional<std::string> maybe_creator_display_name;
   std::optional<std::string> maybe_creator_gravatar_hash;
@@ -25,8 +25,8 @@ struct TtsResultRecordForResponse {
   bool maybe_model_creator_is_banned;
   std::string public_bucket_wav_audio_path;
   std::string public_bucket_spectrogram_path;
-  Visibility creator_set_visibility;  // public when the stored one is unknown
-  std::string generated_by_worker;    // "unknown" when nobody knows
+  Visibility creator_set_visibility;  // public if the stored value is unknown
+  std::string generated_by_worker;    // "unknown" if it wasn't recorded
   bool is_debug_request;
   uint64_t file_size_bytes;
   uint64_t duration_millis;

@@ -17,7 +17,7 @@ using testing::UnorderedElementsAre;
 
 class TtsTest : public testing::Test {
  protected:
-  // A public voice of ann's, unless the columns say otherwise.
+  // Inserts a public voice of ann's. `columns` can override its values.
   void voice(std::string_view token, Columns columns = {}) {
     db.insert("tts_models", with_defaults(std::move(columns), {{"token", token},
                                                                {"title", token},
@@ -175,7 +175,7 @@ TEST_F(TtsTest, TheBestOfEachLanguageAndWindowAreTrending) {
   EXPECT_EQ(std::ranges::min(values["es all_time"]), 15);
 }
 
-TEST_F(TtsTest, CategoriesOfUsableVoices) {
+TEST_F(TtsTest, CategoryMapLeavesOutUnusableVoices) {
   for (const char* token : {"TM:1", "TM:2"}) voice(token);
   voice("TM:locked", {{"is_locked_from_use", true}});
   voice("TM:deleted", {{"mod_deleted_at", "2024-05-01 12:00:00"}});
@@ -192,7 +192,7 @@ TEST_F(TtsTest, CategoriesOfUsableVoices) {
 
 // ---- results and jobs ----
 
-TEST_F(TtsTest, ResultsTellWhoMadeThemWithWhatVoice) {
+TEST_F(TtsTest, ResultsNameTheirCreatorAndVoice) {
   auto ben = make_user(db, {.username = "ben", .columns = {{"is_banned", 2}}});
   voice("TM:1", {{"title", "A voice"}, {"creator_user_token", ben}});
   db.insert("tts_results", {{"token", "TR:1"},
@@ -259,7 +259,7 @@ TEST_F(TtsTest, SpeechJobsAreCountedAndKilled) {
   EXPECT_EQ(must(Transactor(db).fetch_one<int>("SELECT COUNT(*) FROM speech_synth_jobs WHERE status = 'started'")), 1);
 }
 
-TEST_F(TtsTest, UploadJobsTellTheirVoice) {
+TEST_F(TtsTest, UploadJobsNameTheNewVoice) {
   db.insert("tts_model_upload_jobs", {{"token", "JUP:other"}});
   db.insert(
       "tts_model_upload_jobs",

@@ -1,5 +1,5 @@
 #pragma once
-// Why subscribers leave, in their own words.
+// The reasons that users write when they cancel their subscription.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 

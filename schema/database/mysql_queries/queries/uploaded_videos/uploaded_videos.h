@@ -1,5 +1,5 @@
 #pragma once
-// Videos that visitors have sent to learn which model made them, and what they say about them.
+// Videos that visitors have uploaded to find out which model made them, and the notes that visitors add to them.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/uploaded_videos.h"
 #include "schema/public/tokens/tokens.h"
@@ -17,7 +17,8 @@ struct UploadedVideo {
   std::optional<UploadedVideoDetectedModelType> maybe_detected_model_type;
   std::optional<std::string> maybe_report;
 };
-// One row for each content: a video that comes again keeps its token and first address, and takes the new findings.
+// Inserts one row per video content. If the same video is uploaded again, the row keeps its token and its first
+// address, and gets the new findings.
 Result<UploadedVideoToken, DatabaseError> upsert_uploaded_video(Transactor db, const UploadedVideo& video);
 
 struct UploadedVideoNote {
@@ -28,11 +29,11 @@ struct UploadedVideoNote {
   std::optional<std::string> maybe_other_website, maybe_comments, maybe_email_address;
   bool can_share_report, was_scammed;
 };
-// Nobody looks whether there is such a video.
+// Doesn't check that the video exists.
 Result<UploadVideoNoteToken, DatabaseError> insert_uploaded_video_note(Transactor db, const UploadedVideoToken& video,
                                                                        const UploadedVideoNote& note,
                                                                        const std::string& ip_address);
-// Replaces all that it said. A token that no note has changes nothing.
+// Replaces the whole note. Does nothing if no note has this token.
 Result<void, DatabaseError> update_uploaded_video_note(Transactor db, const UploadVideoNoteToken& token,
                                                        const UploadedVideoNote& note, const std::string& ip_address);
 

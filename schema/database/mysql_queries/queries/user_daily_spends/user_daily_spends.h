@@ -1,5 +1,5 @@
 #pragma once
-// What a user paid on one day (UTC), in US cents; filled from user_spend_events.
+// The payments of each user per day (UTC), in US cents. They are calculated from user_spend_events.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/payments.h"
 #include "schema/public/tokens/tokens.h"
@@ -19,7 +19,7 @@ struct UserDailySpendRow {
   DateTime created_at;
   DateTime updated_at;
 };
-// Newest day first.
+// Lists the newest day first.
 Result<std::vector<UserDailySpendRow>, DatabaseError> list_user_daily_spends(Transactor db, const UserToken& user,
                                                                              PaymentsNamespace payments_namespace,
                                                                              int64_t limit, int64_t offset);
@@ -35,7 +35,8 @@ struct DailySpendAggregate {
   uint64_t payment_count;
   uint64_t credits_granted;
 };
-// The sums of real payments, for each user and namespace in which money moved on that day.
+// Returns the sums of one day's real payments, without test payments. There is one row for each user and namespace with
+// a payment or refund on that day.
 Result<std::vector<DailySpendAggregate>, DatabaseError> aggregate_daily_spends_for_date(Transactor db, Date date);
 Result<void, DatabaseError> upsert_user_daily_spend(Transactor db, Date date, const DailySpendAggregate& spend);
 

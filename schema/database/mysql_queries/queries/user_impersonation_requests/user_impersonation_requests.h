@@ -1,6 +1,6 @@
 #pragma once
-// One-time tickets with which staff sign in as a user. The secret is kept as a digest: pass the text as it was
-// presented.
+// One-time tickets with which staff sign in as a user. Pass each secret as plain text. The functions hash it, because
+// the database stores only its digest.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -24,10 +24,10 @@ struct UserImpersonationRequestRecord {
   bool is_redeemed;
   DateTime expires_at;
 };
-// None once the staff member who asked for it is banned.
+// Returns nullopt if there is no such request, or if the staff member who created it is banned.
 Result<std::optional<UserImpersonationRequestRecord>, DatabaseError> lookup_user_impersonation_request(
     Transactor db, std::string_view presented_secret);
-// False when somebody redeemed it before.
+// Returns false if the request was redeemed before.
 Result<bool, DatabaseError> redeem_user_impersonation_request(mysql::Transaction& transaction,
                                                               std::string_view presented_secret,
                                                               std::string_view ip_address);
@@ -49,7 +49,7 @@ struct UserImpersonationRequestListItem {
   uint64_t id;
   UserImpersonationRequestResponse details;
 };
-// Newest first; the next page holds only smaller ids than the cursor.
+// Lists the newest requests first. With a cursor, lists only requests whose id is smaller.
 Result<std::vector<UserImpersonationRequestListItem>, DatabaseError> list_user_impersonation_requests(
     Transactor db, std::optional<uint64_t> maybe_cursor, int64_t page_size);
 Result<std::vector<UserImpersonationRequestListItem>, DatabaseError> list_user_impersonation_requests_for_user(

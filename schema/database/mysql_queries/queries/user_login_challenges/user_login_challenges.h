@@ -1,6 +1,7 @@
 #pragma once
-// Sign-ins of a device that its user approves in a browser. A challenge is pending, then approved or failed, and once
-// approved redeemed by the device; it lives 20 minutes.
+// Login challenges, with which a user signs in on a device by approving it in a browser. A challenge is pending until
+// the user approves or declines it, or until it expires after 20 minutes. The device then redeems an approved challenge
+// for a session.
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 
 namespace mysql_queries {
@@ -24,27 +25,29 @@ struct LoginChallenge {
   std::string ip_address_creation;
   DateTime expires_at;
 };
-// In a transaction the row stays locked until it ends.
+// Inside a transaction, the row stays locked until the transaction ends.
 Result<std::optional<LoginChallenge>, DatabaseError> lock_by_device(Transactor db,
                                                                     std::string_view device_token_sha256);
 Result<std::optional<LoginChallenge>, DatabaseError> lock_by_approval(Transactor db,
                                                                       std::string_view approval_token_sha256);
 
-// By the database's clock, as all steps below.
+// Uses the database's clock, like all functions below.
 Result<bool, DatabaseError> is_challenge_expired(Transactor db, uint64_t challenge_id);
 Result<void, DatabaseError> expire_challenge(Transactor db, uint64_t challenge_id);
-// Expires at most 1000 challenges, those first that ran out first.
+// Expires up to 1000 challenges, starting with those that ran out first.
 Result<void, DatabaseError> expire_login_challenges(Transactor db);
 
-// The session with which a user decides: live, the user's own, and the user not banned.
+// Returns the live session with which a user approves or declines a challenge. Returns nullopt if staff opened it in
+// the user's name, or if the user is banned.
 Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_approving_session(Transactor db,
                                                                                    std::string_view session_token);
 
-// The three steps below give the number of rows they changed: 0 when the challenge was not in the state for it.
+// decide_challenge() and mark_redeemed() return the number of changed rows, which is 0 if the challenge was not in the
+// required state.
 Result<uint64_t, DatabaseError> decide_challenge(Transactor db, uint64_t challenge_id, bool approve,
                                                  const UserToken& deciding_user, std::string_view ip_address);
 struct BridgeSession {
-  uint64_t rows_affected;  // 0 when the account is banned or deleted
+  uint64_t rows_affected;  // 0 if the account is banned or deleted
   uint64_t id;
 };
 Result<BridgeSession, DatabaseError> create_bridge_session(Transactor db, const UserSessionToken& session,

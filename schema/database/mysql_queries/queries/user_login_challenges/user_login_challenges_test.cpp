@@ -7,7 +7,7 @@
 namespace mysql_queries {
 namespace {
 
-const std::string approval_digest = std::string("\0\xff\x80", 3) + std::string(29, 'a');  // no valid text
+const std::string approval_digest = std::string("\0\xff\x80", 3) + std::string(29, 'a');  // not valid UTF-8
 const std::string device_digest(32, '\xd0');
 const UserToken ann("user_ann");
 
@@ -61,7 +61,7 @@ TEST_F(UserLoginChallengesTest, ApprovedChallengeIsRedeemedOnce) {
   EXPECT_EQ(column("maybe_ip_address_redemption, maybe_redeemed_at IS NOT NULL"), "10.0.0.3 1");
 }
 
-TEST_F(UserLoginChallengesTest, RefusalIsAFailure) {
+TEST_F(UserLoginChallengesTest, DecliningFailsTheChallenge) {
   must(decide_challenge(db, challenge().id, false, ann, "10.0.0.2"));
   EXPECT_EQ(challenge().status, UserLoginChallengeStatus::Failed);
   EXPECT_EQ(challenge().maybe_failure_type, UserLoginChallengeFailureType::UserDeclined);
@@ -92,13 +92,13 @@ TEST_F(UserLoginChallengesTest, SweepExpiresTheOldestThousand) {
       SELECT seq, seq, seq, '', '', IF(seq = 1, 'redeemed', 'approved'), NOW(), NOW() - INTERVAL seq SECOND
       FROM seq_1_to_1003)"));
   must(expire_login_challenges(db));
-  auto left = must(Transactor(db).fetch_all<std::string>(
+  auto remaining = must(Transactor(db).fetch_all<std::string>(
       "SELECT token FROM user_login_challenges WHERE status = 'approved' ORDER BY expires_at DESC"));
-  EXPECT_EQ(left, (std::vector<std::string>{"2", "3"}));
+  EXPECT_EQ(remaining, (std::vector<std::string>{"2", "3"}));
   EXPECT_EQ(challenge().status, UserLoginChallengeStatus::Pending);
 }
 
-TEST_F(UserLoginChallengesTest, NobodyGetsASessionForABarredAccount) {
+TEST_F(UserLoginChallengesTest, BannedAndDeletedAccountsGetNoSession) {
   for (auto bar : {"is_banned = TRUE", "user_deleted_at = NOW()", "mod_deleted_at = NOW()"}) {
     must(Transactor(db).execute(fmt::format("UPDATE users SET is_banned = FALSE, user_deleted_at = NULL, {}", bar)));
     EXPECT_EQ(must(create_bridge_session(db, UserSessionToken("session_1"), ann, "10.0.0.3")).rows_affected, 0) << bar;

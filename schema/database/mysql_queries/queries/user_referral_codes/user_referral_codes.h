@@ -1,5 +1,6 @@
 #pragma once
-// Codes with which a user invites others. A code is taken as long as its lower-case form stands in any row.
+// Codes with which users invite new ones. A code is taken while any row, even a deleted one, contains its lower-case
+// form.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -21,7 +22,7 @@ struct ReferralCodeRow {
   DateTime created_at;
   DateTime updated_at;
 };
-// Live codes, oldest first.
+// Lists the codes that are not deleted, oldest first.
 Result<std::vector<ReferralCodeRow>, DatabaseError> list_referral_codes_for_user(Transactor db, const UserToken& owner);
 
 struct NewReferralCode {
@@ -30,10 +31,11 @@ struct NewReferralCode {
   std::string code_lowercase;
   UserToken owner_user_token;
 };
-// A duplicate means that the code is taken.
+// Returns a duplicate-key error if the code is taken.
 Result<void, DatabaseInsertError> insert_referral_code(Transactor db, const NewReferralCode& code);
 
-// The replacement frees the code. Gives the number of deleted codes.
+// Deletes the code and overwrites its lower-case form with the replacement, so that the code can be taken again.
+// Returns the number of deleted codes.
 Result<uint64_t, DatabaseError> delete_referral_code(Transactor db, const UserReferralCodeToken& code,
                                                      const UserToken& owner,
                                                      std::string_view replacement_code_lowercase);

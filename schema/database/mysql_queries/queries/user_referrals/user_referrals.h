@@ -1,5 +1,5 @@
 #pragma once
-// Who invited whom.
+// Referrals, which record which user invited which new user.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -28,7 +28,7 @@ struct UserReferralListItem {
   std::optional<std::string> maybe_landing_url;
   DateTime created_at;
 };
-// Newest first; the next page holds only smaller ids than the cursor.
+// Lists the newest referrals first. With a cursor, lists only referrals whose id is smaller.
 Result<std::vector<UserReferralListItem>, DatabaseError> list_global_user_referrals(
     Transactor db, std::optional<uint64_t> maybe_cursor, int64_t limit);
 Result<std::vector<UserReferralListItem>, DatabaseError> list_user_referrals_for_user(

@@ -1,5 +1,6 @@
 #pragma once
-// What tells who made a payment to the creative tool, when the spend events are rebuilt from Stripe.
+// Queries that find out which user made a payment to the creative tool, for rebuilding the spend events from Stripe's
+// data.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/payments.h"
 #include "schema/public/tokens/tokens.h"
@@ -7,7 +8,7 @@
 namespace mysql_queries {
 
 struct LedgerPaymentRef {
-  std::string stripe_object_id;  // of a payment intent or an invoice
+  std::string stripe_object_id;  // the id of a payment intent or an invoice
   WalletLedgerEntryType entry_type;
   WalletLedgerEntryToken ledger_token;
   UserToken owner_user_token;
@@ -22,7 +23,7 @@ struct ZentileCustomerLink {
 };
 Result<std::vector<ZentileCustomerLink>, DatabaseError> backfill_list_zentile_customer_links(Transactor db);
 
-// Deleted accounts too.
+// Also finds deleted accounts.
 Result<std::optional<UserToken>, DatabaseError> backfill_get_user_token_by_email(Transactor db,
                                                                                  std::string_view email_address);
 

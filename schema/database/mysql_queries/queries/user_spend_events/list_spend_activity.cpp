@@ -3,7 +3,7 @@
 namespace mysql_queries {
 
 Result<std::vector<PaymentsNamespace>, DatabaseError> list_payments_namespaces_with_spend_activity(Transactor db) {
-  // Asked in this way, the server jumps from one namespace to the next in the key.
+  // With this form of the query, the server can use the key to jump from one namespace to the next.
   return db.fetch_all<PaymentsNamespace>(R"(
       SELECT payments_namespace
       FROM user_spend_events

@@ -16,7 +16,7 @@ constexpr DateTime day = std::chrono::sys_days(std::chrono::year(2026) / 3 / 1);
 class UserSpendEventsTest : public testing::Test {
  protected:
   void payment(const char* user, int64_t cents, std::map<std::string_view, mysql::Parameter> columns = {}) {
-    columns.insert({{"maybe_user_token", user},  // what is given already stays
+    columns.insert({{"maybe_user_token", user},  // insert() keeps columns that are set already
                     {"amount_usd_cents", cents},
                     {"payments_namespace", "zentile"},
                     {"is_production", true},
@@ -76,14 +76,14 @@ TEST_F(UserSpendEventsTest, PaymentReportedTwiceIsKeptOnce) {
   EXPECT_THAT(links, ElementsAre("subscription_1wle_1evt_1"));
 }
 
-TEST_F(UserSpendEventsTest, SpendersAreRankedByWhatIsLeftAfterRefunds) {
+TEST_F(UserSpendEventsTest, SpendersAreRankedByNetSpend) {
   for (auto name : {"ann", "ben", "cem"}) make_user(db, {.username = name});
   payment("user_ann", 1000, {{"maybe_credits_granted", 7}});
   payment("user_ann", 500);
   payment("user_ann", -1000);
   payment("user_cem", 700);
   payment("user_ben", 700, {{"payments_namespace", "murmela"}});
-  // None of these count:
+  // These payments don't count:
   payment("user_cem", 9000, {{"is_production", false}});
   payment("user_cem", 9000, {{"payment_occurred_at", day - std::chrono::seconds(1)}});
   payment("user_gone", 9000);
@@ -91,7 +91,7 @@ TEST_F(UserSpendEventsTest, SpendersAreRankedByWhatIsLeftAfterRefunds) {
 
   auto spenders = must(list_top_spenders_for_window(db, day, {}, 10, 0));
   ASSERT_THAT(spenders, SizeIs(3));
-  EXPECT_EQ(spenders[0].user_token.text, "user_ben");  // before the other 700 by its token
+  EXPECT_EQ(spenders[0].user_token.text, "user_ben");  // both have 700, so the smaller token comes first
   EXPECT_EQ(spenders[1].username, "cem");
   EXPECT_EQ(spenders[1].credits_granted, 0);
   EXPECT_EQ(spenders[2].display_name, "Ms ann");

@@ -1,5 +1,6 @@
 #pragma once
-// Sums and scores of a user's payments, in US cents; computed from user_spend_events.
+// Summaries of each user's payments per namespace: sums in US cents, and scores. They are calculated from
+// user_spend_events.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/payments.h"
 #include "schema/public/tokens/tokens.h"
@@ -49,7 +50,7 @@ struct UserSpendSummaryRecord {
 };
 Result<std::optional<UserSpendSummaryRecord>, DatabaseError> get_user_spend_summary(
     Transactor db, PaymentsNamespace payments_namespace, const UserToken& user);
-// In place of the user's summary in that namespace. The table keeps its two times itself.
+// Replaces the user's summary in that namespace. The database sets created_at and updated_at itself.
 Result<void, DatabaseError> upsert_user_spend_summary(Transactor db, const UserSpendSummaryRecord& summary);
 
 struct TopUserByNetSpend {
@@ -67,7 +68,7 @@ struct TopUserByNetSpend {
   bool is_active_subscriber;
   std::optional<uint32_t> maybe_reengagement_score;
 };
-// The window is "7d", "14d", "30d", "60d", "90d" or "1y"; any other text means the whole time.
+// The window is "7d", "14d", "30d", "60d", "90d" or "1y". Any other text means all time.
 Result<std::vector<TopUserByNetSpend>, DatabaseError> list_top_users_by_net_spend(Transactor db,
                                                                                   PaymentsNamespace payments_namespace,
                                                                                   std::string_view window,
@@ -85,7 +86,7 @@ struct ReengagementCandidate {
   std::optional<uint32_t> maybe_weeks_since_last_spend;
   bool is_active_subscriber;
 };
-// Highest score first.
+// Lists the users whose score is above 0, highest score first.
 Result<std::vector<ReengagementCandidate>, DatabaseError> list_reengagement_candidates(
     Transactor db, PaymentsNamespace payments_namespace, int64_t limit, int64_t offset);
 

@@ -2,9 +2,10 @@
 
 namespace mysql_queries {
 
-// The record is the one list of the columns. Those that may be NULL don't all say so in their names.
+// The fields of the record are the only list of the table's columns.
 static std::span<const reflect::Field> fields() { return reflect::type_of<UserSpendSummaryRecord>().fields; }
 
+// Most columns that may be NULL have names without "maybe_", unlike their fields.
 static std::string_view column_of(const reflect::Field& field) {
   constexpr std::string_view maybe = "maybe_";
   bool says_so = field.name == "maybe_subscription_interval" || field.name == "maybe_reengagement_score";

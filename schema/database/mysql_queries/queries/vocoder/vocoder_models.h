@@ -1,5 +1,5 @@
 #pragma once
-// Uploaded vocoders of the older voices. One whose creator is gone can't be found.
+// Uploaded vocoders for the older voice models. A vocoder can't be found if its creator's row is missing.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/enums/model_weights.h"
@@ -50,8 +50,8 @@ struct VocoderModelListItem {
   std::optional<DateTime> user_deleted_at;
   std::optional<DateTime> mod_deleted_at;
 };
-// Of one creator or of everybody, in no particular order, and none that is deleted. What staff have disabled isn't
-// public.
+// Lists the vocoders of one creator or of all users, in no particular order and without deleted ones. Vocoders that
+// staff have disabled count as non-public.
 Result<std::vector<VocoderModelListItem>, DatabaseError> list_vocoder_models(
     Transactor db, const std::optional<std::string>& scope_creator_username = {}, bool include_non_public = false);
 

@@ -7,7 +7,7 @@
 namespace mysql_queries {
 namespace {
 
-TEST(VocoderModels, ListHoldsOnlyWhatEverybodyMayUse) {
+TEST(VocoderModels, ListLeavesOutDisabledAndDeletedVocoders) {
   TestDatabase db;
   auto ann = make_user(db, {.username = "ann", .columns = {{"is_banned", true}}});
   auto vocoder = [&](const char* token, Columns columns = {}) {

@@ -9,7 +9,7 @@ struct VoiceConversionModelInfoLite {
   VoiceConversionModelToken token;
   VoiceConversionModelType model_type;
 };
-// All of them.
+// Lists all voice conversion models.
 inline Result<std::vector<VoiceConversionModelInfoLite>, DatabaseError> list_voice_conversion_model_info_lite(
     Transactor db) {
   return db.fetch_all<VoiceConversionModelInfoLite>("SELECT token, model_type FROM voice_conversion_models");

@@ -1,5 +1,5 @@
 #pragma once
-// Figures of the older voice site.
+// Statistics for the older voice models.
 #include "schema/database/mysql_queries/errors.h"
 
 namespace mysql_queries {
@@ -15,7 +15,7 @@ struct OnPremWorkerStats {
   int64_t on_prem_count;
   int64_t cloud_count;
 };
-// Of the newest speech results.
+// Counts how many of the newest `sample_size` speech results were generated on premises, and how many in the cloud.
 Result<OnPremWorkerStats> get_on_prem_worker_stats(Transactor db, uint32_t sample_size);
 
 }  // namespace mysql_queries

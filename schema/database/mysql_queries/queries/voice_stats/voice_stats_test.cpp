@@ -21,7 +21,7 @@ TEST(VoiceStats, CountVoicesAndTheNewestResults) {
   EXPECT_EQ(of_three.total_records_sampled, 3);
   EXPECT_EQ(of_three.on_prem_count, 2);
   EXPECT_EQ(of_three.cloud_count, 1);
-  EXPECT_EQ(must(get_on_prem_worker_stats(db, 10)).cloud_count, 7);  // more than there are
+  EXPECT_EQ(must(get_on_prem_worker_stats(db, 10)).cloud_count, 7);  // there are only 4 results
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
 #pragma once
-// Every change of a wallet's credits, with the balances before and after it.
+// The ledger of the wallets. It has one entry per change of a wallet's credits, with the balances before and after.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/enums/payments.h"
 #include "schema/public/tokens/tokens.h"
@@ -16,7 +16,7 @@ struct InsertWalletLedgerEntry {
   uint64_t monthly_credits_before;
   uint64_t monthly_credits_after;
 
-  // Always in the transaction that changes the balance. Gives the new entry's token.
+  // Inserts the entry and returns its token. Call this in the transaction that changes the balance.
   Result<WalletLedgerEntryToken, DatabaseError> upsert_with_transaction(mysql::Transaction& transaction) const;
 };
 
@@ -34,11 +34,12 @@ struct RawLedgerEntryForUpdate {
 Result<RawLedgerEntryForUpdate, DatabaseError> select_ledger_entry_for_update(mysql::Transaction& transaction,
                                                                               const WalletLedgerEntryToken& entry);
 
-// Whether the job that a charge pays for has its row. Waits for a transaction that is writing it.
+// Returns true if the row of the job that a charge pays for exists. Waits for a transaction that is writing that row.
 Result<bool, DatabaseError> ledger_entry_names_a_job(mysql::Transaction& transaction,
                                                      const WalletLedgerEntryToken& entry);
 
-// Whether a change of the wallet was for that before. It stays true or false only while the wallet is locked.
+// Returns true if the wallet's ledger has an entry for `entity_ref`. Lock the wallet first. Otherwise, another
+// transaction may add such an entry at any time.
 Result<bool, DatabaseError> wallet_ledger_names(Transactor db, const WalletToken& wallet, std::string_view entity_ref);
 
 struct WalletLedgerEntryForModeration {
@@ -69,9 +70,9 @@ struct WalletLedgerEntryForModerationResult {
   uint64_t monthly_credits_after;
   DateTime created_at;
   bool is_refunded;
-  std::optional<WalletLedgerEntryToken> maybe_linked_refund_ledger_token;  // the entry that gave the credits back
+  std::optional<WalletLedgerEntryToken> maybe_linked_refund_ledger_token;  // the entry of the refund
 };
-// Newest first.
+// Lists the newest entries first.
 Result<std::vector<WalletLedgerEntryForModerationResult>> list_wallet_ledger_entries_by_wallet(
     Transactor db, const WalletToken& wallet);
 

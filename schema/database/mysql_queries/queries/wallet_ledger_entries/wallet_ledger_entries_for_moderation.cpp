@@ -6,7 +6,7 @@ namespace mysql_queries {
 
 static constexpr RecordSource ledger{.table = "wallet_ledger_entries"};
 
-// Callers learn no more than that the query failed.
+// Logs the details of an error. The caller only learns that the query failed.
 template <class T>
 static Result<T> log_query_error(std::string_view query, Result<T, DatabaseError> rows) {
   if (rows) return *std::move(rows);

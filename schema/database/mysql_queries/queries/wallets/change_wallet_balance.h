@@ -11,12 +11,13 @@ struct WalletBalanceChange {
   uint64_t monthly_credits_after;
 };
 
-// The one place where balances change: the new balances of a locked wallet and the ledger entry that explains them.
+// Sets the new balances of a locked wallet and writes the ledger entry for them. All changes of balances go through
+// this function.
 Result<WalletUpdateSummary, DatabaseError> change_wallet_balance(mysql::Transaction& transaction,
                                                                  const RawWalletForUpdate& wallet,
                                                                  WalletBalanceChange change);
 
-// The whole ledger counts signed: an amount beyond that is written as 0.
+// The ledger stores signed numbers. An amount that doesn't fit is written as 0.
 constexpr int64_t ledger_delta(uint64_t credits) { return credits <= INT64_MAX ? static_cast<int64_t>(credits) : 0; }
 constexpr uint64_t saturating_add(uint64_t a, uint64_t b) { return a + b < a ? UINT64_MAX : a + b; }
 

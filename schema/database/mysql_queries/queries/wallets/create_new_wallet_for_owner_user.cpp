@@ -27,7 +27,8 @@ Result<WalletToken, DatabaseError> find_or_create_primary_wallet(mysql::Transact
                                                                  const UserToken& owner,
                                                                  PaymentsNamespace payments_namespace) {
   if (auto wallet = TRY(find_primary_wallet_token_for_owner(transaction, owner, payments_namespace))) return *wallet;
-  // The second of two first uses waits here, and then finds the wallet of the first.
+  // If the wallet is used for the first time by two transactions at once, the second one waits here. It then finds the
+  // wallet that the first one created.
   TRY(lock_user(transaction, owner));
   if (auto wallet = TRY(find_primary_wallet_token_for_owner(transaction, owner, payments_namespace))) return *wallet;
   log_info("No wallet found for user: {} ; creating a new one...", owner);

@@ -1,7 +1,7 @@
 #pragma once
-// Credits of a user in one product line. An owner may have several wallets in a namespace; the oldest is the primary
-// one, and only that is charged. A balance may change only after its row was read FOR UPDATE in the same transaction,
-// and every change writes a ledger entry. A refund locks the ledger entry first and the wallet second.
+// A wallet holds a user's credits for one product line. A user may have several wallets in a namespace. The oldest is
+// the primary one, and only that one is charged. Before you change a balance, read its row FOR UPDATE in the same
+// transaction. Every change writes a ledger entry. A refund locks the ledger entry first and the wallet second.
 #include <variant>
 
 #include "schema/database/mysql_queries/errors.h"
@@ -21,11 +21,12 @@ Result<std::optional<PrimaryWalletRecord>, SelectOptionalRecordError> find_prima
 Result<std::optional<WalletToken>, DatabaseError> find_primary_wallet_token_for_owner(
     Transactor db, const UserToken& owner, PaymentsNamespace payments_namespace);
 
-// An empty wallet with its opening ledger entry.
+// Creates an empty wallet and its first ledger entry.
 Result<WalletToken, DatabaseError> create_new_wallet_for_owner_user(mysql::Transaction& transaction,
                                                                     const UserToken& owner,
                                                                     PaymentsNamespace payments_namespace);
-// The way to a wallet that credits are to go into: two first uses at the same moment end in one wallet.
+// Returns the user's primary wallet, and creates it if necessary. Use this to add credits. Even simultaneous first uses
+// create only one wallet.
 Result<WalletToken, DatabaseError> find_or_create_primary_wallet(mysql::Transaction& transaction,
                                                                  const UserToken& owner,
                                                                  PaymentsNamespace payments_namespace);
@@ -47,7 +48,8 @@ struct WalletSpendError {
     uint64_t requested_to_spend_amount;
     uint64_t available_amount;
   };
-  // The last three: the wallet could not be locked, the primary wallet not looked up, any other statement failed.
+  // The last three mean: the wallet could not be locked, the primary wallet could not be looked up, or another
+  // statement failed.
   using Reason = std::variant<InvalidAmountToSpend, InsufficientBalance, SelectExactlyOneError,
                               SelectOptionalRecordError, DatabaseError>;
   Reason reason;
@@ -61,7 +63,7 @@ struct WalletSpend {
   WalletToken wallet_token;
   WalletLedgerEntryToken ledger_entry_token;
 };
-// Takes monthly credits first, then banked ones.
+// Spends monthly credits first, then banked ones.
 Result<WalletSpend, WalletSpendError> try_to_spend_wallet_balance(mysql::Transaction& transaction,
                                                                   const WalletToken& wallet, uint64_t cost,
                                                                   std::optional<std::string> maybe_entity_ref);
@@ -89,8 +91,8 @@ struct WalletRefundSummary {
   uint64_t banked_credits_before;
   uint64_t banked_credits_after;
 };
-// Gives a charge back, once; none when it was refunded before. Credits go back to where they came from, since banked
-// ones last for ever, and those of a month that is over are lost.
+// Refunds a charge. Returns nullopt if it was refunded before. Banked and monthly credits return to their own balances,
+// because banked credits never expire. Monthly credits are lost if their month is over.
 Result<std::optional<WalletRefundSummary>, WalletRefundError> try_to_refund_ledger_entry(
     mysql::Transaction& transaction, const WalletLedgerEntryToken& charge);
 
@@ -105,7 +107,8 @@ struct WalletUpdateSummary {
 Result<WalletUpdateSummary> add_durable_banked_balance_to_wallet(
     mysql::Transaction& transaction, const WalletToken& wallet, uint64_t credits,
     std::optional<std::string> maybe_entity_ref, std::optional<WalletLedgerEntryType> maybe_entry_type = {});
-// What is left of the last month's credits is lost, unless a larger balance is to be kept.
+// Replaces the monthly credits. Unused credits of the last month are lost, unless `keeps_larger_balance` is set and
+// they are more than the new ones.
 Result<WalletUpdateSummary> refill_monthly_credits_balance_on_wallet(mysql::Transaction& transaction,
                                                                      const WalletToken& wallet,
                                                                      uint64_t monthly_credits,
@@ -133,7 +136,7 @@ struct UserWalletForModerationResult {
   DateTime created_at;
   DateTime updated_at;
 };
-// Of both namespaces, newest first.
+// Lists the wallets of both namespaces, newest first.
 Result<std::vector<UserWalletForModerationResult>> list_user_wallets_for_moderation(Transactor db,
                                                                                     const UserToken& owner);
 

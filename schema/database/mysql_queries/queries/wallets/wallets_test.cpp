@@ -92,7 +92,7 @@ TEST_F(WalletsTest, ChargeTakesMonthlyCreditsFirst) {
   }
 }
 
-TEST_F(WalletsTest, RefusedChargeChangesNothing) {
+TEST_F(WalletsTest, RejectedChargeChangesNothing) {
   auto wallet = wallet_with(10, 20);
   EXPECT_EQ(spend(wallet, 50).error().debug(),
             "InsufficientBalance { requested_to_spend_amount: 50, available_amount: 30 }");
@@ -102,7 +102,7 @@ TEST_F(WalletsTest, RefusedChargeChangesNothing) {
   EXPECT_THAT(ledger(wallet), IsEmpty());
 }
 
-TEST_F(WalletsTest, ChargeIsGivenBackOnce) {
+TEST_F(WalletsTest, ChargeIsRefundedOnce) {
   auto wallet = wallet_with(100, 20);
   auto charge = must(spend(wallet, 50)).ledger_entry_token;
 
@@ -128,7 +128,7 @@ TEST_F(WalletsTest, ChargeIsGivenBackOnce) {
   EXPECT_EQ(refund(WalletLedgerEntryToken("wle_none")).error().display(), "Ledger entry not found");
 }
 
-TEST_F(WalletsTest, RefundMakesNoMonthlyCreditLastLonger) {
+TEST_F(WalletsTest, RefundDoesNotExtendMonthlyCredits) {
   struct Refill {
     uint64_t credits;
     bool keeps_larger_balance;
@@ -210,7 +210,7 @@ TEST_F(WalletsTest, StaffSeeWalletsOfBothNamespacesNewestFirst) {
   EXPECT_EQ(list_user_wallets_for_moderation(db, ann).error().display(), "query error");
 }
 
-// --- Many at once
+// ---- many at once ----
 
 void at_once(size_t count, const std::function<void(size_t)>& body) {
   std::latch start(count);
@@ -218,13 +218,13 @@ void at_once(size_t count, const std::function<void(size_t)>& body) {
   for (size_t i = 0; i < count; ++i) threads.emplace_back([&, i] { start.arrive_and_wait(), body(i); });
 }
 
-TEST_F(WalletsTest, FirstUsesAtTheSameMomentEndInOneWallet) {
+TEST_F(WalletsTest, SimultaneousFirstUsesCreateOneWallet) {
   constexpr size_t owners = 8, uses = 8;
   for (size_t i = 0; i < owners; ++i) db.insert("users", {{"token", fmt::format("user_{}", i)}});
   std::vector<WalletToken> found(owners * uses);
   at_once(found.size(), [&](size_t i) {
     UserToken owner(fmt::format("user_{}", i % owners));
-    auto transaction = must(db.pool().begin());  // without another try after a deadlock: there must be none
+    auto transaction = must(db.pool().begin());  // no retry after a deadlock, because there must be none
     found[i] = must(find_or_create_primary_wallet(transaction, owner, zentile));
     must(transaction.commit());
   });
@@ -263,7 +263,8 @@ TEST_F(WalletsTest, ConcurrentChangesAddUpToTheLedger) {
     }
   });
 
-  // Each entry begins where the one before it ended, and the last one holds the wallet's balances.
+  // Each entry starts with the balances at which the previous one ended, and the last one ends with the wallet's
+  // balances.
   EXPECT_EQ(refunds_of_one_charge, 1);
   auto entries = ledger(wallet);
   std::ranges::reverse(entries);
@@ -271,7 +272,7 @@ TEST_F(WalletsTest, ConcurrentChangesAddUpToTheLedger) {
   for (const auto& entry : entries) {
     ASSERT_EQ(entry.banked_credits_before, banked);
     ASSERT_EQ(entry.monthly_credits_before, monthly);
-    if (entry.entry_type != WalletLedgerEntryType::CreditMonthly) {  // that one replaces what was there
+    if (entry.entry_type != WalletLedgerEntryType::CreditMonthly) {  // these replace the old balance
       uint64_t change = entry.banked_credits_after + entry.monthly_credits_after - banked - monthly;
       ASSERT_EQ(static_cast<int64_t>(change), entry.credits_delta);
     }
@@ -282,7 +283,7 @@ TEST_F(WalletsTest, ConcurrentChangesAddUpToTheLedger) {
   EXPECT_EQ(row(wallet).version, entries.size());
 }
 
-TEST_F(WalletsTest, ConnectionLostDuringAChargeLeavesNothingOfIt) {
+TEST_F(WalletsTest, ConnectionLostDuringAChargeUndoesIt) {
   auto wallet = wallet_with(100, 0);
   {
     auto transaction = must(db.pool().begin());
@@ -293,10 +294,10 @@ TEST_F(WalletsTest, ConnectionLostDuringAChargeLeavesNothingOfIt) {
   }
   EXPECT_EQ(row(wallet).banked_credits, 100);
   EXPECT_THAT(ledger(wallet), IsEmpty());
-  must(spend(wallet, 100));  // nobody holds the row any more
+  must(spend(wallet, 100));  // the row is no longer locked
 }
 
-TEST_F(WalletsTest, ConnectionsLostAtAnyMomentLeaveWholeChargesOrNone) {
+TEST_F(WalletsTest, LostConnectionsNeverLeavePartialCharges) {
   constexpr uint64_t credits = 1'000'000, cost = 7;
   auto wallet = wallet_with(credits, 0);
   std::atomic<bool> is_over = false;
@@ -319,7 +320,7 @@ TEST_F(WalletsTest, ConnectionsLostAtAnyMomentLeaveWholeChargesOrNone) {
   is_over = true;
   killer.join();
 
-  // A charge whose connection was lost while it was committed may count, though its caller was told otherwise.
+  // If the connection was lost during the commit, the charge may exist although its caller got an error.
   auto entries = ledger(wallet).size();
   EXPECT_GT(charged, 0);
   EXPECT_GE(entries, charged);

@@ -1,5 +1,5 @@
 #pragma once
-// From which pages visitors came.
+// The pages from which visitors came to the site.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -8,7 +8,7 @@ namespace mysql_queries {
 struct WebReferral {
   std::string url;  // at most 255 characters
   std::optional<std::string> domain;
-  std::optional<std::string> utm_source, utm_medium, utm_campaign;  // the same
+  std::optional<std::string> utm_source, utm_medium, utm_campaign;  // also at most 255 characters
   std::string ip_address;
   AnonymousVisitorTrackingToken anonymous_visitor_token;
 };

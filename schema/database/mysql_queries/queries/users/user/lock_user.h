@@ -1,5 +1,6 @@
 #pragma once
-// For what must happen only once to a user: whoever else locks the same user waits until this transaction has ended.
+// Locks the user's row until the transaction ends. Use this for changes that must happen only once per user: every
+// other transaction that locks the same user waits for this one.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// The accounts themselves: making one, finding one, changing it.
+// Queries that create, find and change accounts.
 #include <variant>
 
 #include "lib/mysql/mysql.h"
@@ -12,11 +12,11 @@ namespace mysql_queries {
 // ---- New accounts ----
 
 struct GenericCreateAccountArgs {
-  UserSignupMethod signup_method;  // only EmailPassword gives an account a password and a name of the user's choice
-  std::string username;            // both as they shall be stored: in lower case
+  UserSignupMethod signup_method;  // only with EmailPassword did the user choose a password and a user name
+  std::string username;            // in lower case, like the e-mail address
   std::string email_address;
   std::string display_name;
-  std::string password_hash = "*";  // which no password matches
+  std::string password_hash = "*";  // matches no password
   bool email_confirmed_by_google = false;
   std::string ip_address;
   std::optional<std::string> maybe_feature_flags;
@@ -47,17 +47,18 @@ struct UserRecordForLogin {
   bool is_banned;
   std::optional<std::string> maybe_feature_flags;
 };
-// These find deleted and banned accounts too.
-// By an address as it is stored.
+// Finds an account by its e-mail address, which must be written as it is stored. Both lookups for login also find
+// deleted and banned accounts.
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_email(Transactor db,
                                                                                         std::string_view email_address);
-// By what people type: the address when there is an @ in it, else the user name; in any letter case.
+// Finds an account by what the user typed, in any letter case: an e-mail address if there is an @ in it, otherwise a
+// user name.
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login(Transactor db,
                                                                                std::string_view username_or_email);
 
 // ---- Finding accounts ----
 
-// In any letter case; deleted accounts too.
+// Accepts the name in any letter case. Also finds deleted accounts.
 Result<std::optional<UserToken>, DatabaseError> get_user_token_by_username(Transactor db, std::string_view username);
 
 struct UserNames {
@@ -66,7 +67,7 @@ struct UserNames {
   bool username_is_generated;
   bool username_is_not_customized;
 };
-// This and all lookups below hide deleted accounts.
+// This function and the lookups for moderation don't find deleted accounts.
 Result<std::optional<UserNames>, DatabaseError> get_username_by_user_token(Transactor db, const UserToken& user);
 
 struct LookupUserForModerationResult {
@@ -89,7 +90,7 @@ struct LookupUserForModerationResult {
   DateTime updated_at;
   static constexpr reflect::Spelling spellings[] = {{"user_token", "token"}};
 };
-// Addresses and names are found in any letter case and with white space around them.
+// The address or user name may be in any letter case and have white space around it.
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_email(
     Transactor db, std::string_view email_address);
 Result<std::optional<LookupUserForModerationResult>, DatabaseError> lookup_user_for_moderation_by_username(
@@ -132,7 +133,8 @@ struct ListSubscribingUsersBySignupDateRow {
   std::optional<DateTime> maybe_cancel_at;
   std::optional<DateTime> maybe_canceled_at;
 };
-// A row for each subscription, ended ones too. A page holds all rows of its last account, so it may be a little longer.
+// Returns one row per subscription, including ended ones. A page contains all rows of its last account, so it may be a
+// little longer than `page_size`.
 Result<NewestFirstPage<ListSubscribingUsersBySignupDateRow>, DatabaseError>
 list_subscribing_users_by_signup_date_for_moderation(Transactor db, std::optional<uint64_t> maybe_cursor,
                                                      uint32_t page_size);
@@ -151,10 +153,10 @@ struct UserForList {
   DateTime created_at;
   DateTime updated_at;
 };
-// Every account there ever was.
+// Lists all accounts, including deleted ones.
 Result<std::vector<UserForList>, DatabaseError> list_users(Transactor db);
 
-// ---- Changes; a token without an account changes nothing and is no error ----
+// ---- Changing accounts (an account that doesn't exist is not an error) ----
 
 struct EmailAlreadyInUse {};
 struct UpdateEmailError {
@@ -166,35 +168,36 @@ struct UpdateEmailError {
 };
 Result<void, UpdateEmailError> update_email(Transactor db, const UserToken& user, std::string_view email_address,
                                             std::string_view ip_address);
-// Gives an account that was made with a placeholder address its real one. Accounts with an address of their own keep
-// it, even one that is being saved at the same moment. An unknown account is an error.
+// Replaces an account's placeholder address with the real one. Accounts with a real address keep it, even if it is
+// being saved at this moment. Returns an error if the account doesn't exist.
 Result<void> maybe_update_email_from_synthetic_value(const mysql::Pool& pool, const UserToken& user,
                                                      std::string_view email_address);
 
-// A name that is taken shows as the duplicate key "username".
+// If the name is taken, the error's duplicate_key() is "username".
 Result<void, DatabaseError> update_username(Transactor db, const UserToken& user, std::string_view username,
                                             std::string_view display_name, std::string_view ip_address);
 Result<void, DatabaseError> update_password(Transactor db, const UserToken& user, std::string_view password_hash,
                                             std::string_view ip_address);
-// For the owner of the account's address, as Google knows. Without any earlier proof somebody else may have made the
-// account: then every earlier way into it ends. A confirmed account stays as it is. Tells the sessions that ended.
+// Call this when Google has confirmed that the user owns the account's e-mail address. If the address was never
+// confirmed before, someone else may have created the account. In that case, this ends all existing sessions and other
+// credentials, and returns the sessions that ended. Otherwise, it changes nothing.
 Result<std::vector<UserSessionToken>, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction,
                                                                                const UserToken& user);
-// The same proof, for somebody who is in that account already: nothing ends.
+// Call this instead if the user is already signed in to that account. It only marks the address as confirmed.
 Result<void, DatabaseError> confirm_account_by_google(Transactor db, const UserToken& user);
 Result<void, DatabaseError> set_can_access_studio(Transactor db, const UserToken& user, bool can_access_studio);
 Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
     Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);
 Result<void, DatabaseError> set_stripe_customer_id_of_user_without_one(
     Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);
-// Unless the user has become another customer since.
+// Removes the customer id, unless the user has another one by now.
 Result<void, DatabaseError> forget_stripe_customer_id_of_user(Transactor db, const UserToken& user,
                                                               std::string_view stripe_customer_id);
 Result<void, DatabaseError> set_user_ban_status(Transactor db, const UserToken& user, bool is_banned,
                                                 std::string_view mod_notes, const UserToken& moderator);
 Result<void, DatabaseError> set_user_role(Transactor db, const UserToken& user, std::string_view role_slug);
 
-// As stored. They stay as they are until the transaction ends or changes them.
+// Returns the stored feature flags and locks the user's row until the transaction ends.
 Result<std::optional<std::string>, DatabaseError> lock_user_feature_flags(mysql::Transaction& transaction,
                                                                           const UserToken& user);
 struct UserFeatureFlagsChange {
@@ -203,7 +206,8 @@ struct UserFeatureFlagsChange {
   std::optional<UserToken> maybe_actor_user_token;
   std::string actor_ip_address;
 };
-// Also writes an audit log. On the pool the flags stay changed when that fails.
+// Changes the feature flags and writes an audit log. If the audit log can't be written, the first function returns an
+// error, while the second only logs one and keeps the new flags.
 Result<void> set_user_feature_flags(mysql::Transaction& transaction, const UserFeatureFlagsChange& change);
 Result<void> set_user_feature_flags(const mysql::Pool& pool, const UserFeatureFlagsChange& change);
 

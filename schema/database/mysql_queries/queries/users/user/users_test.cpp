@@ -96,7 +96,7 @@ TEST_F(UsersTest, StoresANewAccount) {
       debug(expected));
 }
 
-TEST_F(UsersTest, TellsWhatIsTaken) {
+TEST_F(UsersTest, ReportsWhetherNameOrAddressIsTaken) {
   using enum CreateAccountError;
   make_user(db, {.username = "josé", .email_address = "username@example.com"});
   auto create = [&](std::string username, std::string email_address) {
@@ -105,7 +105,7 @@ TEST_F(UsersTest, TellsWhatIsTaken) {
   EXPECT_EQ(create("JOSÉ", "new@example.com").error(), UsernameIsTaken);
   EXPECT_EQ(create("ann", "username@example.com").error(), EmailIsTaken);
   EXPECT_EQ(create(std::string(300, 'x'), "new@example.com").error(), CreateAccountError::DatabaseError);
-  EXPECT_TRUE(create("jose", "new@example.com"));  // an accent makes another name
+  EXPECT_TRUE(create("jose", "new@example.com"));  // names that differ in an accent are different
 }
 
 TEST_F(UsersTest, LoginFindsEveryAccount) {
@@ -130,7 +130,7 @@ TEST_F(UsersTest, LoginFindsEveryAccount) {
   EXPECT_FALSE(must(lookup_user_for_login_by_email(db, "ann")));
 }
 
-TEST_F(UsersTest, AnAddressThatOnlyLooksLikeAnothersIsAnother) {
+TEST_F(UsersTest, AddressesThatLookAlikeBelongToDifferentAccounts) {
   const char* const like_anns[] = {"ann\u200b@example.com", "ann@exam\u00adple.com", "\uff41nn@example.com"};
   std::vector<UserToken> others;
   for (const std::string address : like_anns)
@@ -235,7 +235,7 @@ TEST_F(UsersTest, ANewAddressIsNotConfirmed) {
   EXPECT_TRUE(update_email(db, UserToken("user_none"), "other@example.com", "10.0.0.2"));
 }
 
-TEST_F(UsersTest, OnlyAPlaceholderGivesWayToTheRealAddress) {
+TEST_F(UsersTest, OnlyAPlaceholderAddressIsReplaced) {
   struct Case {
     std::string address;
     bool is_synthetic, is_replaced;
@@ -252,7 +252,7 @@ TEST_F(UsersTest, OnlyAPlaceholderGivesWayToTheRealAddress) {
       "User not found for token: user_none");
 }
 
-TEST_F(UsersTest, AnAddressThatIsJustBeingSavedStays) {
+TEST_F(UsersTest, KeepsAnAddressThatIsBeingSaved) {
   auto user = make_user(db, {.username = "ann", .columns = {{"email_is_synthetic", true}}});
   auto saving = must(db.pool().begin());
   must(update_email(saving, user, "chosen@example.com", "10.0.0.1"));
@@ -278,7 +278,7 @@ TEST_F(UsersTest, ChangesOneAccount) {
   EXPECT_EQ(column<std::optional<std::string>>(ann, "maybe_stripe_customer_id"), std::nullopt);
 }
 
-TEST_F(UsersTest, ANewNameIsTheUsersOwnChoice) {
+TEST_F(UsersTest, ChangingTheNameMarksItAsCustomized) {
   auto ann = make_user(db, {.username = "ann", .columns = {{"username_is_not_customized", true}}});
   make_user(db, {.username = "ben"});
   must(update_username(db, ann, "anna", "Anna", "10.0.0.2"));
@@ -289,10 +289,10 @@ TEST_F(UsersTest, ANewNameIsTheUsersOwnChoice) {
   EXPECT_EQ(update_username(db, ann, "ben", "Ben", "10.0.0.2").error().duplicate_key(), "username");
 }
 
-TEST_F(UsersTest, AnUnconfirmedAccountLosesEveryCredentialToTheAddressesOwner) {
+TEST_F(UsersTest, ClaimingAnUnconfirmedAccountEndsItsCredentials) {
   struct Case {
     Columns columns;
-    std::string left;  // the hash, flags and versions, then the live sessions, MCP sessions and API keys
+    std::string expected;  // password hash, flags, versions; numbers of live sessions, MCP sessions and API keys
   };
   for (const Case& c : {Case{{}, "* 1 1 1 1 0 0 0"}, Case{{{"email_confirmed", true}}, "hash 0 0 0 0 1 1 1"},
                         Case{{{"email_confirmed_by_google", true}}, "hash 1 0 0 0 1 1 1"}}) {
@@ -310,7 +310,7 @@ TEST_F(UsersTest, AnUnconfirmedAccountLosesEveryCredentialToTheAddressesOwner) {
         (SELECT COUNT(*) FROM user_sessions WHERE user_token = users.token AND deleted_at IS NULL),
         (SELECT COUNT(*) FROM mcp_sessions WHERE user_token = users.token AND maybe_deleted_at IS NULL),
         (SELECT COUNT(*) FROM api_keys WHERE owner_user_token = users.token AND maybe_deleted_at IS NULL)))"),
-              c.left);
+              c.expected);
   }
 }
 
@@ -336,7 +336,7 @@ TEST_F(UsersTest, NewFeatureFlagsAreLogged) {
   EXPECT_EQ(column<std::optional<std::string>>(ann, "maybe_feature_flags"), std::nullopt);
   EXPECT_EQ(logs(), 2);
 
-  // Without its log the change stays on the pool and fails in a transaction.
+  // If the log can't be written, the change is kept on the pool, but fails in a transaction.
   change = {ann, "hh", UserToken("user_mod"), std::string(300, 'x')};
   EXPECT_TRUE(set_user_feature_flags(db.pool(), change));
   EXPECT_EQ(column<std::string>(ann, "maybe_feature_flags"), "hh");

@@ -11,7 +11,7 @@ struct UserBadgeForList {
   std::string image_url;
   DateTime granted_at;
 };
-// A badge that was granted twice is there twice.
+// If a badge was granted twice, it is listed twice.
 Result<std::vector<UserBadgeForList>, DatabaseError> list_user_badges(Transactor db, const UserToken& user);
 
 }  // namespace mysql_queries

@@ -19,7 +19,7 @@ Result<std::vector<BatchUserBookmark>, DatabaseError> batch_get_user_bookmarks(
                                         {user}, entity_tokens);
   auto rows = TRY(log_failure(LogLevel::Error, "error querying", std::move(found)));
   std::vector<BatchUserBookmark> bookmarks;
-  for (auto& row : rows)  // one unknown word must not hide the other bookmarks
+  for (auto& row : rows)  // an unknown entity type must not hide the other bookmarks
     bookmarks.push_back(
         {std::move(row.token),
          find_str<UserBookmarkEntityType>(row.entity_type).value_or(UserBookmarkEntityType::W2lTemplate),

@@ -52,8 +52,8 @@ static constexpr std::string_view live_file =
     "media_files AS file ON file.token = m.entity_token"
     " AND file.user_deleted_at IS NULL AND file.mod_deleted_at IS NULL";
 
-// Tokens of different kinds never match, so every kind is joined whatever the bookmark's is. Of what was deleted only
-// the bookmark shows.
+// Tokens of different kinds never match, so all kinds are joined, whatever kind the bookmark has. If the bookmarked
+// entity was deleted, only the bookmark itself is shown.
 static constexpr RecordSource::Join joins[] = {
     {"owner", "users AS owner ON owner.token = m.user_token", true},
     {"stats", "entity_stats AS stats ON stats.entity_type = m.entity_type AND stats.entity_token = m.entity_token"},
@@ -81,7 +81,7 @@ static constexpr RecordSource::Join joins[] = {
 
 static constexpr RecordSource user_bookmarks{"user_bookmarks", fields, joins, "m.deleted_at IS NULL"};
 
-// What can be private, and who made it.
+// The tables whose rows can be private, with the column of their creator.
 struct KindWithVisibility {
   std::string_view table, creator_column;
 };
@@ -98,7 +98,7 @@ static std::string leave_out_private(Conditions& conditions, const std::optional
     joins += fmt::format("LEFT JOIN {0} AS marked_{0} ON marked_{0}.token = m.entity_token ", table);
     conditions.add(fmt::format("NOT (marked_{0}.creator_set_visibility <=> 'private' AND NOT marked_{0}.{1} <=> ?)",
                                table, creator_column),
-                   maybe_viewer.value_or(UserToken("")));  // NULL would be whoever was not signed in
+                   maybe_viewer.value_or(UserToken("")));  // NULL would match anonymous creators
   }
   return joins;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// What users bookmark. A deleted bookmark keeps its row. Whoever writes one also keeps the count in entity_stats, in a
-// transaction that begins with get_user_bookmark_transactional_locking.
+// Bookmarks of users. A deleted bookmark keeps its row. When you write a bookmark, also update the count in
+// entity_stats, in a transaction that begins with get_user_bookmark_transactional_locking().
 #include <set>
 
 #include "lib/mysql/mysql.h"
@@ -22,13 +22,14 @@ struct LockedUserBookmark {
   DateTime updated_at;
   std::optional<DateTime> deleted_at;
 };
-// Deleted ones too. Where the user has none yet, the second of two requests for one waits for the first.
+// Returns the bookmark, even a deleted one, and locks it until the transaction ends. The first function also locks the
+// user, so that two requests can't create the same bookmark at once.
 Result<std::optional<LockedUserBookmark>, DatabaseError> get_user_bookmark_transactional_locking(
     mysql::Transaction& transaction, const UserToken& user, const UserBookmarkEntityToken& entity);
 Result<std::optional<LockedUserBookmark>, DatabaseError> get_user_bookmark_transactional_locking(
     mysql::Transaction& transaction, const UserBookmarkToken& bookmark);
 
-// Makes a bookmark, or a deleted one live again; that keeps the token it had.
+// Creates a bookmark, or restores a deleted one, which keeps its old token.
 Result<void, DatabaseError> upsert_user_bookmark(mysql::Transaction& transaction, const UserBookmarkToken& new_token,
                                                  const UserToken& user, const UserBookmarkEntityToken& entity);
 Result<void, DatabaseError> delete_user_bookmark(mysql::Transaction& transaction, const UserBookmarkToken& bookmark,
@@ -46,7 +47,7 @@ struct EntityBookmark {
   DateTime created_at;
   DateTime updated_at;
 };
-// The 50 newest.
+// Lists the 50 newest bookmarks.
 Result<std::vector<EntityBookmark>, DatabaseError> list_user_bookmarks_for_entity(
     Transactor db, const UserBookmarkEntityToken& entity);
 
@@ -58,7 +59,7 @@ struct BatchUserBookmark {
   std::string entity_token;
   std::optional<DateTime> maybe_deleted_at;
 };
-// Those of the entities that the user bookmarked, deleted bookmarks too.
+// Returns the user's bookmarks of these entities, including deleted ones.
 Result<std::vector<BatchUserBookmark>, DatabaseError> batch_get_user_bookmarks(
     Transactor db, const UserToken& user, const std::set<std::string>& entity_tokens);
 
@@ -68,13 +69,13 @@ struct UserBookmarkFilter {
   std::optional<WeightsType> maybe_weights_type;
   std::optional<WeightsCategory> maybe_weights_category;
   std::optional<MediaFileType> maybe_media_file_type;
-  std::optional<UserToken> maybe_viewer;  // of private things only those that this user made
-  bool can_see_private = false;           // or all of them
+  std::optional<UserToken> maybe_viewer;  // private entities are listed only if this user made them
+  bool can_see_private = false;           // lists all private entities
   bool sort_ascending = false;            // by the time of the bookmark
   uint64_t page_size = 25;
   uint64_t page_index = 0;
 };
-// With what is known of the bookmarked entity: counts of most kinds, and the columns that fit its kind.
+// A bookmark with details of its entity: the counts, and the fields that fit the entity's kind.
 struct UserBookmark {
   UserBookmarkToken token;
   UserBookmarkEntityType entity_type;
@@ -85,7 +86,7 @@ struct UserBookmark {
   std::string user_gravatar_hash;
   DateTime created_at;
   DateTime updated_at;
-  std::optional<std::string> maybe_descriptive_text;  // a title, a name, or what kind of media file it is
+  std::optional<std::string> maybe_descriptive_text;  // a title, a name or the kind of media file
   std::optional<uint32_t> maybe_ratings_positive_count;
   std::optional<uint32_t> maybe_ratings_negative_count;
   std::optional<uint32_t> maybe_bookmark_count;

@@ -33,7 +33,7 @@ class UserBookmarksTest : public testing::Test {
   UserBookmarkEntityToken file{MediaFile, "m_1"};
 };
 
-TEST_F(UserBookmarksTest, OnlyTheOwnerRemovesOneAndMakingItAgainRevivesIt) {
+TEST_F(UserBookmarksTest, OnlyTheOwnerRemovesABookmarkAndAddingItAgainRestoresIt) {
   auto token = bookmark(ann, file);
   bookmark(ben, file);
   bookmark(ann, {MediaFile, "m_2"});
@@ -52,7 +52,7 @@ TEST_F(UserBookmarksTest, OnlyTheOwnerRemovesOneAndMakingItAgainRevivesIt) {
   EXPECT_EQ(bookmarks[1].user_gravatar_hash, "hash_ann");
 }
 
-TEST_F(UserBookmarksTest, AreLockedByWhoeverChangesThem) {
+TEST_F(UserBookmarksTest, LockingReadLocksOneUsersBookmark) {
   auto token = bookmark(ann, file);
   bookmark(ben, file);
   auto is_free = [&](const UserToken& user) {
@@ -76,7 +76,7 @@ TEST_F(UserBookmarksTest, AreLockedByWhoeverChangesThem) {
   EXPECT_FALSE(must(get_user_bookmark_transactional_locking(transaction, UserBookmarkToken("ub_none"))));
 }
 
-TEST_F(UserBookmarksTest, BatchTellsDeletedAndUnknownOnesToo) {
+TEST_F(UserBookmarksTest, BatchIncludesDeletedBookmarksAndUnknownEntityTypes) {
   bookmark(ben, file);
   bookmark(ann, {User, "user_x"});
   remove(bookmark(ann, file), ann);

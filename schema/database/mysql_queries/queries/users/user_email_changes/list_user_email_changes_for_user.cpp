@@ -8,7 +8,7 @@ struct EmailChangeRow {
   std::string old_email, new_email, ip_address;
   DateTime created_at;
   ModeratorUserEmailChangeUserSummary user;
-  std::optional<UserToken> changer_token;  // absent, like the other three, when nobody is known
+  std::optional<UserToken> changer_token;  // this and the next three are absent if it is unknown who made the change
   std::optional<std::string> changer_username, changer_display_name, changer_gravatar_hash;
 };
 

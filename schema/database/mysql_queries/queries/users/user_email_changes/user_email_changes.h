@@ -1,5 +1,5 @@
 #pragma once
-// Addresses that staff changed.
+// The history of e-mail addresses that staff have changed.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -29,7 +29,7 @@ struct UserEmailChangeRow {
   std::string ip_address;
   DateTime created_at;
 };
-// Newest first; the next page holds only smaller ids than the cursor.
+// Lists the newest changes first. With a cursor, lists only changes whose id is smaller.
 Result<std::vector<UserEmailChangeRow>, DatabaseError> list_user_email_changes_for_user(
     Transactor db, std::string_view user_token, std::optional<uint64_t> maybe_cursor, uint32_t page_size);
 

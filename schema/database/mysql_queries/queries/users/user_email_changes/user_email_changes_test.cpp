@@ -10,7 +10,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-TEST(UserEmailChanges, AreListedNewestFirstWithWhoeverMadeThem) {
+TEST(UserEmailChanges, AreListedNewestFirstWithTheUserWhoMadeThem) {
   TestDatabase db;
   auto ann = make_user(db, {.username = "ann"});
   auto mod = make_user(db, {.username = "mod"});

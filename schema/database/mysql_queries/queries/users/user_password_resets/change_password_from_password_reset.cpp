@@ -8,7 +8,7 @@ Result<void, DatabaseError> change_password_from_password_reset(mysql::Transacti
                                                                 std::string_view password_hash,
                                                                 std::string_view ip_address) {
   Transactor db(transaction);
-  // Whoever got the code also owns the address.
+  // The user received the code by e-mail, so this confirms the address, too.
   TRY(update_user(db, reset.user_token, R"(
         email_confirmed = TRUE,
         email_is_synthetic = FALSE,

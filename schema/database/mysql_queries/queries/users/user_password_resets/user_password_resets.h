@@ -1,6 +1,7 @@
 #pragma once
-// Codes, sent by mail, with which a user sets a new password. One serves once, within three hours, and only until the
-// password or the address changes. They are kept as digests: pass a code as it is mailed or presented.
+// Codes that users receive by e-mail to set a new password. A code works once, within three hours, and only until the
+// password or the e-mail address changes. Pass codes as plain text. The functions hash them, because the database
+// stores only digests.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 
@@ -14,11 +15,11 @@ struct PasswordResetLookupInfo {
   PasswordResetToken password_reset_token;
   UserToken user_token;
 };
-// None when the code doesn't serve or its user is banned. Else nobody can redeem it before a transaction ends in which
-// it was looked up.
+// Returns nullopt if the code is not valid or its user is banned. Otherwise, locks the code until the transaction ends,
+// so that it can't be redeemed twice.
 Result<std::optional<PasswordResetLookupInfo>, DatabaseError> lookup_password_reset_request(
     Transactor db, std::string_view public_reset_token);
-// Sets the new password and uses the code up, in the transaction of the lookup.
+// Sets the new password and marks the code as redeemed. Call this in the transaction of the lookup.
 Result<void, DatabaseError> change_password_from_password_reset(mysql::Transaction& transaction,
                                                                 const PasswordResetLookupInfo& reset,
                                                                 std::string_view password_hash,

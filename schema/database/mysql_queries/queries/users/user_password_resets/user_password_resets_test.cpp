@@ -13,7 +13,7 @@ class UserPasswordResetsTest : public testing::Test {
   void create(const UserToken& user, const char* code, uint32_t password_version) {
     must(create_password_reset(db, user, code, password_version, "10.0.0.1"));
   }
-  // Whether the code served.
+  // Returns true if the code was valid.
   bool redeem(const char* code) {
     return must(db.pool().transaction([&](mysql::Transaction& transaction) -> Result<bool, DatabaseError> {
       auto reset = TRY(lookup_password_reset_request(transaction, code));
@@ -25,7 +25,7 @@ class UserPasswordResetsTest : public testing::Test {
   TestDatabase db;
 };
 
-TEST_F(UserPasswordResetsTest, ACodeServesOnceAndConfirmsTheAddress) {
+TEST_F(UserPasswordResetsTest, ACodeWorksOnceAndConfirmsTheAddress) {
   auto ben = make_user(db, {.username = "ben", .columns = {{"password_version", 7}, {"password_hash", "old hash"}}});
   create(ben, "code_of_ben", 7);
   auto ann = make_user(db, {.username = "ann",
@@ -61,7 +61,7 @@ TEST_F(UserPasswordResetsTest, CodesAreKeptAsDigests) {
             must(Transactor(db).fetch_one<std::string>("SELECT SHA2('the_code', 256)")));
 }
 
-TEST_F(UserPasswordResetsTest, ExpiredCodesAndBannedUsersAreRefused) {
+TEST_F(UserPasswordResetsTest, ExpiredCodesAndBannedUsersAreRejected) {
   create(make_user(db, {.columns = {{"is_banned", true}}}), "banned", 0);
   EXPECT_FALSE(redeem("banned"));
   create(make_user(db), "late", 0);

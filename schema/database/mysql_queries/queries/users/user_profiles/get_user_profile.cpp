@@ -3,7 +3,7 @@
 
 namespace mysql_queries {
 
-// is_banned is there twice: for the profile and for the moderator fields.
+// is_banned is selected twice, for the profile and for the moderator fields.
 static std::string select_where(std::string_view condition) {
   return fmt::format(R"(
       SELECT

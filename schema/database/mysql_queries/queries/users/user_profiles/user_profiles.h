@@ -1,6 +1,6 @@
 #pragma once
-// What the profile page shows of a user, and what staff see beside it. Deleted accounts have no profile; banned ones
-// do.
+// User profiles: the data of the public profile page, and the fields that only staff may see. Deleted accounts have no
+// profile, but banned ones do.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"
@@ -39,12 +39,12 @@ struct UserProfileModeratorFields {
 struct UserProfileResult {
   reflect::Flattened<PublicUserProfile> profile;
   DateTime created_at;
-  reflect::OmitEmpty<UserProfileModeratorFields> maybe_moderator_fields;  // found for everybody, meant for staff
+  reflect::OmitEmpty<UserProfileModeratorFields> maybe_moderator_fields;  // always read, but only staff may see them
 };
 Result<std::optional<UserProfileResult>, DatabaseError> get_user_profile_by_username(Transactor db,
                                                                                      std::string_view username);
 
-// For the tools of staff, who may see all of it.
+// A profile for staff tools, which may show all of it.
 struct UserProfileByToken {
   struct ModeratorFields {
     bool is_banned;
@@ -59,7 +59,7 @@ struct UserProfileByToken {
 Result<std::optional<UserProfileByToken>, DatabaseError> get_user_profile_by_token(Transactor db,
                                                                                    const UserToken& user);
 
-// Where else to find the user.
+// The user's website and accounts on other platforms.
 struct ProfileLinks {
   std::optional<std::string> discord_username;
   std::optional<std::string> twitter_username;
@@ -73,7 +73,7 @@ struct ProfileText {
   std::string rendered_html;
 };
 struct ProfileEdit {
-  std::optional<ProfileText> maybe_text;  // without one the text stays
+  std::optional<ProfileText> maybe_text;  // if absent, the text stays
   ProfileLinks links;                     // absent ones are removed
 };
 Result<void, DatabaseError> edit_user_profile_as_mod(Transactor db, const UserToken& user, const ProfileEdit& edit);

@@ -36,7 +36,7 @@ constexpr std::string_view public_json =
     R"("website_url":"https://example.com","preferred_tts_result_visibility":"public",)"
     R"("preferred_w2l_result_visibility":"hidden",)";
 
-TEST(UserProfiles, TellAllOfAUser) {
+TEST(UserProfiles, ContainPublicAndModeratorFields) {
   TestDatabase db;
   make_user(db, {.username = "ben"});
   auto ann = make_user(db, {.username = "ann", .role = "mod", .columns = everything});
@@ -61,7 +61,7 @@ TEST(UserProfiles, TellAllOfAUser) {
                         ann, public_json));
 }
 
-TEST(UserProfiles, AnEditReplacesAllButAMissingText) {
+TEST(UserProfiles, AnEditReplacesEverythingExceptAnAbsentText) {
   TestDatabase db;
   auto ann = make_user(db, {.username = "ann", .columns = everything});
   make_user(db, {.username = "ben"});

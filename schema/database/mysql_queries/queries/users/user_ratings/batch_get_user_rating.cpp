@@ -17,7 +17,7 @@ Result<std::vector<BatchUserRating>, DatabaseError> batch_get_user_ratings(Trans
                                       {user}, entity_tokens);
   auto rows = TRY(log_failure(LogLevel::Error, "error querying", std::move(found)));
   std::vector<BatchUserRating> ratings;
-  for (auto& row : rows)  // one unknown word must not hide the other ratings
+  for (auto& row : rows)  // an unknown value must not hide the other ratings
     ratings.push_back({std::move(row.entity_token),
                        find_str<UserRatingValue>(row.rating_value).value_or(UserRatingValue::Neutral),
                        find_str<UserRatingEntityType>(row.entity_type).value_or(UserRatingEntityType::W2lTemplate)});

@@ -15,7 +15,7 @@ Result<std::optional<UserRating>, DatabaseError> get_user_rating(Transactor db, 
   return log_failure(LogLevel::Error, "error querying user rating", std::move(found));
 }
 
-// The join is there to lock the entity's counts as well, the user so that two first ratings at once count as one.
+// The join also locks the entity's counts. Locking the user ensures that two simultaneous first ratings count as one.
 Result<std::optional<UserRating>, DatabaseError> get_user_rating_transactional_locking(mysql::Transaction& transaction,
                                                                                        const UserToken& user,
                                                                                        const UserRatingEntity& entity) {

@@ -1,6 +1,6 @@
 #pragma once
-// What users rate, once an entity. A withdrawn rating stays as neutral. Whoever writes one also keeps the counts in
-// entity_stats, in a transaction that begins with get_user_rating_transactional_locking.
+// Ratings by users, one per user and entity. A withdrawn rating becomes neutral. When you write a rating, also update
+// the counts in entity_stats, in a transaction that begins with get_user_rating_transactional_locking().
 #include <set>
 
 #include "lib/mysql/mysql.h"
@@ -16,7 +16,7 @@ struct UserRating {
 };
 Result<std::optional<UserRating>, DatabaseError> get_user_rating(Transactor db, const UserToken& user,
                                                                  const UserRatingEntity& entity);
-// Also locks the rating and the entity's counts.
+// Also locks the user and, if there is a rating, the rating and the entity's counts.
 Result<std::optional<UserRating>, DatabaseError> get_user_rating_transactional_locking(mysql::Transaction& transaction,
                                                                                        const UserToken& user,
                                                                                        const UserRatingEntity& entity);
@@ -24,10 +24,10 @@ Result<std::optional<UserRating>, DatabaseError> get_user_rating_transactional_l
 Result<void, DatabaseError> upsert_user_rating(mysql::Transaction& transaction, const UserToken& user,
                                                const UserRatingEntity& entity, UserRatingValue value,
                                                std::string_view ip_address);
-// Counts the ratings of an older voice into its row.
+// Counts the ratings of an older voice model and stores the counts in the model's row.
 Result<void, DatabaseError> update_tts_model_ratings(Transactor db, std::string_view tts_model_token);
 
-// Positive ones.
+// Counts only positive ratings.
 Result<uint64_t, DatabaseError> get_total_user_rating_count_for_entity(Transactor db, const UserRatingEntity& entity);
 
 struct BatchUserRating {
@@ -35,7 +35,7 @@ struct BatchUserRating {
   UserRatingValue rating_value;
   UserRatingEntityType entity_type;
 };
-// Those of the entities that the user rated.
+// Returns the user's ratings of these entities.
 Result<std::vector<BatchUserRating>, DatabaseError> batch_get_user_ratings(Transactor db, const UserToken& user,
                                                                            const std::set<std::string>& entity_tokens);
 

@@ -24,7 +24,7 @@ class UserRatingsTest : public testing::Test {
   TestDatabase db;
 };
 
-TEST_F(UserRatingsTest, AUserHasOneAnEntity) {
+TEST_F(UserRatingsTest, AUserHasOneRatingPerEntity) {
   const UserRatingEntity file{MediaFile, "m_1"};
   EXPECT_FALSE(must(get_user_rating(db, ann, file)));
   rate(ann, file, Positive);
@@ -39,7 +39,7 @@ TEST_F(UserRatingsTest, AUserHasOneAnEntity) {
   EXPECT_EQ(must(get_total_user_rating_count_for_entity(db, {ModelWeight, "m_1"})), 0);
 }
 
-TEST_F(UserRatingsTest, LockingReadHoldsTheRatingAndTheCounts) {
+TEST_F(UserRatingsTest, LockingReadLocksTheRatingAndTheCounts) {
   const UserRatingEntity file{MediaFile, "m_1"};
   rate(ann, file, Positive);
   rate(ben, file, Positive);
@@ -53,7 +53,7 @@ TEST_F(UserRatingsTest, LockingReadHoldsTheRatingAndTheCounts) {
   EXPECT_FALSE(must(get_user_rating_transactional_locking(transaction, cai, file)));
 }
 
-TEST_F(UserRatingsTest, BatchReadsWordsThatNobodyKnows) {
+TEST_F(UserRatingsTest, BatchIncludesRatingsWithUnknownWords) {
   rate(ann, {MediaFile, "m_1"}, Positive);
   rate(ann, {ModelWeight, "m_1"}, Negative);
   rate(ann, {MediaFile, "m_2"}, Positive);

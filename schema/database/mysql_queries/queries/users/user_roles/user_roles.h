@@ -1,5 +1,5 @@
 #pragma once
-// What the role of an account (users.user_role_slug) allows.
+// The roles of accounts (users.user_role_slug) and their permissions.
 #include "lib/mysql/mysql.h"
 
 namespace mysql_queries {
@@ -25,7 +25,8 @@ struct RolePermissions {
   bool can_ban_users;
   bool can_delete_users;
 };
-// For a select from user_roles, which may be joined from the left: without a role nothing is allowed.
+// The permission columns, for a SELECT that includes user_roles. If it uses a LEFT JOIN, an account without a role has
+// no permissions.
 const std::string& role_permission_columns();
 
 struct UserRoleForList {
@@ -44,7 +45,7 @@ struct StaffRecordForList {
   std::string user_role_slug;
   std::string user_role_name;
 };
-// Whoever has another role than "user", deleted and banned accounts too.
+// Lists all accounts whose role is not "user", including deleted and banned ones.
 Result<std::vector<StaffRecordForList>, DatabaseError> list_staff(Transactor db);
 
 }  // namespace mysql_queries

@@ -44,7 +44,7 @@ Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_toke
                                                                                   std::string_view session_token) {
   auto user = db.fetch_optional<SessionUserRecord>(statement(), session_token);
   if (!user) log_warn("Session query error: {}", debug(user.error()));
-  // The whole token would let a reader of the log in, should the account be restored.
+  // Logs only part of the token. With all of it, a reader of the log could sign in if the account is ever restored.
   else if (!*user) log_warn("Valid cookie; invalid session: {}...", session_token.substr(0, 12));
   return user;
 }

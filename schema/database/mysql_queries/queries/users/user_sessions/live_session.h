@@ -3,8 +3,8 @@
 
 namespace mysql_queries {
 
-// The condition on user_sessions that finds a live session by its token. One that staff opened in a user's name ends
-// with their ban.
+// The condition on user_sessions that finds a live session by its token. If staff opened the session in the user's
+// name, it ends when that staff member is banned.
 constexpr std::string_view live_session_with_token = R"(user_sessions.token = ?
         AND user_sessions.deleted_at IS NULL
         AND user_sessions.expires_at > NOW()

@@ -3,8 +3,8 @@
 
 namespace mysql_queries {
 
-// Selects RedeemedSessionRecord; a condition on the session `s` follows. Sessions that staff opened in the user's name
-// don't count.
+// Selects a live session as a RedeemedSessionRecord. Append a condition on the session `s`. Leaves out banned users,
+// and sessions that staff opened in the user's name.
 constexpr std::string_view select_own_live_session = R"(
       SELECT
         s.id,

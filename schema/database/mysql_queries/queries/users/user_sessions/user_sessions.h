@@ -1,6 +1,7 @@
 #pragma once
-// Web sessions, and who is behind one or behind another credential. A session is live until it is ended, expires or its
-// account is deleted. Lookups find banned accounts too unless they say otherwise: callers turn them away.
+// Web sessions, and lookups of the user to whom a session or another credential belongs. A session is live until it is
+// ended, it expires or its account is deleted. Unless a comment says otherwise, lookups also find banned accounts,
+// which the caller has to reject.
 #include "schema/database/mysql_queries/queries/users/user_roles/user_roles.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/tokens/tokens.h"
@@ -19,7 +20,7 @@ struct SessionUserRecord {
   bool email_is_synthetic;
   bool is_without_password;
   bool username_is_not_customized;
-  std::optional<std::string> maybe_stripe_customer_id;  // of the voice site
+  std::optional<std::string> maybe_stripe_customer_id;  // for the voice site
   std::optional<std::string> maybe_loyalty_program_key;
   bool disable_gravatar;
   std::optional<bool> auto_play_audio_preference;
@@ -34,20 +35,20 @@ struct SessionUserRecord {
 };
 Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(Transactor db,
                                                                                   std::string_view session_token);
-// By the account's own setting or by its feature flag.
+// Returns true if the account's own setting or its feature flag allows it.
 bool can_access_studio(const SessionUserRecord& user);
 
-// A new session, live for a year.
+// Creates a session that lasts a year.
 Result<UserSessionToken, DatabaseError> create_user_session(
     Transactor db, const UserToken& user, std::string_view ip_address,
     UserWebSessionCreationType creation_type = UserWebSessionCreationType::DirectLogin);
 
-// A staff member's session as the user, live for an hour.
+// Creates a session in which a staff member acts as the user. It lasts an hour.
 Result<UserSessionToken, DatabaseError> create_impersonation_session(Transactor db, const UserToken& user,
                                                                      const UserToken& impersonator,
                                                                      std::string_view ip_address);
 
-// Ends the session, once.
+// Ends the session. If it has ended already, the time of its end stays.
 Result<void, DatabaseError> delete_user_session(Transactor db, std::string_view session_token);
 
 struct RedeemedSessionRecord {
@@ -56,14 +57,14 @@ struct RedeemedSessionRecord {
   std::string user_token;
   std::string username;
 };
-// The live session that a login challenge gave to a device. None once its user is banned.
+// Returns the live session that a device received for a login challenge. Returns nullopt if the user is banned.
 Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_redeemed_session(Transactor db,
                                                                                   uint64_t user_session_id,
                                                                                   std::string_view user_token);
-// False too for one that staff opened in the user's name.
+// Returns true if the session is live and belongs to the user. Returns false if staff opened it in the user's name.
 Result<bool, DatabaseError> is_own_live_session(Transactor db, std::string_view session_token, const UserToken& user);
 
-// Whoever calls an endpoint that takes an API key as well as a web session.
+// The caller of an endpoint that accepts API keys and MCP sessions as well as web sessions.
 struct ApiOrWebSessionUserRecord {
   UserToken user_token;
   std::string username;
@@ -73,8 +74,8 @@ struct ApiOrWebSessionUserRecord {
   bool is_banned;
   bool can_ban_users;
   std::optional<std::string> maybe_feature_flags;
-  std::optional<ApiKeyToken> maybe_api_key_token;          // of the key that was presented
-  std::optional<McpSessionToken> maybe_mcp_session_token;  // of the MCP session whose private token was presented
+  std::optional<ApiKeyToken> maybe_api_key_token;          // set if the caller presented an API key
+  std::optional<McpSessionToken> maybe_mcp_session_token;  // set if the caller presented an MCP session's private token
 };
 Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_session_user_by_api_key(
     Transactor db, std::string_view api_key);

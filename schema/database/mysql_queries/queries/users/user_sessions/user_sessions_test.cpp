@@ -99,7 +99,7 @@ TEST_F(UserSessionsTest, NewSessionsLastAYear) {
   EXPECT_EQ(rows, 2);
 }
 
-TEST_F(UserSessionsTest, StaffAreTheUserForAnHour) {
+TEST_F(UserSessionsTest, ImpersonationSessionsLastAnHour) {
   auto ann = make_user(db), moderator = make_user(db);
   auto session = must(create_impersonation_session(db, ann, moderator, "10.0.0.1"));
   EXPECT_EQ(find(session)->user_token, ann);
@@ -123,7 +123,7 @@ TEST_F(UserSessionsTest, ASessionEndsOnce) {
             1);
 }
 
-TEST_F(UserSessionsTest, RedeemedSessionIsTheDevicesAndLive) {
+TEST_F(UserSessionsTest, OnlyLiveSessionsOfDevicesCountAsRedeemed) {
   auto past = utc_now() - std::chrono::seconds(1);
   auto ann = make_user(db, {.username = "ann"});
   struct Case {

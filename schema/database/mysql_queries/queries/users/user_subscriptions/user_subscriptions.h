@@ -1,5 +1,6 @@
 #pragma once
-// Subscriptions bought through Stripe, one row each. None of the lookups hides deleted rows unless it says so.
+// Subscriptions that were bought through Stripe, one row per subscription. Lookups include deleted rows unless a
+// comment says otherwise.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/payments.h"
 #include "schema/public/tokens/tokens.h"
@@ -16,7 +17,7 @@ struct UpsertUserSubscription {
   std::optional<std::string> maybe_stripe_price_id;
   std::optional<StripeRecurringInterval> maybe_stripe_recurring_interval;
   std::optional<StripeSubscriptionStatus> maybe_stripe_subscription_status;
-  std::optional<bool> maybe_stripe_invoice_is_paid;  // absent: as it was
+  std::optional<bool> maybe_stripe_invoice_is_paid;  // if absent, the stored value stays
   std::optional<bool> maybe_stripe_is_production;
   std::optional<DateTime> maybe_stripe_billing_cycle_anchor;
   DateTime subscription_start_at;
@@ -25,11 +26,11 @@ struct UpsertUserSubscription {
   DateTime subscription_expires_at;
   std::optional<DateTime> maybe_cancel_at;
   std::optional<DateTime> maybe_canceled_at;
-  std::optional<DateTime> maybe_stripe_event_created_at;  // of the event that tells all this
+  std::optional<DateTime> maybe_stripe_event_created_at;  // the time of the Stripe event with these values
 };
-// A subscription that is known keeps its token, user, customer, start and production flag.
+// If the subscription is stored already, it keeps its token, user, customer, start and production flag.
 Result<void, DatabaseError> upsert_user_subscription(Transactor db, const UpsertUserSubscription& subscription);
-// Changes nothing else.
+// Changes only this flag.
 Result<void, DatabaseError> mark_subscription_invoice_as_paid(Transactor db, std::string_view stripe_subscription_id);
 
 struct OwnerSubscription {
@@ -48,7 +49,8 @@ struct OwnerSubscription {
   std::optional<DateTime> maybe_cancel_at;
   std::optional<DateTime> maybe_canceled_at;
 };
-// The oldest one that has neither ended nor expired. One without a Stripe product is an error.
+// Returns the owner's oldest subscription that has neither ended nor expired. Returns an error if that one has no
+// Stripe product.
 Result<std::optional<OwnerSubscription>, DatabaseError> find_subscription_for_owner_user(
     Transactor db, const UserToken& owner, PaymentsNamespace payments_namespace);
 
@@ -69,11 +71,11 @@ struct UserSubscription {
   DateTime subscription_expires_at;
   std::optional<DateTime> maybe_stripe_event_created_at;
 };
-// In whatever state it is.
+// Finds the subscription in any state.
 Result<std::optional<UserSubscription>, DatabaseError> get_user_subscription_by_stripe_subscription_id(
     Transactor db, std::string_view stripe_subscription_id);
 
-// Whether the owner pays for yet another plan of that namespace. One whose payment is late still counts.
+// Returns true if the owner pays for another plan in that namespace. A plan whose payment is late still counts.
 Result<bool, DatabaseError> has_other_paid_subscription(Transactor db, const UserToken& owner,
                                                         PaymentsNamespace payments_namespace,
                                                         std::string_view stripe_subscription_id);
@@ -84,7 +86,7 @@ struct ActiveUserSubscription {
   std::string subscription_product_slug;
   DateTime subscription_expires_at;
 };
-// All that have not expired, canceled ones too, oldest first.
+// Lists all subscriptions that have not expired, including canceled ones, oldest first.
 Result<std::vector<ActiveUserSubscription>, DatabaseError> list_active_user_subscriptions(Transactor db,
                                                                                           std::string_view user_token);
 
@@ -93,11 +95,11 @@ struct UserSubscriptionStatusRow {
   std::optional<std::string> maybe_stripe_recurring_interval;
   DateTime subscription_expires_at;
 };
-// Of the one that expires last, active or not.
+// Returns the status of the subscription that expires last, whether it is active or not.
 Result<std::optional<UserSubscriptionStatusRow>, DatabaseError> get_active_subscription_status_for_user(
     Transactor db, const UserToken& user, PaymentsNamespace payments_namespace);
 
-// The next two leave out deleted subscriptions.
+// The next two functions leave out deleted subscriptions.
 struct UserByStripeCustomerIdResult {
   PaymentsNamespace subscription_namespace;
   std::optional<std::string> maybe_stripe_subscription_id;
@@ -107,7 +109,7 @@ struct UserByStripeCustomerIdResult {
   std::string display_name;
   static constexpr reflect::Spelling spellings[] = {{"user_token", "token"}};
 };
-// Once for each subscription, the newest first.
+// Returns one row per subscription, newest first.
 Result<std::vector<UserByStripeCustomerIdResult>, DatabaseError> lookup_users_by_stripe_customer_id(
     Transactor db, std::string_view stripe_customer_id);
 

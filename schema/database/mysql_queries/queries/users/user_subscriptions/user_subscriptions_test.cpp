@@ -14,7 +14,7 @@ using enum PaymentsNamespace;
 
 class UserSubscriptionsTest : public testing::Test {
  protected:
-  // One of ann's that is live, unless the columns say otherwise. Its product slug names it.
+  // Inserts a live subscription of ann's, which the tests recognize by its slug. `columns` can override its values.
   void subscribe(std::string_view slug, Columns columns = {}) {
     db.insert("user_subscriptions",
               with_defaults(std::move(columns), {{"token", "subscription_" + std::string(slug)},
@@ -55,7 +55,7 @@ struct StoredSubscription {
   uint32_t version;
 };
 
-TEST_F(UserSubscriptionsTest, AnotherReportOfAStripeSubscriptionRenewsItsRow) {
+TEST_F(UserSubscriptionsTest, UpsertingAKnownSubscriptionUpdatesItsRow) {
   auto stored = [&] {
     return must(Transactor(db).fetch_one<StoredSubscription>(
         "SELECT * FROM user_subscriptions WHERE maybe_stripe_subscription_id = 'sub_1'"));
@@ -124,7 +124,7 @@ TEST_F(UserSubscriptionsTest, OwnerHasTheOldestThatHasNotEnded) {
   EXPECT_TRUE(must(find_subscription_for_owner_user(db, ann, Murmela))->stripe_invoice_is_paid);
 }
 
-TEST_F(UserSubscriptionsTest, TellsWhetherAnotherPlanIsPaid) {
+TEST_F(UserSubscriptionsTest, FindsAnotherPaidPlan) {
   auto has_other = [&] { return must(has_other_paid_subscription(db, ann, Zentile, "sub_own")); };
   subscribe("own");
   for (auto status : {"canceled", "incomplete", "incomplete_expired", "unpaid"})
@@ -137,14 +137,14 @@ TEST_F(UserSubscriptionsTest, TellsWhetherAnotherPlanIsPaid) {
   EXPECT_TRUE(has_other());
 }
 
-TEST_F(UserSubscriptionsTest, OneWithoutAProductIsAnError) {
+TEST_F(UserSubscriptionsTest, SubscriptionWithoutAProductIsAnError) {
   subscribe("odd", {{"maybe_stripe_product_id", std::nullopt}});
   auto found = find_subscription_for_owner_user(db, ann, Zentile);
   ASSERT_FALSE(found);
   EXPECT_THAT(found.error().display(), testing::HasSubstr("stripe_product_id"));
 }
 
-TEST_F(UserSubscriptionsTest, StripeIdFindsItInAnyState) {
+TEST_F(UserSubscriptionsTest, IsFoundByStripeIdInAnyState) {
   subscribe("old", {{"subscription_namespace", "gone"},
                     {"subscription_expires_at", "2020-01-01 00:00:00"},
                     {"deleted_at", now},
@@ -158,7 +158,7 @@ TEST_F(UserSubscriptionsTest, StripeIdFindsItInAnyState) {
   EXPECT_THAT(active(), IsEmpty());
 }
 
-TEST_F(UserSubscriptionsTest, StaffSeeWhoseCustomerItIs) {
+TEST_F(UserSubscriptionsTest, FindsTheUsersOfAStripeCustomer) {
   ann = make_user(db, {.username = "ann"});
   auto gone = make_user(db, {.username = "gone", .columns = {{"mod_deleted_at", now}}});
   subscribe("first", {{"created_at", "2024-05-01 12:00:00"}});

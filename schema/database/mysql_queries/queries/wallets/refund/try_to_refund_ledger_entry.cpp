@@ -28,7 +28,8 @@ static bool is_charge(WalletLedgerEntryType type) {
          type == WalletLedgerEntryType::DeductMonthly;
 }
 
-// A refill that has kept a larger balance, that of another plan, has ended nothing.
+// Returns true if the monthly credits were replaced since the charge. A refill that kept the larger balance of another
+// plan doesn't count.
 static Result<bool, DatabaseError> has_new_month_begun_since(mysql::Transaction& transaction,
                                                              const WalletLedgerEntryToken& charge) {
   auto refill = TRY(Transactor(transaction)

@@ -19,7 +19,7 @@ static CreateAccountError what_is_taken(const DatabaseError& error) {
 
 Result<NewAccount, CreateAccountError> create_account_generic(Transactor db, const GenericCreateAccountArgs& account) {
   bool is_without_password = account.signup_method != UserSignupMethod::EmailPassword;
-  // Made for a buyer who has no account yet; the address is a placeholder.
+  // This account is for a buyer who has none yet, so its e-mail address is a placeholder.
   bool is_provisional = account.signup_method == UserSignupMethod::StripeCheckout;
   auto token = UserToken::generate();
   auto inserted = db.execute(

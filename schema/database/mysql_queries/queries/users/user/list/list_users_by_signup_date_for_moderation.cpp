@@ -69,7 +69,7 @@ list_subscribing_users_by_signup_date_for_moderation(Transactor db, std::optiona
   auto rows = TRY(fetch_subscribing_users(db, "u.id < ?", cursor_or_newest(maybe_cursor), uint64_t(page_size) + 1));
   if (page_size == 0) return {};
   if (rows.size() <= page_size) return {{std::move(rows), std::nullopt}};
-  // The next page begins below the last account, so this one takes all of its rows.
+  // The next page starts after the last account, so this page must include all rows of that account.
   uint64_t last = rows[page_size - 1].user.id;
   std::erase_if(rows, [&](const auto& row) { return row.user.id <= last; });
   for (auto& row : TRY(fetch_subscribing_users(db, "u.id = ?", last, UINT64_MAX))) rows.push_back(std::move(row));

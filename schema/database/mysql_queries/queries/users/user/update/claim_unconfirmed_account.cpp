@@ -19,7 +19,8 @@ Result<std::vector<UserSessionToken>, DatabaseError> claim_unconfirmed_account(m
       LIMIT 1)",
                                 user));
   if (claimed.rows_affected == 0) return {};
-  // First, because a device that is being signed in just now holds its challenge until it has its session.
+  // Ends the approved login challenges first. A device that is signing in right now keeps its challenge locked until it
+  // has its session, so this waits for that session, which is then ended below, too.
   TRY(db.execute(R"(
       UPDATE user_login_challenges
       SET status = 'failed', maybe_failure_type = 'expired', maybe_failed_at = NOW()

@@ -9,7 +9,7 @@ Result<void, DatabaseError> set_user_ban_status(Transactor db, const UserToken& 
                      moderator);
 }
 
-// Leaves the row's version as it is.
+// Doesn't change the row's version.
 Result<void, DatabaseError> set_user_role(Transactor db, const UserToken& user, std::string_view role_slug) {
   TRY(db.execute("UPDATE users SET user_role_slug = ? WHERE token = ? LIMIT 1", role_slug, user));
   return {};

@@ -24,7 +24,7 @@ static Result<AuditLogToken> log_change(Transactor db, const UserFeatureFlagsCha
                                .actor_ip_address = change.actor_ip_address});
 }
 
-// A failed audit log fails this one as well: after a deadlock the server has undone the new flags.
+// If the audit log can't be written, this fails as well, because a deadlock there also rolls back the new flags.
 Result<void> set_user_feature_flags(mysql::Transaction& transaction, const UserFeatureFlagsChange& change) {
   TRY(update_user(transaction, change.user_token, "maybe_feature_flags = ?", change.maybe_feature_flags));
   TRY(log_change(transaction, change));

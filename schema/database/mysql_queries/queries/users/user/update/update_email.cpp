@@ -14,9 +14,9 @@ std::string UpdateEmailError::display() const {
   return is_already_in_use() ? "email address is already in use" : std::get<DatabaseError>(reason).display();
 }
 
-// An address that is saved again stays confirmed. That is asked before the new one is set, since assignments count from
-// left to right. The new password version ends the reset codes that went to the old address: redeeming one would
-// confirm the new.
+// If the new address is the same as the old one, it stays confirmed. This is checked before the address is set, because
+// MySQL evaluates assignments from left to right. The new password version invalidates reset codes that were sent to
+// the old address. Otherwise, redeeming one would confirm the new address.
 static constexpr std::string_view new_address = R"(
         email_confirmed = email_confirmed AND email_address = ?,
         email_confirmed_by_google = email_confirmed_by_google AND email_address = ?,
