@@ -28,8 +28,8 @@ const MediaFileInfo<MediaFileListItem> user_media_file_info(R"(
     media_links maybe_prompt_token cover_image creator_set_visibility is_user_upload is_intermediate_system_file
     maybe_title maybe_text_transcript maybe_style_name maybe_duration_millis stats created_at updated_at)");
 
-// `viewer` must not come from the session cache, where they may still have a username that belongs to another user by
-// now.
+// `viewer` must not come from the session cache, because a cached session may have a username that belongs to another
+// user by now.
 ViewerScope viewer_scope(const MaybeUser& viewer, std::string_view username) {
   if (!viewer) return ViewerScope::Anyone;
   if (viewer->username == username) return ViewerScope::Owner;

@@ -25,7 +25,7 @@ struct MediaFileFilterParams {
   }
 };
 
-// For the lists of files that staff have featured or pinned.
+// The fields in the lists of files that staff have featured or pinned.
 inline const MediaFileInfo<mysql_queries::MediaFileListItem> featured_media_file_info(R"(
     token media_class media_type maybe_engine_category maybe_animation_type public_bucket_path public_bucket_url
     media_links cover_image origin_category origin_product_category maybe_origin_model_type maybe_origin_model_token

@@ -63,7 +63,7 @@ std::vector<ModerationDebugLogEntry> entries_of(std::vector<DebugLogRow> rows) {
   return entries;
 }
 
-uint32_t debug_logs_a_page(std::optional<uint32_t> limit) { return std::min(limit.value_or(50), 200U); }
+uint32_t debug_logs_per_page(std::optional<uint32_t> limit) { return std::min(limit.value_or(50), 200U); }
 
 struct ModerationListDebugLogsForTokenQueryParams {
   std::optional<uint32_t> limit;
@@ -77,9 +77,9 @@ struct ModerationListDebugLogsForTokenSuccessResponse {
 Result<ModerationListDebugLogsForTokenSuccessResponse, CommonWebError> moderation_list_debug_logs_for_token(
     Call& call, PathToken<DebugLogEventToken> event, Query<ModerationListDebugLogsForTokenQueryParams> query) {
   TRY(require_moderator(call));
-  auto rows = TRY(
-      log_failure(LogLevel::Warn, "Error listing debug logs for token " + event->text,
-                  mysql_queries::list_debug_logs_for_token(call.server.mysql, event, debug_logs_a_page(query->limit))));
+  auto rows = TRY(log_failure(
+      LogLevel::Warn, "Error listing debug logs for token " + event->text,
+      mysql_queries::list_debug_logs_for_token(call.server.mysql, event, debug_logs_per_page(query->limit))));
   return ModerationListDebugLogsForTokenSuccessResponse{.debug_logs = entries_of(std::move(rows))};
 }
 
@@ -101,8 +101,8 @@ DebugLogsPageResponse response_of(mysql_queries::NewestFirstPage<DebugLogRow> pa
 Result<DebugLogsPageResponse, CommonWebError> moderation_list_debug_logs_for_user(
     Call& call, PathToken<UserToken> user, Query<ModerationListDebugLogsForUserQueryParams> query) {
   TRY(require_moderator(call));
-  auto page =
-      mysql_queries::list_debug_logs_for_user(call.server.mysql, user, query->cursor, debug_logs_a_page(query->limit));
+  auto page = mysql_queries::list_debug_logs_for_user(call.server.mysql, user, query->cursor,
+                                                      debug_logs_per_page(query->limit));
   return response_of(
       TRY(log_failure(LogLevel::Warn, "Error listing debug logs for user " + user->text, std::move(page))));
 }
@@ -127,7 +127,7 @@ Result<DebugLogsPageResponse, CommonWebError> moderation_list_all_debug_logs(
   if (!levels) return fail(CommonWebError::bad_input("invalid severities parameter: " + levels.error().display()));
   TRY(require_moderator(call));
   auto page =
-      mysql_queries::list_all_debug_logs(call.server.mysql, query->cursor, *levels, debug_logs_a_page(query->limit));
+      mysql_queries::list_all_debug_logs(call.server.mysql, query->cursor, *levels, debug_logs_per_page(query->limit));
   return response_of(TRY(log_failure(LogLevel::Warn, "Error listing all debug logs", std::move(page))));
 }
 

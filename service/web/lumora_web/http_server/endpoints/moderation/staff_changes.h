@@ -1,6 +1,5 @@
 #pragma once
-// Changes that staff make. Each one is recorded in the staff audit log in the same transaction, so both succeed or
-// neither.
+// Changes that staff make, and their entries in the staff audit log.
 #include <functional>
 
 #include "lib/log/log.h"
@@ -19,9 +18,11 @@ mysql_queries::StaffAuditLog staff_action(const Call& call, const SessionUserRec
 
 Result<void, CommonWebError> record_staff_action(Transactor db, const mysql_queries::StaffAuditLog& action);
 
-// Must log its own failures. It runs again after a deadlock.
+// Makes a change inside a transaction. It must log its own failures, and it runs again after a deadlock.
 using StaffChange = std::function<Result<void, CommonWebError>(mysql::Transaction&)>;
 
+// Makes a change that the audit log doesn't record.
 Result<void, CommonWebError> make_change(const Call& call, const StaffChange& change, TransactionFailures failures);
+// Makes a change and records it in the audit log in the same transaction, so both succeed or neither.
 Result<void, CommonWebError> make_audited_change(const Call& call, const mysql_queries::StaffAuditLog& action,
                                                  const StaffChange& change, TransactionFailures failures = {});

@@ -53,7 +53,7 @@ Result<ModeratorUserLookupByStripeCustomerIdResponse, CommonWebError> moderator_
 
 // ---- The newest accounts ----
 
-constexpr uint32_t signups_a_page = 100;
+constexpr uint32_t signups_per_page = 100;
 
 struct ModeratorListUsersBySignupDateRequest {
   std::optional<uint64_t> id_cursor;
@@ -74,7 +74,7 @@ Result<ModeratorListUsersBySignupDateResponse, CommonWebError> moderator_list_us
   TRY(require_moderator(call));
   auto page = TRY(log_failure(
       Warn, "moderator_list_users_by_signup_date error",
-      mysql_queries::list_users_by_signup_date_for_moderation(call.server.mysql, request.id_cursor, signups_a_page)));
+      mysql_queries::list_users_by_signup_date_for_moderation(call.server.mysql, request.id_cursor, signups_per_page)));
   return ModeratorListUsersBySignupDateResponse{.users = std::move(page.rows), .next_cursor = page.maybe_next_cursor};
 }
 
@@ -83,7 +83,7 @@ moderator_list_subscribing_users_by_signup_date(Call& call, ModeratorListUsersBy
   TRY(require_moderator(call));
   auto page = TRY(log_failure(Warn, "moderator_list_subscribing_users_by_signup_date error",
                               mysql_queries::list_subscribing_users_by_signup_date_for_moderation(
-                                  call.server.mysql, request.id_cursor, signups_a_page)));
+                                  call.server.mysql, request.id_cursor, signups_per_page)));
   return ModeratorListSubscribingUsersBySignupDateResponse{.users = std::move(page.rows),
                                                            .next_cursor = page.maybe_next_cursor};
 }
@@ -96,7 +96,7 @@ struct ModerationBanUserRequest {
   std::string mod_notes;
 };
 
-// Ends no session. The ban takes effect when the user's cached sessions expire.
+// Ends no session. Endpoints that use the session cache notice the ban only when the cached session expires.
 Result<http::Response, CommonWebError> moderation_ban_user(Call& call, ModerationBanUserRequest request) {
   auto moderator = TRY(require_moderator(call));
   if (!moderator.permissions.can_ban_users) {

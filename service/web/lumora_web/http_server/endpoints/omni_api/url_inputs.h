@@ -14,7 +14,7 @@ class UrlInput {
   UrlInput(UrlMediaKind kind, std::string_view token_key, std::optional<MediaFileTokens>& tokens,
            std::string_view url_key, std::optional<std::vector<std::string>> urls);
 
-  bool is_given() const { return urls_.has_value(); }
+  bool is_given() const { return urls_.has_value(); }  // as URLs
   Result<void, CommonWebError> check_mutually_exclusive() const;
   Result<void, CommonWebError> check_url_format() const;
   // Sets as many tokens as there are URLs, so that the request can be checked and priced before anything is fetched.

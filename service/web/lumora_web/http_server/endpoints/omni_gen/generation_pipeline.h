@@ -1,8 +1,8 @@
 #pragma once
 // The pipeline of the unified API, which all kinds of media share. It checks the request, identifies the caller, spends
-// the idempotency token and looks up the media. The router then determines the price and the provider's request. The
-// wallet is charged, the provider gets the job, and the rows are written by which the finished job is found again. A
-// caller who was charged gets either a job or a refund.
+// the idempotency token and looks up the media. The router then determines the price and the provider's request. After
+// that, the wallet is charged, the provider gets the job, and the rows are written that lead from the finished job back
+// to the user. A caller who was charged gets either a job or a refund.
 //
 // Kinds differ only in their data, a MediaKind. Their handlers are:
 //
@@ -60,7 +60,7 @@ struct UnifiedGeneration {
   std::string request_json;
   GenerationDebugLog debug_log;
   DraftContext draft_context;
-  GenerationRows rows;  // without what the charge and the provider supply
+  GenerationRows rows;  // completed by the charge and the provider's response
 };
 
 template <class RequestRecord, class Builder, class ReplyRecord = OmniGenGenerateResponse>

@@ -283,7 +283,7 @@ TEST_F(UnifiedGenerationTest, SendsThePartnersIdsOfCharacters) {
 
 // ---- Money ----
 
-// Orders for each kind of medium that reach each of its providers.
+// One order for each kind of medium and provider.
 const std::pair<std::string, std::string> every_pipeline[] = {
     {"video", R"("model":"veo_3p1","prompt":"p")"},
     {"video", R"("model":"grok_imagine_video","prompt":"p")"},

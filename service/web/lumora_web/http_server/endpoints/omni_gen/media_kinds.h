@@ -10,7 +10,7 @@ using ImageKind =
     MediaKind<OmniGenImageCostAndGenerateRequest, GenerateImageRequestBuilder, OmniGenImageGenerateResponse>;
 extern const ImageKind image_kind;
 
-// Returns the least that an order can cost, because its media may yet have to be fetched and measured. Fails if the
-// order isn't possible.
+// Returns the lowest price that an order can have. The final price may depend on media that have yet to be fetched and
+// measured. Fails if the order isn't possible.
 Result<uint64_t, CommonWebError> least_price(const OmniGenVideoCostAndGenerateRequest& request);
 Result<uint64_t, CommonWebError> least_price(const OmniGenImageCostAndGenerateRequest& request);

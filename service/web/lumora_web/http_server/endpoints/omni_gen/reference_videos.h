@@ -17,10 +17,12 @@ Result<ReferenceVideos, CommonWebError> find_reference_videos(Transactor db, con
                                                               const MediaFileUrls& urls);
 
 bool all_are_measured(const ReferenceVideos& videos);
-// Round the length of each video up to whole seconds. A video that can't be measured counts as `unless_measured`.
+// Return the seconds to charge for. The length of each video is rounded up to whole seconds. A video without a measured
+// length counts as `unless_measured`.
 uint16_t billed_seconds(uint64_t millis);
 uint16_t billed_seconds(const ReferenceVideos& videos, uint16_t unless_measured = 30);
-// For quotes. If a video hasn't been measured yet, uses the length that its uploader or its header states.
+// Returns the same for a quote. If a video hasn't been measured yet, uses the length that its uploader or its header
+// states.
 uint16_t quoted_seconds(ReferenceVideos videos);
 
 // Copies of the fetched videos, so that they need not be fetched again for an upload. They are deleted with this

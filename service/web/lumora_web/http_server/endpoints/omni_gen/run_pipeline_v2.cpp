@@ -23,7 +23,8 @@ Result<void, CommonWebError> bill_wallet(UnifiedGeneration& generation, uint64_t
   return {};
 }
 
-// Refunds the charge, if there was one. If this fails, it is only logged, because the client gets the original error.
+// Refunds the charge, if there was one. A failed refund is logged and tried again later. The client gets the original
+// error in any case.
 void refund(const UnifiedGeneration& generation, RouterProvider provider, const CommonWebError& reason) {
   const auto& charge = generation.rows.job.maybe_wallet_ledger_entry_token;
   if (!charge) return;
@@ -143,7 +144,7 @@ auto insert_into_queue(Transactor db, const UnifiedGeneration& generation, Route
 }
 
 InsertJob job_writer(const UnifiedGeneration& generation, const OrderRules::Job& queue) {
-  if (queue.provider == RouterProvider::Zentile)  // the deployment that accepted it has its row
+  if (queue.provider == RouterProvider::Zentile)  // another deployment accepted the job and has its row
     return [](Transactor, const JobRow& job) {
       return mysql_queries::InsertedJob{.token = InferenceJobToken(*job.maybe_external_third_party_id)};
     };

@@ -85,9 +85,9 @@ std::optional<FirstPartyVideo> first_party_video(const Builder& builder) {
   if (builder.model != MinimaxH3Ultra) return std::nullopt;
   bool is_small =
       builder.resolution == HalfK || builder.resolution == FourEightyP || builder.resolution == SevenTwentyP;
-  uint32_t hundredths_a_second = is_small ? 1840 : 2990;
+  uint32_t hundredths_per_second = is_small ? 1840 : 2990;
   return FirstPartyVideo{FirstPartyMinimaxH3Model::Ultra, seconds,
-                         (seconds.value_or(5) * hundredths_a_second + 99) / 100};
+                         (seconds.value_or(5) * hundredths_per_second + 99) / 100};
 }
 
 Result<JobTokens, CommonWebError> enqueue_first_party_minimax_h3_job(UnifiedGeneration& generation,
@@ -118,7 +118,7 @@ bool counts_reference_videos(const Builder& builder) {
   return builder.reference_videos && (is_wan_3p0(builder.model) || is_seedance_2p5(builder.model));
 }
 
-// Counts reference videos without a measured length as one second each, the least that they can have.
+// If the total length of the reference videos isn't known yet, counts each as one second, the least that is billed.
 Result<uint64_t, CommonWebError> least_price(Builder builder) {
   if (auto video = first_party_video(builder)) return video->credits.value_or(0);
   builder = TRY(normalized(std::move(builder)));

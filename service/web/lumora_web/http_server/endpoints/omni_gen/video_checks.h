@@ -7,6 +7,6 @@ bool is_wan_3p0(CommonVideoModel model);
 
 Result<void, CommonWebError> validate_video_request(const OmniGenVideoCostAndGenerateRequest& request);
 
-// Returns the total length of the reference videos, in seconds.
+// Checks the length limits of Wan 3.0. Returns the total length of the reference videos, rounded up to whole seconds.
 Result<uint16_t, CommonWebError> validate_wan_3p0_reference_duration(uint16_t output_seconds,
                                                                      const ReferenceVideos& videos);

@@ -71,9 +71,9 @@ Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_media_fil
     Call& call, BulkListMediaFileTagsRequest request) {
   TRY(refuse_too_many(request.media_file_tokens.size(), "media files"));
   auto user = TRY(require_user_session(call));
-  auto asked_for = without_duplicates(std::move(request.media_file_tokens));
+  auto requested = without_duplicates(std::move(request.media_file_tokens));
   std::vector<MediaFileToken> files;
-  for (const auto& text : asked_for) files.emplace_back(mysql_queries::strip_trailing_spaces(text));
+  for (const auto& text : requested) files.emplace_back(mysql_queries::strip_trailing_spaces(text));
   auto visible =
       TRY(log_failure(LogLevel::Warn, "filter_visible_media_file_tokens failed",
                       mysql_queries::filter_visible_media_file_tokens(call.server.mysql, user.user_token, files)));
@@ -84,7 +84,7 @@ Result<BulkListMediaFileTagsSuccessResponse, CommonWebError> bulk_list_media_fil
   std::map<MediaFileToken, std::vector<TagDetails>> tags;
   for (const auto& pair : pairs) tags[pair.media_file_token].push_back(tag_row_to_details(pair));
   BulkListMediaFileTagsSuccessResponse response;
-  for (size_t i = 0; i < files.size(); ++i) response.media_files.push_back({asked_for[i], tags[files[i]]});
+  for (size_t i = 0; i < files.size(); ++i) response.media_files.push_back({requested[i], tags[files[i]]});
   return response;
 }
 

@@ -21,7 +21,7 @@ std::vector<TagDetails> tag_rows_to_details(const std::vector<Row>& tags) {
   return all;
 }
 
-// Requests must have one of these two, which may be empty.
+// Requests must have exactly one of these two, which may be empty.
 struct TagInput {
   std::optional<std::string> maybe_tags;  // separated by commas
   std::optional<std::vector<std::string>> maybe_tags_list;

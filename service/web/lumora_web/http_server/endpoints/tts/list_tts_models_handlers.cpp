@@ -26,7 +26,7 @@ Result<http::Response, CommonWebError> list_tts_models(Call& call) {
   if (server.feature_flags.disable_tts_model_list_endpoint) return json_response(json::write(response), 429);
   auto voices = TRY(server.voice_list->get(server.mysql, server.feature_flags.switch_tts_to_model_weights));
   auto user = TRY(find_user_session(call));
-  // There are thousands of voices.
+  // Offloaded, because there are thousands of voices.
   return json_response(runtime::offload(runtime::Effort::Long, [&] {
     for (const auto& voice : *voices)
       if (is_listed_for(user, voice.creator_set_visibility, voice.creator_user_token)) response.models.push_back(voice);

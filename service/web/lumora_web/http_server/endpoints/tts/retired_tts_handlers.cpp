@@ -1,4 +1,4 @@
-// The older voices are retired. These endpoints return fixed responses, with which old clients can finish.
+// The older voices are retired. These endpoints return fixed responses, which let old clients stop waiting.
 #include "lib/json/naive_date_time.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/answer.h"

@@ -21,7 +21,7 @@ Result<GetUserRatingResponse, CommonWebError> get_user_rating(Call& call, PathVa
   return GetUserRatingResponse{.maybe_rating_value = rating ? std::optional(rating->rating_value) : std::nullopt};
 }
 
-// ---- The ratings of many entities, which need no login ----
+// ---- The caller's ratings of many entities. Without a login, all are neutral. ----
 
 struct BatchGetUserRatingQueryParams {
   std::vector<std::string> tokens;

@@ -54,7 +54,7 @@ TEST_F(ReferralCodesTest, DeletedOnesCanBeReused) {
   EXPECT_THAT(ask("GET", "list", ben), HasSubstr(R"("code":"ONE","code_lowercase":"one","created_at":")"));
 }
 
-TEST_F(ReferralCodesTest, AreForMembersOfTheProgramme) {
+TEST_F(ReferralCodesTest, AreForMembersOfTheProgram) {
   auto outsider = server.signed_in(member({{"maybe_feature_flags", "studio"}}));
   EXPECT_THAT(create("code", outsider), StartsWith("401"));
   EXPECT_EQ(ask("GET", "list", outsider), R"(200 {"success":true,"referral_codes":[]})");

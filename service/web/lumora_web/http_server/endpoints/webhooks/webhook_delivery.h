@@ -16,7 +16,7 @@ struct WebhookSender {
   std::string_view alert_prefix;  // in alerts about a body that can't be read
   DebugLogType debug_log_type;
   std::string_view name_in_debug_log = name;
-  const char* file = __builtin_FILE();  // the source file whose module log lines name
+  const char* file = __builtin_FILE();  // log lines name the module of this source file
 };
 
 class WebhookDelivery {

@@ -12,7 +12,7 @@ class ArchiveUploads : public Uploads {
   UserToken mod = make_user(server.db, {.username = "mod", .role = "mod"});
 };
 
-TEST_F(ArchiveUploads, FramesBecomeAFilm) {
+TEST_F(ArchiveUploads, FramesBecomeAVideo) {
   auto png = make_picture("png");
   auto zip = make_zip({{"a/2.png", png}, {"a/1.png", png}, {"notes.txt", "text"}, {"__MACOSX/a/1.png", "text"}});
   auto headers = server.signed_in(ann);

@@ -9,14 +9,15 @@ struct OlderUploadForm {
       dataset_token;
 };
 
-// Rejects an incomplete form, because the missing part may have said that the file is private.
+// Reads the form. Rejects an incomplete one, because the missing part may have said that the file is private.
 Result<OlderUploadForm, MediaFileUploadError> drain_multipart_request(const Call& call);
 // The same for uploads that aren't media files. Of their texts, it reads only the two tokens and the source.
 Result<OlderUploadForm, MediaFileUploadError> drain_media_upload_request(const Call& call);
 
-// The fields that are checked after the idempotency token was spent.
 struct CheckedOlderUpload {
   std::optional<Visibility> visibility;
   std::filesystem::path file;
 };
+// Spends the idempotency token, and then checks the visibility and the file. The token stays used even if they are
+// rejected.
 Result<CheckedOlderUpload, MediaFileUploadError> check_older_upload(const Call& call, OlderUploadForm& form);

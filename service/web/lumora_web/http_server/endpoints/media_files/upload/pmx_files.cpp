@@ -18,7 +18,7 @@ Result<PmxFiles, std::string_view> choose_pmx_files(const std::vector<ZipEntry>&
   PmxFiles files{.model = *model};
   for (const auto& entry : entries) {
     std::filesystem::path path = entry.name;
-    // Clients that resolve such a path would get out of the model's folder.
+    // Clients that resolve such a path would end up outside of the model's folder.
     if (std::ranges::find(path, "..") != path.end()) return fail(std::string_view("file error"));
     files.names.push_back(is_pmx(entry) ? "" : path.lexically_normal());
   }

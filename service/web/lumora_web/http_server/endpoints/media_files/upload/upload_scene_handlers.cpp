@@ -13,7 +13,7 @@ struct UploadSceneSnapshotMediaFileForm {
   std::optional<std::string> maybe_title;
 };
 
-// Saved scenes have always had a prefix of their own.
+// Saved scenes have always had their own prefix.
 constexpr ProjectUploadSettings saved_scene{MediaFileProjectType::Scene3d, MediaFileType::SceneJson, "upload_",
                                             ".scn.json"};
 
@@ -63,7 +63,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_scene_snapshot(
   return store_project(call, scene_3d, form.file, std::move(row));
 }
 
-// Accepts a file of any type, because old scenes are stored with other media types, which they keep.
+// Replaces a file of any media type, because old scenes are stored with other types, which they keep.
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_saved_scene(Call& call,
                                                                             Form<UpdateProjectMultipartForm> form,
                                                                             PathToken<MediaFileToken> token) {

@@ -21,12 +21,13 @@ std::unexpected<MediaFileUploadError> refuse_unknown_mime_type(const std::option
 // Returns the MIME type as error messages repeat it to the client: without any characters that could have a meaning
 // there.
 std::string shown_mime_type(std::string_view mime_type);
-// Returns the extension with its period. The client's own file name never becomes part of a public URL.
+// Returns the extension with its period, or an empty string for an unknown type. Objects get this extension instead of
+// that of the client's file name, which must not become part of a public URL.
 std::string extension_of_mime_type(std::string_view mime_type);
 
 // Fails if the file is not really audio or video.
 Result<BasicAudioInfo, MediaFileUploadError> decode_uploaded_audio(const std::filesystem::path& file);
-// The same for formats whose audio is decoded. Returns nullopt for all others.
+// Returns the duration, and fails like decode_uploaded_audio(). Returns nullopt for formats that aren't decoded.
 Result<std::optional<uint64_t>, MediaFileUploadError> audio_duration_millis(const std::filesystem::path& file,
                                                                             std::string_view mime_type);
 

@@ -28,11 +28,11 @@ Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
                                                                const MediaFileUploadError& when_banned = {
                                                                    MediaFileUploadError::NotAuthorizedVerbose,
                                                                    "user is banned"});
-// For the endpoints of programs, which accept only API keys.
+// Identifies the uploader by an API key, for the endpoints of programs, which accept nothing else.
 Result<Uploader, MediaFileUploadError> read_api_key_uploader(const Call& call);
 using ReadUploader = Result<Uploader, MediaFileUploadError> (*)(const Call& call);
 
-// For endpoints that not everyone may use. Pass the result of their guard.
+// Converts the result of a guard, for endpoints that not everyone may use.
 Result<Uploader, MediaFileUploadError> uploader_if_admitted(const Call& call,
                                                             const Result<SessionUserRecord, CommonWebError>& user);
 
@@ -43,6 +43,6 @@ Result<void, MediaFileUploadError> rate_limit_upload(const Call& call, const Upl
 Result<void, MediaFileUploadError> validate_and_spend_idempotency_token(
     const Call& call, std::string_view token, std::string_view when_repeated = "invalid idempotency token");
 // Fails if the token was used before, but doesn't mark it as used. For uploads that make a video first: they spend the
-// token just before they store the video. A client that disconnects while it waits ends the upload, and may then try
-// again.
+// token just before they store the video. If the client disconnects while it waits, the upload ends, and the client may
+// repeat it with the same token.
 Result<void, MediaFileUploadError> validate_unused_idempotency_token(const Call& call, std::string_view token);

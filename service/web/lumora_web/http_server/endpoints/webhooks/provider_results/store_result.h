@@ -15,7 +15,7 @@ struct ResultKind {
   bool with_thumbnails = false;
   bool turns_webp_into_png = false;
   std::optional<IdCategory> numbered_as = IdCategory::FileUpload;
-  std::string_view maker = {};  // in messages, unless it is fal
+  std::string_view maker = {};  // the provider's name in messages; empty for fal
 };
 inline constexpr ResultKind video_result{"video", MediaFileClass::Video, Measures::Video, true};
 inline constexpr ResultKind audio_result{"audio", MediaFileClass::Audio};

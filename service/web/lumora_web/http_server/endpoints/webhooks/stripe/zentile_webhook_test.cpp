@@ -41,7 +41,7 @@ class ZentileWebhook : public BillingTest {
     return report(id, fmt::format("customer.subscription.{}", how), subscription.json());
   }
 
-  // Makes all deliveries at the same moment, each on a thread of its own.
+  // Makes all deliveries at the same moment, each on its own thread.
   static void at_once(int count, const std::function<std::string(int)>& delivery) {
     std::latch start(count);
     std::vector<std::jthread> threads;
@@ -322,7 +322,7 @@ TEST_F(ZentileWebhook, TheNewestEventCountsInAnyOrderOfDelivery) {
     std::string type, object;
   };
   // These happen one second apart. When the server asks Stripe about the invoice, the response is from before the
-  // changes of the plan.
+  // plan was changed.
   const Happening happenings[] = {
       {"customer.subscription.created", TestSubscription{.status = "incomplete"}.json()},
       {"invoice.paid", R"({"object":"invoice","id":"in_1","status":"paid","subscription":"sub_1"})"},
