@@ -12,8 +12,8 @@ using mysql_queries::ProfileLinks, mysql_queries::ProfileText;
 
 namespace {
 
-// Replaces the whole profile, so clients send every value that is to stay. Only the text stays without
-// `profile_markdown`. `display_name` and `patreon_username` are accepted, but change nothing.
+// Replaces the whole profile, so clients must send every value that is to stay. The only exception is the text, which
+// stays if `profile_markdown` is missing. `display_name` and `patreon_username` are accepted, but ignored.
 struct EditProfileRequest {
   std::optional<std::string> display_name, profile_markdown;
   std::optional<std::string> discord_username, twitter_username, twitch_username, patreon_username, github_username,

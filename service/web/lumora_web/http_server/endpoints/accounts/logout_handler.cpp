@@ -12,7 +12,7 @@ static Result<void, CommonWebError> end_session(const Call& call, const std::str
   return fail(CommonWebError(ended.error()));
 }
 
-// The browser may also have a cookie from the time before a domain was set. It needs a removal of its own.
+// The browser may also have a cookie from the time before a domain was set, which must be removed separately.
 static void remove_cookies(const Call& call, http::Response& response) {
   auto cookie = call.server.session_cookies.delete_cookie(call.request);
   response.headers.add("Set-Cookie", cookie.to_set_cookie());

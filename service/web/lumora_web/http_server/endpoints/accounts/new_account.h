@@ -4,7 +4,7 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/web_utils/referral_info.h"
 
-// Tells how the visitor came to the site. Each sign-up request contains these fields.
+// Fields of each sign-up request, which describe how the visitor came to the site.
 struct ReferralFields {
   std::optional<std::string> maybe_referral_url, maybe_landing_url, maybe_referral_username, maybe_referral_code;
 };

@@ -19,7 +19,7 @@ struct PasswordResetRequestedRequest {
   std::string username_or_email;
 };
 
-// Stores the reset code, and a job for the mail worker, which sends an email of its own.
+// Stores the reset code, and a job for the mail worker, which sends a second email besides the one sent below.
 Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_queries::UserRecordForLogin& user,
                                         const std::string& code, const std::string& ip_address) {
   TRY(log_failure(LogLevel::Error, "Error creating password reset",

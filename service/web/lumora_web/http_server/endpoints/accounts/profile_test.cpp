@@ -164,7 +164,7 @@ TEST_F(ProfileTest, OwnersReplaceTheWholeProfile) {
             "Ann|text|discord|twitter|twitch|patron|github|cash|site|private");
 }
 
-TEST_F(ProfileTest, OtherUsersNeedThePermission) {
+TEST_F(ProfileTest, OtherUsersNeedPermissionToEditIt) {
   auto by_editor = server.signed_in(make_user(server.db, {.role = "editor"}));
   auto by_ben = server.signed_in(make_user(server.db, {.username = "ben"}));
   auto by_ann = server.signed_in(ann);

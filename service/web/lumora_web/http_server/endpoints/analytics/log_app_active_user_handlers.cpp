@@ -60,7 +60,7 @@ Result<LogAppActiveUserResponse, CommonWebError> log_app_active_user(const Call&
 
 Result<LogAppActiveUserResponse, CommonWebError> log_from_query(Call& call, Query<LogAppActiveUserRequest> report) {
   log_info("Logging active user: {}", debug(report.value));
-  report.value.counts = {};  // only JSON reports may contain counts
+  report.value.counts = {};  // counts are only accepted from JSON reports
   return log_app_active_user(call, *report);
 }
 

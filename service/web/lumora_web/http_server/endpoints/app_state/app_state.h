@@ -1,5 +1,5 @@
 #pragma once
-// Parts of the application state, which front ends request first. Each part has an endpoint of its own, too.
+// Parts of the application state, which front ends request first. Each part also has its own endpoint.
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/state/server_state.h"
 

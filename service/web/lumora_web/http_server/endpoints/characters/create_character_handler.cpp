@@ -1,4 +1,5 @@
-// Creates a character from one image at the partner site. It stays pending here until a worker finds it finished there.
+// Creates a character from one image at the partner site. The character stays pending here until a worker sees that the
+// site has finished it.
 #include "api_clients/vezero_web_client/requests.h"
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/log/log.h"

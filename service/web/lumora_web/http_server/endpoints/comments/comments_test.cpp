@@ -44,7 +44,7 @@ TEST_F(CommentHandlersTest, AreShownAsSafeHtml) {
   EXPECT_EQ(ask("GET", "comments/list/poem/U:1", signed_out), "404");
 }
 
-TEST_F(CommentHandlersTest, OfBannedUsersAreRejected) {
+TEST_F(CommentHandlersTest, BannedAndAnonymousCallersCannotComment) {
   auto banned = server.signed_in(make_user(server.db, {.columns = {{"is_banned", true}}}));
   EXPECT_EQ(ask("POST", "comments/new", banned, body("media_file", "m_1", "Hi")), "401 unauthorized");
   EXPECT_EQ(ask("POST", "comments/new", signed_out, body("media_file", "m_1", "Hi")), "401 unauthorized");

@@ -44,7 +44,7 @@ class FolderHandlersTest : public TwoUsersTest {
   }
 };
 
-TEST_F(FolderHandlersTest, ShowThemWithPreviews) {
+TEST_F(FolderHandlersTest, ShowPreviewsOfTheirFiles) {
   server.db.insert("folders", {{"token", "folder_1"},
                                {"name", "Trip"},
                                {"owner_user_token", ann},

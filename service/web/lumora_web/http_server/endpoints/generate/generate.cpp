@@ -105,7 +105,8 @@ mysql_queries::InsertPromptArgs prompt_row(const Generation& generation, std::op
       .creator_ip_address = get_request_ip(generation.call.request),
   };
   if (generation.user) row.maybe_creator_user_token = generation.user->user_token;
-  // Records what the client chose. Defaults aren't recorded, except for `aspect_ratio_when_absent`.
+  // Records what the client chose. The model's `audio_when_absent` and `aspect_ratio_when_absent` are the only defaults
+  // that are recorded.
   if (request.num_images) row.maybe_batch_count = request.num_images->number;
   row.maybe_duration_seconds = request.duration ? std::optional(request.duration->number) : request.seconds;
   row.maybe_aspect_ratio = generation.model.aspect_ratio_when_absent;

@@ -25,10 +25,10 @@ enum Needs : uint8_t { Nothing = 0, Prompt = 1, Image = 2, EndImage = 4, Images 
 
 // One way to call a model at fal, for example with or without an image.
 struct FalMode {
-  int needed;              // the inputs without which it can't be used
+  int needed;              // the required inputs, combined from needs::Needs
   std::string_view label;  // for the log
   const FalModel& fal_model;
-  std::string_view submission;  // its name in the log if it fails
+  std::string_view submission;  // the submission's name in the log, if it fails
   std::optional<CommonGenerationMode> recorded_as;
   // Replaces the client's choice for one option in this mode: `counts_as` is used if the client chose `word`, or if it
   // chose nothing and `word` is empty.
@@ -43,7 +43,7 @@ using ProviderIds = std::vector<std::string>;
 // What remains of a request that passed all checks. It is charged, submitted to a provider and recorded.
 struct GenerationOrder {
   std::optional<uint64_t> credits;  // free if missing
-  std::string charged_for = {};     // for the log, after the credits
+  std::string charged_for = {};     // for the log, appended to the credits
   std::optional<CommonGenerationMode> recorded_as;
   std::string_view queue = {};  // for the log; empty if insert_job logs its own failure
   std::function<Result<ProviderIds, CommonWebError>()> submit;
@@ -63,13 +63,13 @@ struct GenerationModel {
   std::optional<CommonAspectRatio> aspect_ratio_when_absent = {};    // only recorded, not sent
   GenerationOrder (*order)(const Generation& generation) = nullptr;  // for models that don't run at fal
   bool simulates_failures = false;                                   // if the prompt asks for it
-  bool lists_all_jobs = false;                                       // in the response, after the first one
+  bool lists_all_jobs = false;                                       // in the response, not only the first one
   std::string_view display_name = {};                                // for models that write debug logs
-  const char* file = __builtin_FILE();                               // the source file whose module log lines name
+  const char* file = __builtin_FILE();                               // log lines name the module of this source file
 };
 
 // Returns the price that the model's row in fal_models sets, which is the same for all users. A row without a price is
-// a mistake: the wallet refuses to charge nothing, so every request gets 402, and an error is logged.
+// a mistake: the wallet rejects a charge of 0, so every request gets 402, and an error is logged.
 uint64_t price_of_fal_model(const FalInput& input);
 
 http::Response generate(Call& call, const GenerationModel& model);

@@ -1,7 +1,7 @@
 #pragma once
-// The requests of the generation endpoints. Each endpoint has a record type of its own: some of the fields below, under
-// its own keys, in its own order, and with its own words for the options. A list of RequestField describes this type.
-// The JSON reader treats it like a declared struct, even in error messages.
+// The requests of the generation endpoints. Each endpoint has its own record type, which contains some of the fields
+// below. Their JSON keys, their order and the words for the options differ between endpoints. A list of RequestField
+// describes the type, and the JSON reader treats it like a declared struct, even in error messages.
 #include "lib/reflect/type.h"
 #include "schema/public/enums/generation_options.h"
 #include "schema/public/tokens/tokens.h"

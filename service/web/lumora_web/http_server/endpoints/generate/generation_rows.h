@@ -14,20 +14,20 @@ using JobTokens = std::vector<InferenceJobToken>;
 struct GenerationRows {
   std::optional<mysql_queries::InsertPromptArgs> prompt;
   std::vector<mysql_queries::PromptContextItem> context_items;
-  // Whether the job fails if its prompt and context items can't be written. They are mostly a record that a job can do
-  // without, but our own worker reads from them what to make.
+  // If true, the job isn't written without its prompt and context items. Our own worker reads from them what to make.
+  // For all other jobs, they are only a record.
   bool job_needs_prompt = false;
 
   JobRow job;
-  // One job is written per ID. Further jobs get a token of their own, and "-batch-1" and so on after the idempotency
-  // token. If there are no IDs, one job is written as it is.
+  // One job is written per ID. The second and later ones get new tokens, and "-batch-1" and so on is appended to their
+  // idempotency tokens. If there are no IDs, `job` is written as it is.
   std::vector<std::string> provider_ids;
   InsertJob insert_job;  // must log its own failures
 
   std::string_view transaction_label = "MySQL transaction";  // for the log, if the commit fails
-  const char* file = __builtin_FILE();                       // the source file whose module log lines name
+  const char* file = __builtin_FILE();                       // log lines name the module of this source file
 };
 
-// Writes the rows in one transaction and returns the jobs in their order, without any further ones that can't be
-// written. If this fails, the result can't reach the user, so refund the charge.
+// Writes the rows in one transaction and returns the tokens of the jobs in their order. Fails if the first job can't be
+// written, but only omits later ones. If this fails, the result can't reach the user, so refund the charge.
 Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const GenerationRows& rows);

@@ -203,7 +203,8 @@ Result<MediaFileToStore, CommonWebError> typed_result(http::FormPart& part, Inse
                           .row = std::move(row)};
 }
 
-// Returns nullopt if another report has ended the job in the meantime, because uploading a video takes a while.
+// Inserts the video's row and completes the job. Returns nullopt if another report has ended the job while the video
+// was being uploaded.
 Result<std::optional<MediaFileToken>, CommonWebError> enter_and_mark_done(const mysql::Pool& mysql,
                                                                           const FirstPartyMinimaxH3JobDetails& job,
                                                                           const StoredObject& video,

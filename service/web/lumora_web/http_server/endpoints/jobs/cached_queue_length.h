@@ -4,7 +4,7 @@
 
 using QueueLengthCache = SingleItemTtlCache<mysql_queries::InferenceQueueLengthResult>;
 
-// Returns the number of pending jobs. It is cached, because every open page asks for it again and again. If the
-// database fails, the last known number counts as fresh again.
+// Returns the number of pending jobs. It is cached, because every open page polls it. If the database fails, the last
+// known number counts as fresh again.
 Result<mysql_queries::InferenceQueueLengthResult, DatabaseError> cached_queue_length(const QueueLengthCache& cache,
                                                                                      Transactor db);

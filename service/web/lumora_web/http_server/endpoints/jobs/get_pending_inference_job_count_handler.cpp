@@ -28,7 +28,8 @@ struct GetPendingInferenceJobCountSuccessResponse {
   uint64_t refresh_interval_millis;
 };
 
-http::Response tell(const ServerState& server, const InferenceQueueLengthResult& queue, int status = 200) {
+http::Response queue_length_response(const ServerState& server, const InferenceQueueLengthResult& queue,
+                                     int status = 200) {
   auto interval = server.feature_flags.frontend_pending_inference_refresh_interval_millis;
   return json_response(
       json::write(GetPendingInferenceJobCountSuccessResponse{.pending_job_count = queue.pending_job_count,
@@ -42,12 +43,12 @@ http::Response tell(const ServerState& server, const InferenceQueueLengthResult&
 http::Response get_pending_inference_job_count_handler(Call& call) {
   const ServerState& server = call.server;
   if (server.feature_flags.disable_inference_queue_length_endpoint)
-    return tell(server, {.pending_job_count = 10'000, .present_time = {}}, 429);
+    return queue_length_response(server, {.pending_job_count = 10'000, .present_time = {}}, 429);
 
   static const auto cache = QueueLengthCache::create_with_duration(
       get_env_duration_seconds_or_default("INFERENCE_QUEUE_LENGTH_CACHE_TTL_SECONDS", std::chrono::seconds(30)));
   auto queue = cached_queue_length(cache, server.mysql);
-  if (queue) return tell(server, *queue);
+  if (queue) return queue_length_response(server, *queue);
   log_error("error querying database and subsequently reading cache: {}", queue.error().display());
   return to_simple_json_error("server error", 500);
 }

@@ -48,7 +48,7 @@ http::Response answer_without_caching(Call& call, Handler handler) {
   return response;
 }
 
-// --- The device
+// ---- The device ----
 
 struct CreateLoginChallengeRequest {};
 
@@ -135,7 +135,7 @@ Result<http::Response, CommonWebError> poll_login_challenge(Call& call, PollLogi
   return response;
 }
 
-// --- The user, in the browser
+// ---- The user, in the browser ----
 
 struct Review {
   std::string ip_address, digest;

@@ -12,7 +12,7 @@
 
 using enum CommonWebError::Kind;
 
-// --- How often a client may call
+// ---- The rate limit ----
 
 void LoginChallengeLimiter::forget_oldest() {
   windows_.erase(oldest_first_.front());
@@ -53,7 +53,7 @@ Result<std::string, CommonWebError> admit_client(const http::Request& request, b
   return ip_address;
 }
 
-// --- Secrets
+// ---- Secrets ----
 
 std::string new_secret() {
   std::array<unsigned char, 32> bytes;
@@ -69,7 +69,7 @@ Result<std::string, CommonWebError> secret_hash(std::string_view secret) {
 
 std::string new_confirmation_code() { return random_characters("BCDFGHJKLMNPQRSTVWXZ", 8); }
 
-// --- The web site
+// ---- The web site ----
 
 static constexpr const char* domain_setting = "FRONT_END_DOMAIN";
 

@@ -9,12 +9,12 @@
 #include "lib/http_server/http_server.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 
-// Limits the calls per client and minute. The minute starts with the client's first call. Each server counts only its
-// own calls.
+// Limits how often each client may call per minute. The minute starts with the client's first call. Each server counts
+// only the calls that it receives.
 class LoginChallengeLimiter {
  public:
   using Clock = std::chrono::steady_clock;
-  // The strict limit and the other one have separate counts.
+  // Returns false if the client has reached the limit. Calls with the strict limit are counted separately.
   bool admits(std::string_view ip_address, bool strict, Clock::time_point now = Clock::now());
 
  private:

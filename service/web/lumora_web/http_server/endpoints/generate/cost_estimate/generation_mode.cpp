@@ -11,7 +11,8 @@ struct CountField {
   uint32_t count;
 };
 
-// Replaces the end of a type error, which names a helper record of this file, by what clients know.
+// Replaces the expected type at the end of a type error with `expected`. The original names a helper record of this
+// file, which means nothing to clients.
 ReadError expecting(std::string_view expected, ReadError error) {
   if (error.message.starts_with("invalid type"))
     error.message.replace(error.message.rfind(", expected "), std::string::npos,

@@ -19,8 +19,8 @@ static Result<void, CommonWebError> look_up_source(Generation& generation) {
 }
 static constexpr GenerationStep edit_steps[] = {test_payment_failure, find_caller,    require_login,
                                                 check_token_format,   look_up_source, use_token_else_repeated};
-static constexpr GenerationStep edit_steps_for_anybody[] = {test_payment_failure, find_caller, check_token_format,
-                                                            look_up_source, use_token_else_repeated};
+static constexpr GenerationStep edit_steps_without_login[] = {test_payment_failure, find_caller, check_token_format,
+                                                              look_up_source, use_token_else_repeated};
 static constexpr RequestField source = required_media("image", "image_media_token");
 
 static constexpr Choice accelerations[] = {{"None", "none"}, {"Regular", "regular"}, {"High", "high"}};
@@ -47,7 +47,7 @@ static const GenerationModel seededit_3{
     .type = CommonModelType::Seededit3,
     .request_name = "SeedEdit3EditImageRequest",
     .fields = {source, {"prompt"}},
-    .first_steps = edit_steps_for_anybody,
+    .first_steps = edit_steps_without_login,
     .modes = {{needs::Image, "", seededit_3_edit, "enqueue_seededit_v3_image_edit_webhook", Edit}},
 };
 http::Response seededit_3_edit_image_handler(Call& call) { return generate(call, seededit_3); }

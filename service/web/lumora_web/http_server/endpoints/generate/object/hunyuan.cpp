@@ -6,7 +6,7 @@ using namespace fal_models;
 using namespace generation_steps;
 using enum PromptContextSemanticType;
 
-// ---- Hunyuan 2: from one picture ----
+// ---- Hunyuan 2: from one image ----
 
 static Result<void, CommonWebError> record_image(Generation& generation) {
   generation.context_items = {{*generation.request.image, ImageReference}};
@@ -36,7 +36,7 @@ static const GenerationModel hunyuan_2p1{
 };
 http::Response generate_hunyuan_2_1_image_to_3d_handler(Call& call) { return generate(call, hunyuan_2p1); }
 
-// ---- Hunyuan 3: from a prompt, from pictures of up to four sides, or from a prompt and a sketch ----
+// ---- Hunyuan 3: from a prompt, from images of up to four sides, or from a prompt and a sketch ----
 
 static constexpr Choice kinds[] = {{"normal", "Normal"}, {"low_poly", "LowPoly"}, {"geometry", "Geometry"}};
 static constexpr Choice polygons[] = {{"triangle", "triangle"}, {"quadrilateral", "quadrilateral"}};

@@ -28,7 +28,7 @@ static const std::initializer_list<RequestField> kling_3p0_fields = {
     {"generate_audio"},
     option<aspect_ratios>("aspect_ratio"),
 };
-// Only needed without a first frame, which would determine the aspect ratio.
+// A first frame determines the aspect ratio. Without one, the video is square unless the client chooses otherwise.
 static constexpr FalMode::Substitute square_without_frame{"aspect_ratio", "", "square"};
 
 static const GenerationModel kling_3p0_pro{
