@@ -17,6 +17,6 @@ struct CorsPolicy {
 // well.
 CorsPolicy build_cors_config(ServerEnvironment environment);
 
-// Answers preflight requests itself. Other requests are always handled, but if the origin is not allowed, the browser
-// hides the response from the page.
+// Responds to preflight requests itself. Other requests are always handled, but if the origin is not allowed, the
+// browser hides the response from the page.
 http::Middleware cors(CorsPolicy policy);

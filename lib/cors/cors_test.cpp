@@ -22,7 +22,7 @@ TEST(Cors, AllowsListedOriginsWithCredentials) {
   EXPECT_EQ(response.headers.get("Vary"), "Origin");
 }
 
-TEST(Cors, AnswersPreflightsItself) {
+TEST(Cors, RespondsToPreflightsItself) {
   http::Headers asked{{"Origin", "https://example.com"},
                       {"Access-Control-Request-Method", "DELETE"},
                       {"Access-Control-Request-Headers", "content-type, session"}};

@@ -318,7 +318,7 @@ TEST_F(VideoFiles, AreMeasuredByTheirFrames) {
                                   "frag_keyframe+empty_moov+delay_moov"},
                                  "mp4");
   in_fragments.replace(in_fragments.find("elst") + 16, 4,
-                       {0, 0, char(38'400 >> 8), 0});  // the edit list begins after 3 seconds
+                       {0, 0, char(38'400 >> 8), 0});  // the edit list skips the first 3 seconds
   EXPECT_EQ(measure_film(put("film.mp4", in_fragments))->millis, 4000) << "players show all of it";
 }
 
@@ -335,7 +335,7 @@ TEST(Ffmpeg, AllowsWhatAnOrdinaryVideoNeeds) {
   constexpr double full_hd = 1920 * 1080, uhd = 4 * full_hd;
   struct {
     Workload film;
-    double seconds, output;                                                                    // really needed
+    double seconds, output;  // the CPU time and the bytes that encoding it takes
   } films[] = {{{.frames = 570 * 25, .pixels = full_hd, .input_size = 70'000}, 180, 5e6},      // slides
                {{.frames = 3600 * 25, .pixels = full_hd, .input_size = 60 << 20}, 1100, 9e7},  // a song's still picture
                {{.frames = 250, .pixels = uhd, .input_size = 2'500'000}, 250, 2e8},            // with film grain

@@ -58,7 +58,7 @@ static std::optional<std::string_view> riff(std::string_view bytes) {
 static std::optional<std::string_view> boxes(std::string_view bytes) {
   if (bytes.size() < 12 || bytes[0] != 0) return std::nullopt;
   auto name = bytes.substr(4, 4), brand = bytes.substr(8, 4);
-  for (auto first : {"moov", "mdat", "wide", "free", "skip", "pnot"})  // old films have no "ftyp"
+  for (auto first : {"moov", "mdat", "wide", "free", "skip", "pnot"})  // old videos have no "ftyp"
     if (name == first) return "video/quicktime";
   if (name != "ftyp") return std::nullopt;
   if (brand == "qt  ") return "video/quicktime";

@@ -7,7 +7,7 @@
 // invisible characters around it.
 std::string clean_email_address(std::string_view typed);
 
-// Says what is wrong with what the user typed, in words for that user. Absent if nothing is wrong.
+// A message that tells users what is wrong with their input. Absent if the input is valid.
 using Fault = std::optional<std::string_view>;
 
 Fault validate_email_address_format(std::string_view address);

@@ -52,7 +52,7 @@ TEST_F(HealthServerFromOutside, DoesNotCountForgottenFailuresAsSuccesses) {
   EXPECT_TRUE(recovered.body.contains(R"("total_failure_count":3,"total_success_count":0)")) << recovered.body;
 }
 
-TEST_F(HealthServerFromOutside, AnswersItsTwoPathsOnly) {
+TEST_F(HealthServerFromOutside, ServesOnlyItsTwoPaths) {
   auto server = start().value();
   EXPECT_EQ(ask(*server, "/").status, 200);
   EXPECT_EQ(ask(*server, "/").body, "");

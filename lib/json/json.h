@@ -13,7 +13,7 @@ namespace json {
 
 struct ReadError {
   std::string message;
-  size_t line = 0, column = 0;  // where the reader stopped, counted from 1; column 0 is before a line
+  size_t line = 0, column = 0;  // where the reader stopped, counted from 1; column 0 is the start of a line
   std::string display() const { return fmt::format("{} at line {} column {}", message, line, column); }
 };
 

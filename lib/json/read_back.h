@@ -3,8 +3,8 @@
 
 namespace json {
 
-// Reads a text that write() wrote, perhaps in another version of the program. Returns false if it lacks a field that
-// write() would write here. Otherwise, an optional field would be read as absent.
+// Reads a text that write() wrote, perhaps in another version of the program. Returns false if the text is invalid, or
+// if it lacks a field that this version writes. Without this check, a missing optional field would be read as absent.
 bool read_back_into(std::string_view text, const reflect::Type& type, void* value);
 
 template <class T>

@@ -5,7 +5,8 @@
 #include "lib/log/log.h"
 
 // Each thread fetches random bytes in advance, because the system call takes most of the time. Bytes that were returned
-// are erased. A forked child process would repeat the bytes of its parent, but ours start another program at once.
+// are erased. A forked child process would repeat the bytes of its parent, but our child processes start another
+// program at once.
 void fill_random(std::span<unsigned char> bytes) {
   static constexpr size_t most = 256;  // the system returns up to this many at once, without interruption
   static thread_local std::array<unsigned char, most> stock;
@@ -23,7 +24,7 @@ void fill_random(std::span<unsigned char> bytes) {
 }
 
 uint64_t random_below(uint64_t bound) {
-  uint64_t largest = UINT64_MAX - UINT64_MAX % bound;  // numbers above it would make some remainders more likely
+  uint64_t largest = UINT64_MAX - UINT64_MAX % bound;  // numbers from here on would make some remainders more likely
   uint64_t number;
   do fill_random({reinterpret_cast<unsigned char*>(&number), sizeof number});
   while (number >= largest);

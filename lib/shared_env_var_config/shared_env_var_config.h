@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-// Returns MYSQL_URL, or else a database on this machine that needs no password.
+// Returns MYSQL_URL, or else the URL of a database on this machine that needs no password.
 std::string env_get_mysql_connection_string_or_default();
 
 bool env_enable_paging_default_false();

@@ -11,7 +11,8 @@ constexpr auto words_of(NumberError) {
                "the number is too small", "the value is neither true nor false");
 }
 
-// Reads decimal digits after an optional sign ("-" only for signed types). Anything else is an error.
+// Reads decimal digits after an optional sign ("-" only for signed types), or "true" or "false" for a bool. Anything
+// else is an error.
 template <std::integral T>
 Result<T, NumberError> parse_number(std::string_view text) {
   if constexpr (std::same_as<T, bool>) {

@@ -16,7 +16,7 @@ std::string to_lower(std::string_view text);  // for all of Unicode
 std::string truncate_str(std::string_view text, size_t characters);
 std::string_view truncate_bytes(std::string_view text, size_t bytes);  // never cuts a character in half
 
-// Returns the text as an error message may repeat it to the client that sent it: in full, or its beginning and "…".
+// Returns the text for an error message to the client that sent it: in full, or its first 2,000 bytes and "…".
 std::string repeated_text(std::string_view text);
 
 // Returns the trimmed text, or nullopt if nothing is left.

@@ -21,7 +21,8 @@ inline bool contains(std::string_view bytes, std::string_view pattern) { return 
 
 std::optional<std::string> find_rfc3339(std::string_view bytes);  // only in the form 2024-05-01T10:20:30Z
 
-// Returns the value of the first JSON member with this name. Only finds members without white space and escapes.
+// Return the value of the first JSON member with this name. There must be no white space around the colon. Escapes
+// are not decoded, so a text ends at the first quote, even at an escaped one.
 std::optional<int64_t> json_int_field(std::string_view bytes, std::string_view name);
 std::optional<std::string> json_str_field(std::string_view bytes, std::string_view name);
 

@@ -254,7 +254,7 @@ Result<KlingInfo, VideoInfoError> KlingInfo::from_bytes(std::string_view bytes) 
 
 // --- Any service
 
-// Sets `found` if this service made the video. Fails only if the video has a manifest of the service that is malformed.
+// Sets `found` if this service made the video. Fails only if the video has a malformed manifest of this service.
 template <class Info>
 static Result<void, VideoInfoError> try_service(std::string_view bytes, std::optional<VideoInfo>& found) {
   if (found) return {};

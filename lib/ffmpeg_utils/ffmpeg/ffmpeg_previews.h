@@ -6,14 +6,15 @@
 
 namespace ffmpeg_utils {
 
-// The CPU time for a preview is limited to a few seconds, depending on the size of the video, unless it may take long.
+// The limit on the CPU time for a preview: two minutes if it may take long, or else 5 to 10 seconds, depending on the
+// size of the video. If a preview exceeds its limit, the function fails and sets `takes_long`.
 struct Work {
-  bool may_take_long = true;  // allows two minutes of CPU time
-  bool takes_long = false;    // set by the functions if a preview exceeded its limit
+  bool may_take_long = true;
+  bool takes_long = false;
 };
 
 // Makes a thumbnail of at most 320 by 320 pixels. Despite its name, this function shows a frame of the last second. It
-// shows the first frame only if there is none in the last second, or if finding one takes too long.
+// shows the first frame only if the last second has none, or if finding one takes more than two minutes of CPU time.
 Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const std::filesystem::path& video,
                                                        const std::filesystem::path& jpg, Work& work);
 // Make animated previews of the first five seconds, at most 360 by 360 pixels large.

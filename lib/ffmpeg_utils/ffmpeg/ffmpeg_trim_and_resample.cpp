@@ -20,10 +20,10 @@ std::string format_clock_text(milliseconds time) {
 
 using Seconds = std::chrono::duration<double>;
 
-// Returns the time that ffmpeg may skip without changing the result. ffmpeg starts at the last key frame before the
-// time that it is told. This picks a time just before a key frame, so that it starts at the one before, because sound
-// needs a little of what came earlier. Whole seconds are never rounded, because they are a whole number of ticks in
-// every track of an MP4.
+// Returns the time that ffmpeg may skip without changing the result. ffmpeg starts decoding at the last key frame
+// before this time. The time is just before a key frame, so that ffmpeg starts one key frame earlier, because sound
+// needs a little of what came before. It is in whole seconds, which ffmpeg never rounds, because they are a whole
+// number of ticks in every track of an MP4.
 static seconds time_to_skip(const FfmpegTrimAndResampleArgs& arguments, const VideoExtent& video) {
   double latest = Seconds(arguments.start.value_or(0ms) - 1s).count();
   auto later = std::ranges::find_if(video.key_frames, [&](auto& frame) { return frame.shown_at > latest; });

@@ -13,7 +13,8 @@ namespace ffmpeg_utils {
 
 using std::chrono::milliseconds;
 
-// As long as proxies wait for the response, so that an accepted video can be finished even on a busy machine.
+// Almost the 15 minutes for which the proxy waits for a response, so that an accepted video can be finished even on a
+// busy machine.
 static constexpr std::chrono::minutes encoding_timeout(14);
 
 // Options with which x264 needs less memory. By default it holds about sixty frames, which take 0.8 GB in full HD and

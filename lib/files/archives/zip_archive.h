@@ -21,8 +21,8 @@ struct ZipEntry {
 // Returns the entries in the order of the archive. Fails if it has more than `most_entries`, including folders.
 Result<std::vector<ZipEntry>, ZipError> list_zip_archive(const std::filesystem::path& archive, size_t most_entries);
 
-// Unpacks an archive. `target` gets the position of each entry in the list, and returns the file to which that entry is
-// written, or nullopt to skip it. The limit for all files together depends on the archive's size, but is at least 512
-// MiB.
+// Gets the position of an entry in the result of list_zip_archive(). Returns the file to which the entry is written, or
+// nullopt to skip it.
 using ZipTarget = std::function<std::optional<std::filesystem::path>(size_t number)>;
+// Unpacks an archive. The limit for all files together is between 512 MiB and 4 GiB, depending on the archive's size.
 Result<void, ZipError> unpack_zip_archive(const std::filesystem::path& archive, const ZipTarget& target);

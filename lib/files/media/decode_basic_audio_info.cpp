@@ -30,8 +30,8 @@ static const ProbeStream* find_audio(const ProbeDocument& document) {
   return nullptr;
 }
 
-// Returns the time from the start of the first packet to the end of the last one, or for Opus, the start of the last
-// one.
+// Returns the time from the start of the first packet to the end of the last one. For Opus, returns the timestamp of
+// the last packet instead.
 static Result<uint64_t> count_millis(const std::filesystem::path& file, const ProbeStream& stream) {
   auto ended = TRY(ffmpeg_utils::run_ffprobe({"-v", "quiet", "-select_streams", std::to_string(stream.index),
                                               "-show_entries", "packet=pts,duration", "-of", "csv=p=0"},
