@@ -1,6 +1,6 @@
 #pragma once
-// The paths of the older voice models' files. Never change these rules. Otherwise, existing files can't be found any
-// more.
+// The paths of the older voice models' files. Never change these rules, because existing files could no longer be
+// found.
 #include <string>
 #include <string_view>
 

@@ -1,7 +1,7 @@
 #pragma once
 // The paths of stored files in the public bucket. The database stores only a random hash, and the prefix and suffix of
-// the file name. The path is calculated from them each time. So never change these rules. Otherwise, existing files
-// can't be found any more.
+// the file name. The path is calculated from them each time. So never change these rules, because existing files could
+// no longer be found.
 #include <optional>
 #include <string>
 #include <string_view>

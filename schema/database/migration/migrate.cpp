@@ -7,7 +7,7 @@
 #include "lib/mysql/database_url.h"
 #include "lib/mysql/mysql.h"
 
-static constexpr int64_t longest_wait_for_others_seconds = 600;
+static constexpr int64_t longest_wait_for_other_runs_seconds = 600;
 // The longest wait for a table that an open transaction has used. It is short, because all new queries for that table
 // have to wait during that time, too.
 static constexpr int64_t longest_wait_for_a_table_seconds = 5;
@@ -83,9 +83,9 @@ static Result<void, DatabaseError> note(Transactor db, const Progress& progress)
 }
 
 // Returns true if the names that the statement creates exist already, or if those that it removes are gone.
-static bool is_done_already(std::string_view statement, const DatabaseError& refusal) {
+static bool is_done_already(std::string_view statement, const DatabaseError& error) {
   static const RE2 changes_the_schema("(?i)^(CREATE|ALTER|DROP|RENAME)\\b");
-  static constexpr unsigned refusals[] = {
+  static constexpr unsigned error_codes[] = {
       ER_TABLE_EXISTS_ERROR,     ER_DUP_FIELDNAME,       ER_DUP_KEYNAME,
       ER_MULTIPLE_PRI_KEY,       ER_DUP_CONSTRAINT_NAME, ER_SAME_NAME_PARTITION,
       ER_TRG_ALREADY_EXISTS,     ER_SP_ALREADY_EXISTS,   ER_EVENT_ALREADY_EXISTS,
@@ -93,13 +93,13 @@ static bool is_done_already(std::string_view statement, const DatabaseError& ref
       ER_CANT_DROP_FIELD_OR_KEY, ER_KEY_DOES_NOT_EXISTS, ER_PARTITION_DOES_NOT_EXIST,
       ER_TRG_DOES_NOT_EXIST,     ER_SP_DOES_NOT_EXIST,   ER_EVENT_DOES_NOT_EXIST,
       ER_UNKNOWN_VIEW,           ER_UNKNOWN_SEQUENCES};
-  bool is_taken_foreign_key = refusal.message.contains("errno: 121");
+  bool is_taken_foreign_key = error.message.contains("errno: 121");
   return RE2::PartialMatch(statement, changes_the_schema) &&
-         (is_taken_foreign_key || std::ranges::find(refusals, refusal.code) != std::end(refusals));
+         (is_taken_foreign_key || std::ranges::find(error_codes, error.code) != std::end(error_codes));
 }
 
-static std::string_view advice_on(const DatabaseError& refusal) {
-  if (refusal.code != ER_LOCK_WAIT_TIMEOUT) return "";
+static std::string_view advice_on(const DatabaseError& error) {
+  if (error.code != ER_LOCK_WAIT_TIMEOUT) return "";
   return "\nAn open transaction has used the table. Wait until it ends, or KILL its connection, which "
          "information_schema.innodb_trx lists. Then run this again: it continues with this statement.";
 }
@@ -133,7 +133,7 @@ Result<void> migrate(const std::string& mysql_url, std::span<const Migration> mi
   Transactor db(connection);
   // The lock belongs to the connection and ends with it.
   auto locked = TRY(db.fetch_one<std::optional<bool>>("SELECT GET_LOCK(CONCAT('migrate ', MD5(DATABASE())), ?)",
-                                                      longest_wait_for_others_seconds));
+                                                      longest_wait_for_other_runs_seconds));
   if (!locked.value_or(false))
     return fail("another migration of this database is still running: try again when it has ended");
 

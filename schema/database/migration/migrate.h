@@ -15,9 +15,9 @@ struct Migration {
 std::span<const Migration> all_migrations();
 
 // Creates the database if it doesn't exist, and applies all missing migrations. If several processes call this at once,
-// they wait for each other. The error names the migration and the statement that failed. The next run continues with
-// that statement. It also does so after a run that was interrupted, whatever that statement had done by then. If an
-// open transaction has used a table, this waits only briefly and then fails.
+// they wait for each other, for up to 10 minutes. The error names the migration and the statement that failed. The next
+// run continues with that statement. It also does so after a run that was interrupted, whatever that statement had done
+// by then. If an open transaction has used a table, this waits only briefly and then fails.
 Result<void> migrate(const std::string& mysql_url, std::span<const Migration> migrations);
 
 // Returns the statements without their semicolons and without the comments between them.

@@ -1,7 +1,7 @@
 #pragma once
 // Inserts several rows at once. The fields of Row are named like the columns. Thousands of rows need more than one
-// statement, so insert them in a transaction. Returns the number of inserted or changed rows, as the server counts
-// them.
+// statement, so insert them in a transaction. Returns the number of affected rows as the server counts them: a row that
+// ON DUPLICATE KEY UPDATE has changed counts as 2.
 //
 //   insert_rows(db, "INSERT IGNORE INTO media_file_tags", links);
 #include "lib/mysql/mysql.h"

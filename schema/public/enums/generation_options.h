@@ -1,5 +1,6 @@
 #pragma once
-// The options that a caller can choose for a generation. Messages print the names of the values, not their words.
+// The options that a caller can choose for a generation. Error messages show the names of the values, not their
+// words.
 #include "lib/reflect/words.h"
 
 // The words of each enumeration are in the same order, and on the same lines, as its values.

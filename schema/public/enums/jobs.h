@@ -104,8 +104,8 @@ constexpr auto words_of(FrontendFailureCategory) {
       "image_dimensions_too_small", "image_dimensions_too_large", "generation_failed");
 }
 
-// The failure categories that clients of the older job endpoints know.
-// same_word<FrontendFailureCategoryForOldClients>() converts a category, and returns nullopt for all others.
+// The failure categories that clients of the older job endpoints know. To convert a FrontendFailureCategory, call
+// same_word<FrontendFailureCategoryForOldClients>(), which returns nullopt if these clients don't know it.
 enum class FrontendFailureCategoryForOldClients : uint8_t {
   FaceNotDetected, KeepAliveElapsed, NotYetImplemented, RetryableWorkerError,
 };

@@ -1,5 +1,6 @@
 #pragma once
-// The generative models, who created them, and who runs them. Messages print the names of the values, not their words.
+// The generative models, who created them, and who runs them. Error messages show the names of the values, not their
+// words.
 #include "lib/reflect/words.h"
 
 // The words of each enumeration are in the same order, and on the same lines, as its values.
@@ -136,8 +137,8 @@ constexpr auto words_of(CommonModelClass) {
 // Returns the kind of medium that a model generates: Image, Video, Audio, Mesh or Splat.
 CommonModelClass get_model_class(CommonModelType type);
 
-// The model of an inference job. The named values are for older workers. They are followed by every CommonModelType,
-// which has the same word here. Use from_common_model_type() to convert one.
+// The model of an inference job. The named values are for older workers. After them come unnamed values, one for each
+// CommonModelType, with the same word. Use from_common_model_type() to convert one.
 enum class InferenceModelType : uint8_t { SadTalker, RerenderAVideo, ConvertFbxGltf, BvhToWorkflow, ComfyUi };
 constexpr auto words_of(InferenceModelType) {
   return joined(words("sad_talker", "rerender_a_video", "convert_fbx_gltf", "bvh_to_workflow", "comfy_ui"),

@@ -1,5 +1,5 @@
 #pragma once
-// Videos that users upload to find out, or to report, which model made them.
+// Videos that visitors upload to find out, or to report, which model made them.
 #include "lib/reflect/words.h"
 
 // The words of each enumeration are in the same order, and on the same lines, as its values.

@@ -1,6 +1,6 @@
 #pragma once
-// The models on offer and the options of each. Front ends build their forms from them. If a key is absent, nothing is
-// said about that option. Some options have different names for different kinds of media. Keep these names, because
+// The models on offer and the options of each. Front ends build their forms from them. An absent key means "not
+// specified", not "no". Some options have different names for different kinds of media. Keep these names, because
 // clients rely on them.
 #include "lib/reflect/type.h"
 #include "schema/public/enums/generation_options.h"

@@ -2,7 +2,7 @@
 
 namespace mysql_queries {
 
-// Lists leave out the first field, so an unknown visibility is an error there.
+// listed_tts_models leaves out the first field, so that an unknown visibility is an error in lists.
 static constexpr RecordSource::Field fields[] = {
     {"creator_set_visibility", known_visibility},
     {"model_token", "m.token"},

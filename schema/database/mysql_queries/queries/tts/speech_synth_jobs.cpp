@@ -22,9 +22,9 @@ static Result<std::vector<AvailableSpeechSynthJob>, DatabaseError> select_jobs(T
   return db.fetch_all<AvailableSpeechSynthJob>(sql, std::move(conditions.values));
 }
 
-// If a row can't be read, lists the jobs again without such rows, so that they can't fill the batch. Only the
-// visibility can be unreadable. It is compared as bytes, like in the row reader, because a comparison of texts ignores
-// trailing blanks.
+// Lists the jobs. If a row can't be read, lists them again without such rows, so that these can't fill the batch. Only
+// the visibility can be unreadable. It is compared as bytes, like in the row reader, because a comparison of texts
+// ignores trailing blanks.
 static Result<std::vector<AvailableSpeechSynthJob>> list_readable_jobs(Transactor db, Conditions conditions,
                                                                        bool sort_by_priority, uint32_t limit) {
   auto jobs = select_jobs(db, conditions, sort_by_priority, limit);

@@ -39,7 +39,7 @@ struct SpeechSynthJobFailure {
   std::string internal_reason;  // cut to 255 bytes
   std::string worker;
 };
-// The job is due again after a minute, or dead if it has used up its attempts.
+// Schedules another attempt in a minute, or marks the job as dead if it has used up its attempts.
 Result<void> mark_speech_synth_job_failure(Transactor db, const AvailableSpeechSynthJob& job,
                                            const SpeechSynthJobFailure& failure, int32_t max_attempts);
 Result<void> mark_speech_synth_job_permanently_dead(Transactor db, uint64_t id, const SpeechSynthJobFailure& failure);

@@ -5,7 +5,7 @@
 namespace mysql_queries {
 
 struct PendingCountResult {
-  int64_t seconds_since_first;  // the age of the oldest pending job
+  int64_t seconds_since_first;  // the age of the pending job with the smallest id, or 0
   int64_t pending_count;
   int64_t pending_priority_nonzero_count;
   int64_t pending_priority_gt_one_count;

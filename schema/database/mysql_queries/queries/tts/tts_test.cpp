@@ -75,7 +75,7 @@ TEST_F(TtsTest, RecordOfAVoiceIsCachedAsJson) {
   EXPECT_EQ(json::write(json::read<TtsModelRecord>(expected).value()), expected);
 }
 
-TEST_F(TtsTest, VoicesMayMissTheirVocoderButNotTheirCreator) {
+TEST_F(TtsTest, FindsVoicesWithoutTheirVocoderButNotWithoutTheirCreator) {
   voice("TM:lost", {{"maybe_custom_vocoder_token", "VM:gone"}});
   voice("TM:deleted", {{"mod_deleted_at", "2024-05-01 12:00:00"}});
   voice("TM:orphan", {{"creator_user_token", "user_gone"}});

@@ -24,10 +24,11 @@ struct UserImpersonationRequestRecord {
   bool is_redeemed;
   DateTime expires_at;
 };
-// Returns nullopt if there is no such request, or if the staff member who created it is banned.
+// Returns nullopt if there is no such request, or if the staff member who created it is banned. Also finds redeemed and
+// expired requests, which the caller has to reject.
 Result<std::optional<UserImpersonationRequestRecord>, DatabaseError> lookup_user_impersonation_request(
     Transactor db, std::string_view presented_secret);
-// Returns false if the request was redeemed before.
+// Marks the request as redeemed. Returns false if it was redeemed before.
 Result<bool, DatabaseError> redeem_user_impersonation_request(mysql::Transaction& transaction,
                                                               std::string_view presented_secret,
                                                               std::string_view ip_address);

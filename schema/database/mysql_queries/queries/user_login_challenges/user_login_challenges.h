@@ -46,6 +46,7 @@ Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_approving_sessi
 // required state.
 Result<uint64_t, DatabaseError> decide_challenge(Transactor db, uint64_t challenge_id, bool approve,
                                                  const UserToken& deciding_user, std::string_view ip_address);
+// The new session of a device whose challenge was approved.
 struct BridgeSession {
   uint64_t rows_affected;  // 0 if the account is banned or deleted
   uint64_t id;

@@ -29,7 +29,7 @@ TEST(UserReferralCodes, CodeIsTakenUntilItIsDeleted) {
   must(insert_referral_code(db, {second, "ANN26", "ann26", ben}));
 }
 
-TEST(UserReferralCodes, LiveOnesAreListedOldestFirst) {
+TEST(UserReferralCodes, LiveCodesAreListedOldestFirst) {
   TestDatabase db;
   for (int day : {2, 3, 1})
     db.insert(

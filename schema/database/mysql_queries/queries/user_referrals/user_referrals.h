@@ -1,5 +1,5 @@
 #pragma once
-// Referrals, which record which user invited which new user.
+// Referrals. Each one records which user invited a new user.
 #include "schema/database/mysql_queries/errors.h"
 #include "schema/public/tokens/tokens.h"
 

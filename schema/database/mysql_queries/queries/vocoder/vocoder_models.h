@@ -50,8 +50,8 @@ struct VocoderModelListItem {
   std::optional<DateTime> user_deleted_at;
   std::optional<DateTime> mod_deleted_at;
 };
-// Lists the vocoders of one creator or of all users, in no particular order and without deleted ones. Vocoders that
-// staff have disabled count as non-public.
+// Lists the vocoders of one creator or of all users, in no particular order and without deleted ones. Only vocoders
+// that staff have disabled count as non-public, whatever their `creator_set_visibility` is.
 Result<std::vector<VocoderModelListItem>, DatabaseError> list_vocoder_models(
     Transactor db, const std::optional<std::string>& scope_creator_username = {}, bool include_non_public = false);
 

@@ -9,7 +9,6 @@ struct VoiceConversionModelInfoLite {
   VoiceConversionModelToken token;
   VoiceConversionModelType model_type;
 };
-// Lists all voice conversion models.
 inline Result<std::vector<VoiceConversionModelInfoLite>, DatabaseError> list_voice_conversion_model_info_lite(
     Transactor db) {
   return db.fetch_all<VoiceConversionModelInfoLite>("SELECT token, model_type FROM voice_conversion_models");

@@ -15,7 +15,8 @@ struct OnPremWorkerStats {
   int64_t on_prem_count;
   int64_t cloud_count;
 };
-// Counts how many of the newest `sample_size` speech results were generated on premises, and how many in the cloud.
+// Counts how many of the newest `sample_size` speech results were generated on premises. All others count as generated
+// in the cloud, even if there are fewer results than `sample_size`.
 Result<OnPremWorkerStats> get_on_prem_worker_stats(Transactor db, uint32_t sample_size);
 
 }  // namespace mysql_queries

@@ -34,7 +34,7 @@ struct RawLedgerEntryForUpdate {
 Result<RawLedgerEntryForUpdate, DatabaseError> select_ledger_entry_for_update(mysql::Transaction& transaction,
                                                                               const WalletLedgerEntryToken& entry);
 
-// Returns true if the row of the job that a charge pays for exists. Waits for a transaction that is writing that row.
+// Returns true if the job that the charge pays for has a row. Waits for a transaction that is writing that row.
 Result<bool, DatabaseError> ledger_entry_names_a_job(mysql::Transaction& transaction,
                                                      const WalletLedgerEntryToken& entry);
 

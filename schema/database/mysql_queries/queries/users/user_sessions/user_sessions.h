@@ -61,7 +61,8 @@ struct RedeemedSessionRecord {
 Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_redeemed_session(Transactor db,
                                                                                   uint64_t user_session_id,
                                                                                   std::string_view user_token);
-// Returns true if the session is live and belongs to the user. Returns false if staff opened it in the user's name.
+// Returns true if the session is live and belongs to the user. Returns false if staff opened it in the user's name, or
+// if the user is banned.
 Result<bool, DatabaseError> is_own_live_session(Transactor db, std::string_view session_token, const UserToken& user);
 
 // The caller of an endpoint that accepts API keys and MCP sessions as well as web sessions.

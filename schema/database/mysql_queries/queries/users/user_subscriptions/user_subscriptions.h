@@ -30,7 +30,6 @@ struct UpsertUserSubscription {
 };
 // If the subscription is stored already, it keeps its token, user, customer, start and production flag.
 Result<void, DatabaseError> upsert_user_subscription(Transactor db, const UpsertUserSubscription& subscription);
-// Changes only this flag.
 Result<void, DatabaseError> mark_subscription_invoice_as_paid(Transactor db, std::string_view stripe_subscription_id);
 
 struct OwnerSubscription {

@@ -104,7 +104,7 @@ TEST_F(UserSubscriptionsTest, UpsertingAKnownSubscriptionUpdatesItsRow) {
   EXPECT_EQ(debug(stored()), debug(expected));
 }
 
-TEST_F(UserSubscriptionsTest, OwnerHasTheOldestThatHasNotEnded) {
+TEST_F(UserSubscriptionsTest, FindsTheOldestSubscriptionThatHasNotEnded) {
   subscribe("canceled", {{"maybe_stripe_subscription_status", "canceled"}});
   subscribe("never_paid", {{"maybe_stripe_subscription_status", "incomplete_expired"}});
   subscribe("expired", {{"subscription_expires_at", now}});
