@@ -1,6 +1,6 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
+#include <sys/stat.h>
 #include <zlib.h>
 
 #include <fstream>
@@ -61,30 +61,29 @@ TEST(AudioInfo, OpensNoFileThatTheUploadNames) {
   EXPECT_EQ(decode_basic_audio_bytes_info(tag + make_audio({}, "flac"))->duration_millis, 3300);
 }
 
-// Without its limits, ffprobe would use 1.9 GB for the indexes of these eight tracks.
 TEST(AudioInfo, LimitsTheMemoryForMillionsOfPacketsInASmallFile) {
-  std::vector<std::string> eight_tracks;
-  for (int i = 0; i < 8; ++i) eight_tracks.insert(eight_tracks.end(), {"-map", "0"});
-  eight_tracks.insert(eight_tracks.end(), {"-c:a", "libopus"});
-  auto sound = make_audio(eight_tracks, "mp4");
+  auto sound = make_audio({"-c:a", "libopus", "-movflags", "faststart", "-use_editlist", "0"}, "mp4");
   auto write = [&](std::string_view box, std::vector<uint32_t> numbers) {
     for (uint32_t& number : numbers) number = htonl(number);
-    for (size_t at = 0; (at = sound.find(box, at)) != sound.npos; at += 8)
-      sound.replace(at + 8, numbers.size() * 4, reinterpret_cast<char*>(numbers.data()), numbers.size() * 4);
+    sound.replace(sound.find(box) + 8, numbers.size() * 4, reinterpret_cast<char*>(numbers.data()), numbers.size() * 4);
   };
-  constexpr uint32_t packets = 10'000'000;
+  constexpr uint32_t packets = 11'000'000;  // their index takes 264 MB, just below ffprobe's own allocation limit
   write("stsz", {1, packets});
   write("stts", {1, packets, 960});
   write("stsc", {1, 1, packets, 1});
+  write("stco", {1, 1 << 30});  // the position of the first packet
+  sound.resize(4096);           // so that it fits into a pipe's buffer
 
-  auto decode_and_weigh = [&] {
-    bool is_decoded = decode_basic_audio_bytes_info(sound).has_value();
-    rusage largest_child{};
-    getrusage(RUSAGE_CHILDREN, &largest_child);
-    _exit(!is_decoded && largest_child.ru_maxrss < 1'000'000 ? 0 : 1);
-  };
-  // Measures this in a new process, because the number covers all child processes that have ended so far.
-  EXPECT_EXIT(decode_and_weigh(), testing::ExitedWithCode(0), "");
+  // No packet ever arrives through the pipe. So ffprobe keeps the index in memory until it is killed, however late that
+  // is.
+  auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("sounds").value();
+  auto pipe = folder.path() / "pipe";
+  mkfifo(pipe.c_str(), 0600);
+  std::fstream writer(pipe, std::ios::in | std::ios::out);
+  writer << sound << std::flush;
+  auto info = decode_basic_audio_info(pipe);
+  ASSERT_FALSE(info);
+  EXPECT_TRUE(info.error().display().contains("SIGKILL")) << info.error().display();
 }
 
 TEST(Mp4Info, TakesTheLongestVideoTrack) {
