@@ -1,7 +1,7 @@
 #pragma once
 // The arguments that a job's row stores as JSON, for its worker and for readers of its status. Stored rows and workers
 // outside this system rely on the keys, on their order and on what is left out. Fields have the names of their keys.
-// Those without a comment are only passed on to the worker.
+// Fields without a comment are only passed on to the worker.
 #include <map>
 
 #include "lib/reflect/type.h"

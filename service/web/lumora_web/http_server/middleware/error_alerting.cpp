@@ -41,7 +41,7 @@ Failure failure_with(const CommonWebError& error, std::string place) {
   return {std::move(name), std::move(place), std::move(alert)};
 }
 
-// For responses without an error, or with an endpoint's own error type.
+// Describes a response that has no error, or one of an endpoint's own type.
 Failure failure_without_type(const http::Request& request, std::string place) {
   NotificationDetails alert{.title = fmt::format("[Legacy] HTTP 500: {}", place)};
   alert.description =
