@@ -84,8 +84,8 @@ std::optional<FairSemaphore::Permit> FairSemaphore::wait(Deadline deadline, Clie
   Waiting waiting{client ? client->status_changed : Parker()};
   change(user, [&](Rank& of_user, Rank& of_address) {
     bool starts_to_wait = user.queue.empty();
-    if (starts_to_wait) of_user.since = ++turns_;
-    if (starts_to_wait && user.address->waiting.empty()) of_address.since = turns_;
+    if (starts_to_wait) of_user.since = ++last_since_;
+    if (starts_to_wait && user.address->waiting.empty()) of_address.since = last_since_;
     waiting.position = user.queue.insert(user.queue.end(), &waiting);
   });
   while (!waiting.is_granted) {
@@ -121,7 +121,7 @@ void FairSemaphore::release(const Permit& permit) {
   change(*permit.user_, [&](Rank& of_user, Rank& of_address) {
     --of_user.held;
     --of_address.held;
-    of_user.since = of_address.since = ++turns_;
+    of_user.since = of_address.since = ++last_since_;
   });
   --taken_;
   grant_next();

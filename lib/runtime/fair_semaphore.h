@@ -105,7 +105,7 @@ class FairSemaphore {
   const Capacity capacity_;
   std::mutex mutex_;
   size_t taken_ = 0;
-  uint64_t turns_ = 0;                        // the last value of Rank::since
+  uint64_t last_since_ = 0;                   // the last value of Rank::since
   std::map<std::string, Address> addresses_;  // that hold a permit or wait for one
   std::map<Rank, Address*> waiting_;
 };

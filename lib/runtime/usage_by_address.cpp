@@ -7,7 +7,7 @@ bool UsageByAddress::Entry::set(uint64_t amount) {
   std::lock_guard lock(usage_->mutex_);
   auto all = usage_->amounts_.try_emplace(address_).first;
   uint64_t address_total = all->second - amount_ + amount, sum = usage_->sum_ - amount_ + amount;
-  bool fits = amount <= amount_ || 4 * address_total + sum <= usage_->for_all_;
+  bool fits = amount <= amount_ || 4 * address_total + sum <= usage_->total_limit_;
   if (fits) {
     all->second = address_total;
     usage_->sum_ = sum;

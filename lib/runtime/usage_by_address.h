@@ -11,7 +11,7 @@ namespace runtime {
 
 class UsageByAddress {
  public:
-  explicit UsageByAddress(uint64_t for_all = UINT64_MAX) : for_all_(for_all) {}
+  explicit UsageByAddress(uint64_t total_limit = UINT64_MAX) : total_limit_(total_limit) {}
 
   // An amount that counts towards the address of the current task's caller until the entry is destroyed, on any thread.
   class Entry {
@@ -41,7 +41,7 @@ class UsageByAddress {
   };
 
  private:
-  const uint64_t for_all_;
+  const uint64_t total_limit_;
   std::mutex mutex_;
   uint64_t sum_ = 0;
   std::map<std::string, uint64_t> amounts_;  // contains only addresses that use something
