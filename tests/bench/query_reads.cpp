@@ -172,7 +172,9 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"owner_user_token", user_of("seq < 50000")},
          {"maybe_parent_folder_token", "IF(seq % 20 = 0, 'folder_10', NULL)"}});
   table("folder_media_files", 300'000,
-        {{"folder_token", fmt::format("CONCAT('folder_', IF(seq <= {}, 10, seq % 100000))", files_in_folder)},
+        {{"folder_token",
+          fmt::format("CONCAT('folder_', CASE WHEN seq <= {} THEN 10 WHEN seq <= {} THEN 11 ELSE seq % 100000 END)",
+                      files_in_folder, files_in_folder + 10'000)},
          {"media_file_token", "CONCAT('m_', seq * 3)"}});
   table("tags", 100'000, {{"token", "CONCAT('tag_', seq)"}, {"creator_user_token", user_of("seq < 50000")}});
   table("media_file_tags", files_tagged_long_ago,
@@ -223,6 +225,12 @@ static Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> claim
   auto job = TRY(select_pending_first_party_minimax_h3_job_for_update(transaction, FirstPartyMinimaxH3Model::Turbo));
   if (job) TRY(mark_first_party_minimax_h3_job_started(transaction, job->job_token, "worker", std::nullopt));
   return job;
+}
+// Finds the four previews of a folder of 10,000 files, which were added before nearly all other links.
+static Result<uint64_t, DatabaseError> renew_previews(const mysql::Pool& db) {
+  auto transaction = TRY(db.begin());
+  TRY(renew_folder_previews(transaction, MediaFileToken("m_30000")));
+  return 4;
 }
 static Result<uint64_t, DatabaseError> queue_length(const mysql::Pool& db) {
   return TRY(get_pending_inference_job_count(db)).pending_job_count;
@@ -292,6 +300,7 @@ static const Query queries[] = {
      [](auto& db) { return list_media_files_by_source_job(db, InferenceJobToken("jinf_10"), busiest, 100); }},
     {"folder's files", [](auto& db) { return list_folder_media_files(db, FolderToken("folder_10"), std::nullopt, 25); },
      4 * files_in_folder},
+    {"previews of a large folder", renew_previews},
     {"files without folder",
      [](auto& db) { return list_media_files_without_folder(db, busiest, std::nullopt, std::nullopt, 25); }},
     {"projects without folder",

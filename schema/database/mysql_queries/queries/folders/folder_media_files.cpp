@@ -68,13 +68,21 @@ static Result<uint64_t, DatabaseError> bulk_delete_folder_media_files(Transactor
                     files);
 }
 
-// Stores the four files that were added last as the folder's previews. Locks the folder's row, so that of two changes
-// at the same time, the second computes the previews after the first has been committed.
-static Result<void, DatabaseError> recompute_folder_last_media_files(Transactor db, const FolderToken& folder) {
+// Locks the folder until the transaction ends, so that of two changes at the same time, the second computes the
+// previews after the first has been committed. To avoid deadlocks, every change locks its folders before it does
+// anything else with them, and in the order of their tokens.
+static Result<void, DatabaseError> lock_folder(Transactor db, const FolderToken& folder) {
   TRY(db.execute("SELECT id FROM folders WHERE token = ? FOR UPDATE", folder));
+  return {};
+}
+
+// Stores the four files that were added last as the folder's previews. Lock the folder first.
+static Result<void, DatabaseError> recompute_folder_last_media_files(Transactor db, const FolderToken& folder) {
+  // Without the index and the order of the join, the database server may read the links of all newer files, or all
+  // files.
   auto newest = TRY(db.fetch_all<MediaFileToken>(R"(
-      SELECT m.token
-      FROM folder_media_files AS link
+      SELECT STRAIGHT_JOIN m.token
+      FROM folder_media_files AS link FORCE INDEX (folder_token_id)
       JOIN media_files AS m ON m.token = link.media_file_token
       WHERE link.folder_token = ? AND m.user_deleted_at IS NULL AND m.mod_deleted_at IS NULL
       ORDER BY link.id DESC
@@ -100,6 +108,7 @@ Result<std::vector<MediaFileToken>, DatabaseError> add_folder_media_files(mysql:
                                                                           const std::vector<MediaFileToken>& files) {
   auto accepted = TRY(filter_existing_media_file_tokens(transaction, files));
   if (accepted.empty()) return accepted;
+  TRY(lock_folder(transaction, folder));
   TRY(bulk_insert_folder_media_files(transaction, folder, accepted));
   TRY(recompute_folder_last_media_files(transaction, folder));
   return accepted;
@@ -107,6 +116,7 @@ Result<std::vector<MediaFileToken>, DatabaseError> add_folder_media_files(mysql:
 
 Result<uint64_t, DatabaseError> remove_folder_media_files(mysql::Transaction& transaction, const FolderToken& folder,
                                                           const std::vector<MediaFileToken>& files) {
+  TRY(lock_folder(transaction, folder));
   uint64_t removed = TRY(bulk_delete_folder_media_files(transaction, folder, files));
   TRY(recompute_folder_last_media_files(transaction, folder));
   return removed;
@@ -116,6 +126,8 @@ Result<MovedMediaFiles, DatabaseError> move_folder_media_files(mysql::Transactio
                                                                const FolderToken& source,
                                                                const FolderToken& destination,
                                                                const std::vector<MediaFileToken>& files) {
+  TRY(lock_folder(transaction, std::min(source, destination)));
+  TRY(lock_folder(transaction, std::max(source, destination)));
   MovedMediaFiles moved;
   moved.removed_from_source_count = TRY(bulk_delete_folder_media_files(transaction, source, files));
   moved.accepted = TRY(filter_existing_media_file_tokens(transaction, files));
@@ -126,12 +138,14 @@ Result<MovedMediaFiles, DatabaseError> move_folder_media_files(mysql::Transactio
 }
 
 Result<void, DatabaseError> renew_folder_previews(mysql::Transaction& transaction, const MediaFileToken& file) {
-  // Each folder stays locked until the transaction ends. The order keeps simultaneous deletions from deadlocking.
   auto folders = TRY(
       Transactor(transaction)
           .fetch_all<FolderToken>(
               "SELECT folder_token FROM folder_media_files WHERE media_file_token = ? ORDER BY folder_token", file));
-  for (const auto& folder : folders) TRY(recompute_folder_last_media_files(transaction, folder));
+  for (const auto& folder : folders) {
+    TRY(lock_folder(transaction, folder));
+    TRY(recompute_folder_last_media_files(transaction, folder));
+  }
   return {};
 }
 

@@ -2,10 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
 #include <thread>
 
 #include "schema/database/mysql_queries/queries/folders/folder_media_files.h"
 #include "schema/database/mysql_queries/queries/media_files/edit_media_file.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -211,6 +213,41 @@ TEST_F(FolderMediaFilesTest, MoveToAnotherFolder) {
   EXPECT_EQ(listed(from) + previews(from), "");
   EXPECT_EQ(listed(to), "c b a ");
   EXPECT_EQ(previews(to), "a c b");
+}
+
+TEST_F(FolderMediaFilesTest, ChangesLockTheirFoldersFirstAndInTheOrderOfTheTokens) {
+  auto parent = folder("parent");
+  FolderToken a("folder_a"), b("folder_b");
+  for (const auto& token : {b, a})
+    db.insert("folders", {{"token", token}, {"owner_user_token", ann}, {"maybe_parent_folder_token", parent}});
+  auto file_in_both = file("in_both");
+  for (const auto& token : {a, b}) add_files(token, {file_in_both});
+  const std::vector<FolderToken> folders = {b, a};
+  const std::vector<MediaFileToken> files = {file_in_both, file("other")};
+
+  using Transaction = mysql::Transaction;
+  const std::pair<std::string_view, std::function<void(Transaction&)>> changes[] = {
+      {"adding subfolders", [&](Transaction& t) { must(add_subfolders(t, parent, ann, folders)); }},
+      {"removing subfolders", [&](Transaction& t) { must(bulk_clear_parent_folder(t, parent, ann, folders)); }},
+      {"adding files", [&](Transaction& t) { must(add_folder_media_files(t, a, files)); }},
+      {"moving files", [&](Transaction& t) { must(move_folder_media_files(t, b, a, files)); }},
+      {"removing files", [&](Transaction& t) { must(remove_folder_media_files(t, a, files)); }},
+      {"deleting a file", [&](Transaction& t) { must(renew_folder_previews(t, file_in_both)); }},
+  };
+  for (const auto& [name, change] : changes) {
+    SCOPED_TRACE(name);
+    auto first = must(db.pool().begin());
+    must(Transactor(first).execute("SELECT id FROM folders WHERE token = 'folder_a' FOR UPDATE"));
+    auto second = std::async(std::launch::async, [&] {
+      auto transaction = must(db.pool().begin());
+      change(transaction);
+    });
+    wait_for_blocked_statement(db);
+    for (auto locked : {"folders WHERE token = 'folder_b'", "folder_media_files"})
+      EXPECT_TRUE(Transactor(first).execute(fmt::format("SELECT id FROM {} FOR UPDATE NOWAIT", locked))) << locked;
+    must(first.rollback());
+    second.get();  // throws if the change failed
+  }
 }
 
 TEST_F(FolderMediaFilesTest, ListsAreSortedByTheAgeOfTheFile) {

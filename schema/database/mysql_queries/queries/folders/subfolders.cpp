@@ -46,16 +46,19 @@ Result<std::optional<std::vector<FolderToken>>, DatabaseError> add_subfolders(my
     return folder == stored_parent->token || std::ranges::find(ancestors, folder) != ancestors.end();
   });
   sort_like(folders, accepted);
-  TRY(execute_in(db, "UPDATE folders SET maybe_parent_folder_token = ? WHERE token IN ({})", {stored_parent->token},
-                 accepted));
+  // The index makes this lock the folders in the order of their tokens, like all other changes. Otherwise, it could
+  // deadlock with the deletion of a file, which locks all folders that contain the file.
+  TRY(execute_in(db, "UPDATE folders FORCE INDEX (token) SET maybe_parent_folder_token = ? WHERE token IN ({})",
+                 {stored_parent->token}, accepted));
   return accepted;
 }
 
 Result<uint64_t, DatabaseError> bulk_clear_parent_folder(Transactor db, const FolderToken& parent,
                                                          const UserToken& owner,
                                                          const std::vector<FolderToken>& folders) {
+  // The index is forced for the same reason as above.
   return execute_in(db, R"(
-      UPDATE folders
+      UPDATE folders FORCE INDEX (token)
       SET maybe_parent_folder_token = NULL
       WHERE maybe_parent_folder_token = ? AND owner_user_token = ? AND maybe_deleted_at IS NULL AND token IN ({}))",
                     {parent, owner}, folders);

@@ -39,8 +39,10 @@ Result<BulkRemoveSubfoldersSuccessResponse, CommonWebError> bulk_remove_subfolde
                                                                                    BulkSubfoldersRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(refuse_too_many(request.subfolder_tokens.size(), "subfolders"));
-  auto removed =
-      mysql_queries::bulk_clear_parent_folder(call.server.mysql, parent, user.user_token, request.subfolder_tokens);
+  // One statement needs no transaction, but a transaction is run again after a deadlock.
+  auto removed = call.server.mysql.transaction([&](mysql::Transaction& transaction) {
+    return mysql_queries::bulk_clear_parent_folder(transaction, parent, user.user_token, request.subfolder_tokens);
+  });
   auto count = TRY(log_failure(LogLevel::Warn, "bulk_clear_parent_folder failed", std::move(removed)));
   return BulkRemoveSubfoldersSuccessResponse{.removed_count = count};
 }
