@@ -23,8 +23,8 @@ Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call);
 using mysql_queries::RolePermissions;
 Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, bool RolePermissions::*permission,
                                                              std::string_view refusal);
-// Returns nullopt for anonymous callers, and doesn't reject banned users. Use this in endpoints that anyone may call, but
-// that return more to users who are logged in.
+// Returns nullopt for anonymous callers, and doesn't reject banned users. Use this in endpoints that anyone may call,
+// but that return more to users who are logged in.
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call);
 Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_extended(const Call& call);
 
