@@ -64,7 +64,12 @@ static void allow_all_descriptors() {
 }
 
 Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings) {
-  if (settings.with_dotenv) load_plain_dotenv();
+  if (settings.with_dotenv) {
+    auto loaded = load_plain_dotenv();
+    bool is_surely_development =
+        read_variable("SERVER_ENVIRONMENT") && read_server_environment() == ServerEnvironment::Development;
+    if (settings.rejects_bad_dotenv && !is_surely_development) TRY(std::move(loaded));
+  }
   auto environment = load_configuration(settings);
   easyenv::init_env_logger(std::string(settings.log_filter));  // only now, because the files may set LOG_FILTER
 

@@ -83,11 +83,15 @@ std::optional<std::filesystem::path> find_upwards(std::string_view name,
   return std::nullopt;
 }
 
-Result<void> load_dotenv_found_upwards(std::string_view file_name) {
-  auto file = find_upwards(file_name, [](const auto& path) {
+std::optional<std::filesystem::path> find_file_upwards(std::string_view name) {
+  return find_upwards(name, [](const auto& path) {
     std::error_code error;
     return std::filesystem::is_regular_file(path, error);
   });
+}
+
+Result<void> load_dotenv_found_upwards(std::string_view file_name) {
+  auto file = find_file_upwards(file_name);
   if (!file) return fail(fmt::format("no file {} found in the current directory or above it", file_name));
   return load_dotenv(*file);
 }

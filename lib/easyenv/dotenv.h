@@ -11,9 +11,11 @@
 // Sets the variables of the file. Stops with an error at a line that it can't read; the variables above that line stay
 // set.
 Result<void> load_dotenv(const std::filesystem::path& file);
-// Loads the first regular file of this name in the working directory or one of its parents.
+// Loads the file that find_file_upwards() returns.
 Result<void> load_dotenv_found_upwards(std::string_view file_name);
 
+// Returns the first regular file of this name in the working directory or one of its parents.
+std::optional<std::filesystem::path> find_file_upwards(std::string_view name);
 std::optional<std::filesystem::path> find_upwards(std::string_view name,
                                                   const std::function<bool(const std::filesystem::path&)>& is_wanted);
 

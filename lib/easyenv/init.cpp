@@ -13,14 +13,18 @@ std::string InitError::display() const {
   return "InitError::NoConfigFileFoundError";
 }
 
-void load_plain_dotenv() {
-  if (auto loaded = load_dotenv_found_upwards(".env")) fmt::print("dotenv configs initialized\n");
+Result<void> load_plain_dotenv() {
+  constexpr std::string_view name = ".env";
+  auto loaded = load_dotenv_found_upwards(name);
+  if (loaded) fmt::print("dotenv configs initialized\n");
   else fmt::print("Could not initialize dotenv: {}\n", debug(loaded.error().message()));
   std::fflush(stdout);
+  if (!find_file_upwards(name)) return {};  // a missing file is no error
+  return loaded;
 }
 
 void init_all_with_default_logging(std::optional<std::string> default_filter) {
-  load_plain_dotenv();
+  (void)load_plain_dotenv();
   easyenv::init_env_logger(std::move(default_filter));
 }
 

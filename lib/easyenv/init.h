@@ -11,8 +11,9 @@ struct InitError {
   std::string display() const;
 };
 
-// Loads the first file ".env" in the working directory or one of its parents, if there is one.
-void load_plain_dotenv();
+// Loads the first file ".env" in the working directory or one of its parents, and prints whether that worked. Fails if
+// the file exists but can't be read to its end.
+Result<void> load_plain_dotenv();
 // Calls load_plain_dotenv(), then sets up logging. A LOG_FILTER in a file that is loaded later has no effect.
 void init_all_with_default_logging(std::optional<std::string> default_filter = std::nullopt);
 

@@ -2,8 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <thread>
 
+#include "lib/files/scoped_temp_dir.h"
 #include "lib/files/temporary_file.h"
 #include "lib/http_client/http_client.h"
 #include "lib/time/time.h"
@@ -223,5 +225,27 @@ TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
     EXPECT_EQ(ended.status(), "exit status: 1") << c.name;
     EXPECT_THAT(ended.error_output, HasSubstr(c.message));
     EXPECT_THAT(ended.error_output, testing::Not(HasSubstr("hush")));
+  }
+}
+
+// The working directory contains no other settings, so each start ends with an error.
+TEST(ServerStart, RejectsADotenvFileWithAMistakeUnlessThisIsDevelopment) {
+  constexpr std::string_view good = "A=1\n", bad = "A=1\nmistake\nSERVER_ENVIRONMENT=production\n";
+  constexpr std::string_view rejected = "/.env, line 2: the '=' is missing", accepted = "COOKIE_SIGNING_SECRET";
+  const struct {
+    std::string_view environment, file, message;
+  } cases[] = {
+      {"SERVER_ENVIRONMENT=production", good, accepted}, {"SERVER_ENVIRONMENT=production", bad, rejected},
+      {"-uSERVER_ENVIRONMENT", good, accepted},          {"-uSERVER_ENVIRONMENT", bad, rejected},
+      {"SERVER_ENVIRONMENT=development", bad, accepted},
+  };
+  auto program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("lumora_web");
+  auto folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("server"));
+  for (const auto& c : cases) {
+    SCOPED_TRACE(fmt::format("{}, {}", c.environment, c.file));
+    std::ofstream(folder.path() / ".env") << c.file;
+    auto ended = must(process::run({.arguments = {"env", "-C", folder.path(), std::string(c.environment), program}}));
+    EXPECT_EQ(ended.status(), "exit status: 1");
+    EXPECT_THAT(ended.error_output, HasSubstr(c.message));
   }
 }
