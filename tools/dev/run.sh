@@ -26,10 +26,24 @@ list_failures() {
   ' "$1"
 }
 
+# dev_exec COMMAND...: first builds the programs that the command names, such as build/lib_tests. Leaves standard output
+# to the command.
 dev_exec() {
-  need_packages "${SERVICE_PACKAGES[@]}"
+  need_packages "${BUILD_PACKAGES[@]}" "${SERVICE_PACKAGES[@]}"
+  alone "$BUILD" configure >&2
+  local word programs=()
+  for word; do
+    word=${word#"$PWD/"}
+    word=${word#./}
+    [[ $word != "$BUILD"/* ]] || ! is_target "${word#"$BUILD"/}" || programs+=("${word#"$BUILD"/}")
+  done
+  build migrate_database "${programs[@]}" >&2
   begin_throw_away_run
   "$@"
+}
+
+is_target() {
+  ninja -C "$BUILD" -t query "$1" &>/dev/null
 }
 
 begin_throw_away_run() {
@@ -81,8 +95,8 @@ dev_run() {
 start_thumbnail_worker() {
   local address
   address=127.0.0.1:$(free_port)
-  HTTP_BIND_ADDRESS=$address SERVER_ENVIRONMENT=${SERVER_ENVIRONMENT:-development} \
-    VIDEO_THUMBNAIL_TEMP_DIR=$LOCAL_SERVICES_DIR/thumbnails start_program thumbnail_sweep_job "$address"
+  HTTP_BIND_ADDRESS=$address VIDEO_THUMBNAIL_TEMP_DIR=$LOCAL_SERVICES_DIR/thumbnails \
+    start_program thumbnail_sweep_job "$address"
 }
 
 # Shows new requests, warnings and errors on the terminal, except warnings about settings that are not set.
@@ -112,8 +126,11 @@ start_providers() {
   has_key THUMBNAIL_GENERATOR_API_URL || export THUMBNAIL_GENERATOR_API_URL= # thumbnail_sweep_job creates the previews
 }
 
+# has_key NAME: succeeds if the server will use the developer's own value. The file of secrets can't replace a value that
+# lumora-web.development.env sets.
 has_key() {
-  [[ -n ${!1:-} ]] || grep -qs "^$1=" configs/lumora_web/lumora-web.development-secrets.env
+  local file=configs/lumora_web/lumora-web.development
+  [[ -n ${!1:-} ]] || { ! grep -q "^$1=" "$file.env" && grep -qs "^$1=" "$file-secrets.env"; }
 }
 
 # Runs all benchmarks, measures one path of the server, or runs one of the programs in tests/bench.
@@ -168,7 +185,7 @@ migrate() {
 
 # start_server ADDRESS: starts the server and waits until it listens there.
 start_server() {
-  export BIND_ADDRESS=$1
+  export BIND_ADDRESS=$1 SERVER_ENVIRONMENT=${SERVER_ENVIRONMENT:-development}
   ! answers "$BIND_ADDRESS" || die "Another program already listens at $BIND_ADDRESS. Set BIND_ADDRESS=HOST:PORT to choose another address"
   start_program lumora_web "$BIND_ADDRESS"
   server=$!

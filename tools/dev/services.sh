@@ -67,8 +67,10 @@ prepare_mariadb() {
   if [[ ! -d $empty ]]; then
     # Uses relative paths, because mariadb-install-db can't handle paths with blanks.
     new=$(mktemp -d ./.cache/new.XXXXXX)
-    # --force makes it work on a machine that can't resolve its own host name.
-    mariadb-install-db --defaults-file=./tools/dev/mariadb.cnf --datadir="$new" --user="$(id -un)" --skip-test-db --force \
+    # --force makes it work on a machine that can't resolve its own host name. The server that it starts deletes all
+    # temporary tables in TMPDIR, so those of simultaneous runs must not share that folder.
+    TMPDIR=$LOCAL_SERVICES_DIR mariadb-install-db --defaults-file=./tools/dev/mariadb.cnf --datadir="$new" \
+      --user="$(id -un)" --skip-test-db --force \
       --auth-root-authentication-method=socket --auth-root-socket-user="$(id -un)" \
       --extra-file=./tools/dev/mariadb.sql >"$data.log" 2>&1 || die "Could not set up an empty database: $(<"$data.log")"
     mv -T "$new" "$empty" 2>/dev/null || rm -rf "$new"
