@@ -52,7 +52,7 @@ struct ClientRequest {
   int redirects = 10;
   uint64_t largest_body = 1ull << 30;
   // The body of an unsuccessful response is cut off at this size, because such bodies end up in logs, alerts and
-  // database rows.
+  // database rows. The rest is not read.
   size_t largest_error_body = 64 << 10;
   // The body of a successful response is written to this file. Any other body is still in ClientResponse::body.
   std::optional<std::filesystem::path> into_file = {};

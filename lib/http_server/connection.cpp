@@ -36,10 +36,12 @@ void Connection::serve() {
     if (served % fair_share == 0) runtime::sleep_for({});  // yields, so that a busy client doesn't block the others
 }
 
-// Reads what has arrived. Returns the number of bytes, 0 if the client has disconnected, or nullopt if nothing has
-// arrived yet.
+// Reads what has arrived. Returns the number of bytes, 0 if the client has disconnected, or nullopt if the caller must
+// wait for the socket before the next call.
 std::optional<size_t> Connection::receive_into(char* into, size_t room) {
-  if (!std::exchange(may_have_more_, true)) return std::nullopt;  // the caller waits before the next call
+  // The last read didn't fill its buffer, so it took everything that had arrived. This saves a system call that would
+  // only confirm that.
+  if (!std::exchange(may_have_more_, true)) return std::nullopt;
   constexpr size_t most_without_pause = 256 * 1024;
   if (received_since_pause_ > most_without_pause) {
     received_since_pause_ = 0;
@@ -62,8 +64,9 @@ std::optional<size_t> Connection::receive() {
 // Returns false if no more requests will come. Uses little memory while waiting, because most connections are idle most
 // of the time.
 bool Connection::wait_for_request() {
-  // Even when the server is stopping, a connection stays open for `likely_pause` after each response, because a busy
-  // client may already have sent its next request.
+  // When the server stops, a connection whose last response came before that is still open, and a busy client may
+  // already have sent its next request. So the connection stays open until `likely_pause` after that response. Later
+  // responses close their connections.
   constexpr auto likely_pause = std::chrono::milliseconds(100), busy = std::chrono::milliseconds(1000);
   auto start = Clock::now(), deadline = start + service_.settings.keep_alive, soon = start + busy;
   while (buffer_.empty()) {

@@ -154,8 +154,8 @@ class FormReader {
     }
   }
 
-  // Returns nullopt for a part without a name. Doesn't remove the empty line from the buffer, because it is the
-  // beginning of the next delimiter if the part has no content.
+  // Returns nullopt for a part without a name. Leaves the empty line in the buffer, because it may be the beginning of
+  // the next delimiter if the part is skipped and has no content.
   Result<std::optional<FormPart>, BodyError> read_head() {
     size_t end = TRY(receive_head());
     FormPart part;

@@ -1,6 +1,6 @@
 #pragma once
-// Counts, per client address, the bytes of request bodies and responses that are kept in memory while the client sends
-// or receives the rest, or while the request waits for a permit.
+// Counts, per client address, the bytes of request bodies and responses that are in memory. A body counts until its
+// request ends, and a response while the client is still receiving it.
 #include <optional>
 
 #include "lib/runtime/usage_by_address.h"

@@ -41,6 +41,10 @@ Result<void, ReadError> read_into(std::string_view text, const Type& type, void*
 
 // ---- errors ----
 
+// Usually, at_cursor() is for a wrong character that the cursor has already passed, and at_next() for one that peek()
+// has only looked at. fail() is for valid JSON that doesn't fit its type. Such an error has no position until placed()
+// sets it to the current one, at the latest after the surrounding list or object.
+
 bool Reader::fail(std::string message) {
   error_ = std::move(message);
   error_placed_ = false;

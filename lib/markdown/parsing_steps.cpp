@@ -4,6 +4,9 @@
 
 namespace {
 
+// The factors in this file are nanoseconds, rounded up. They were measured by timing the parser with texts that are
+// made to be slow, such as those in markdown_test.cpp.
+
 // The parser keeps several records per bracket, entity and list level, so this limits its memory, too.
 constexpr uint64_t steps_of_a_mark = 200;
 

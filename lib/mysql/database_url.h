@@ -5,11 +5,12 @@
 
 namespace mysql {
 
-// Each mode requires more than the previous one.
+// Each mode requires more than the previous one. If there is an `ssl_ca`, Preferred and Required also verify that the
+// certificate is from one of its authorities.
 enum class SslMode : uint8_t {
   Disabled,
   Preferred,       // TLS if the server supports it
-  Required,        // TLS with any certificate
+  Required,        // TLS, with any certificate unless there is an `ssl_ca`
   VerifyCa,        // a certificate from a trusted authority
   VerifyIdentity,  // a certificate from a trusted authority for the URL's host
 };

@@ -27,7 +27,8 @@ struct Command {
   std::vector<std::string> arguments;  // the first one is the program, which is searched for in PATH
   std::chrono::milliseconds timeout = std::chrono::minutes(5);  // the program is killed after this time
   size_t largest_output = 16 << 20;  // bytes per output; only the end of a longer one is kept
-  // Called 40 times per second while the program runs. If it returns false, the program is killed.
+  // Called 40 times per second while the program runs, and more often while it writes output. If it returns false, the
+  // program is killed.
   std::function<bool(const Usage&)> may_go_on = {};
   Limits limits = {};
 };

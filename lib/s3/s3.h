@@ -20,7 +20,8 @@ struct Bucket {
 // Checks the endpoint and sets `name_in_host`. For Google Cloud Storage the bucket's name is in the host, and for all
 // others in the path.
 Result<Bucket> configure(Bucket bucket);
-// Returns Amazon's endpoint for a region such as "eu-west-1". Set `name_in_host` for it.
+// Returns Amazon's endpoint for a region such as "eu-west-1". Set `name_in_host` for it, and don't call configure(),
+// which would reset that.
 Result<std::string> amazon_endpoint(std::string_view region);
 
 using Contents = std::variant<std::string, std::filesystem::path>;  // bytes, or a file that contains them

@@ -16,7 +16,8 @@ struct CookieSettings {
   // Returns nullopt for any other host.
   std::optional<std::string> site_domain_of(std::string_view host) const;
 
-  // Returns a cookie for the whole site to which the request's host belongs. Scripts can't read it, other sites can't
-  // send it along, and it lasts for twenty years.
+  // Returns a cookie for the whole site to which the request's host belongs. Scripts can't read it, and it lasts for
+  // twenty years. Other sites can't send it along, except when the user follows a link (SameSite=Lax). So a GET request
+  // must never do harm.
   http::Cookie permanent_cookie(std::string name, std::string value, const http::Headers& request) const;
 };

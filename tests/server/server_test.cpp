@@ -101,7 +101,8 @@ TEST_F(ServerTest, AppliesEveryMiddleware) {
   server.ask_to_stop();
   EXPECT_EQ(server.wait(), 0);
 
-  // The last metrics are sent before the server exits. They are per route, and count only requests that reached one.
+  // The last metrics are sent before the server exits. They are per route, and also count requests that matched none,
+  // but not those that a filter stopped.
   auto sent = metrics.requests();
   ASSERT_FALSE(sent.empty());
   std::string counted;

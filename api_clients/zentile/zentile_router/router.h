@@ -53,8 +53,7 @@ class GenerationRequest {
   std::string debug() const;  // for logs that staff read: without keys and cookies
 
   // Checks whether the order can be sent, as far as that is possible without any network request. Call this before you
-  // charge the user: if the order fails later, the refund consists of credits that last longer than those that were
-  // spent.
+  // charge the user, because a refund may not return everything: monthly credits are lost if their month is over.
   RouterResult<void> check(const DraftContext& context) const;
 
   // These two wait for the provider and never retry, so hold no database connection while you call them.

@@ -1,5 +1,6 @@
 #pragma once
-// Reads the tool's settings from its environment and from a secrets file. The values are never logged.
+// Reads the tool's settings from its environment and from a secrets file. Their values are never logged, except for the
+// URLs of databases, without user and password.
 #include <filesystem>
 
 #include "lib/mysql/mysql.h"

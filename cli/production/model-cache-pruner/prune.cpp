@@ -40,7 +40,8 @@ static std::vector<fs::path> find_model_files(const fs::path& root) {
   return found;
 }
 
-// Keeps only one of several files with the same access time, so that a file and a link to it count as one.
+// Returns the files by access time. If several have the same time, returns only one of them, so that a file and a link
+// to it count as one. The others are skipped, not deleted.
 static std::map<AccessTime, fs::path> file_metadata_map(const std::vector<fs::path>& files) {
   std::map<AccessTime, fs::path> by_time;
   for (const auto& file : files) {

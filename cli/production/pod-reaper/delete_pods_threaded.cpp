@@ -14,8 +14,8 @@ static void delete_pod_thread(const PodStore& store, std::chrono::milliseconds p
   for (size_t short_batches = 0;;) {
     auto batch = store.grab_batch(batch_size);
     if (batch.empty()) return;
-    // Limits the number of rounds, because a pod that is recreated under its old name would otherwise be deleted
-    // forever.
+    // Limits the number of rounds. Otherwise, this loop would never end, because the store also returns names that were
+    // tried before.
     if (batch.size() < batch_size || !store.has_untried_names()) ++short_batches;
     if (short_batches > most_short_batches) return log_error("Failure to make progress.");
 

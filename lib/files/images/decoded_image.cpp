@@ -33,8 +33,9 @@ Result<Image> look_at(const std::filesystem::path& file) {
 std::unexpected<Error> too_large() { return fail("the image is too large"); }
 
 // Sends a question for which the decoder has to decode the whole image. Fails if that needs more memory than is left in
-// the budget. Afterwards the memory is free again, so the budget shrinks by less than that, but it does shrink, because
-// the time for many images adds up.
+// the budget. Afterwards the memory is free again, but the budget still shrinks, because the time for many images adds
+// up. An image that must be converted costs all of its memory. Others cost at most `cost_of_a_pixel` per pixel. Each
+// costs at least `least_cost`.
 Result<ImageSize> decode(std::vector<std::string> question, std::filesystem::path file, DecodingBudget& budget) {
   constexpr uint64_t least_cost = 28 << 20;  // even for a tiny image, programs are started and a file may be stored
   constexpr uint64_t cost_of_a_pixel = 3, cost_of_a_converted_pixel = 12;

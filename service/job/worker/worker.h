@@ -23,8 +23,9 @@
 // The differences between the workers.
 struct WorkerProfile {
   std::string_view folder;  // contains the worker's sources; its last part is the worker's name
-  // Only set for the older workers, which read their settings from this one file and don't need SERVER_ENVIRONMENT. The
-  // others read the files that bootstrap() finds in the folder's config/.
+  // Only set for the older workers, which read their settings from `.env` and this file, and don't need
+  // SERVER_ENVIRONMENT. The others read the files that bootstrap() finds in the working directory, its config/ and the
+  // folder's config/.
   std::string_view settings_file = {};
   std::string_view hostname_line = "Obtaining hostname...";  // only logged by the older workers
   bool with_dotenv = false;

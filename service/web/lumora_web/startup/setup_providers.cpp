@@ -16,8 +16,9 @@ static Result<void> setup_fal(ServerState& state) {
   constexpr auto keys_setting = "FAL_WEBHOOK_KEYS_URL";
   auto keys_url = get_env_string_optional(keys_setting);
   if (state.server_environment == ServerEnvironment::Production) keys_url = TRY(get_env_string_required(keys_setting));
-  // Without keys, the server would reject every result, although it was paid for. Therefore, this clears the webhook
-  // URL, which makes all orders fail.
+  // Without keys, the server rejects every result, although it was paid for. Therefore, an empty setting clears the
+  // webhook URL, which makes all orders fail. If the setting is missing, which only development allows, orders are sent
+  // anyway.
   if (keys_url == "") state.fal.webhook_url = "";
   state.fal_webhook_keys = FalWebhookKeys(keys_url);
   return {};

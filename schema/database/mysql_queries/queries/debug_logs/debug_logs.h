@@ -12,9 +12,9 @@ struct DebugLog {
   DebugLogType debug_log_type;
   std::optional<DebugLogLevel> maybe_log_level;
   std::optional<UserToken> maybe_creator_user_token;
-  std::optional<std::string> maybe_ip_address;  // truncated to fit its column, like the URL
-  std::optional<std::string> maybe_url;
-  std::string message;  // truncated to 64 KiB
+  std::optional<std::string> maybe_ip_address;  // truncated to 40 characters
+  std::optional<std::string> maybe_url;         // truncated to fit its column
+  std::string message;                          // truncated to 64 KiB
 };
 Result<void, DatabaseError> insert_debug_log(Transactor db, const DebugLog& entry);
 

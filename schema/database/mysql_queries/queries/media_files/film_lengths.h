@@ -16,8 +16,8 @@ struct FilmLength {
 Result<std::vector<FilmLength>, DatabaseError> batch_get_film_lengths(Transactor db,
                                                                       const std::vector<MediaFileToken>& tokens);
 
-// Stores the length of an older video, which was not measured when it was stored. Does nothing if the file's contents
-// have been replaced since.
+// Stores the length of a video that has no measured length yet. Does nothing if the file's contents have been replaced
+// since.
 Result<void, DatabaseError> store_film_length(Transactor db, const FilmLength& film);
 
 }  // namespace mysql_queries

@@ -116,7 +116,8 @@ struct ListedModelWeight {
   uint64_t weight_id;  // for cursors
   Flattened<RetrievedModelWeight> weight;
 };
-// Returns a page by id. The order of the rows is the same on all pages, even with a reversed cursor.
+// Returns a page by id. The order of the rows is the same on all pages, even with a reversed cursor. But if
+// `cursor_is_reversed` is set without a cursor, the rows of the first page are in reverse order.
 Result<std::vector<ListedModelWeight>, DatabaseError> list_available_weights(Transactor db,
                                                                              const ModelWeightFilter& filter,
                                                                              const KeysetPage& page);

@@ -44,7 +44,8 @@ static uint64_t most_items(std::string_view key) {
       // Clients request everything that they show or wait for at once. The list is part of the URL, whose length is
       // limited.
       {"tokens", any},
-      // Users move and tag whole selections. The endpoints have their own limits, which count each thing once.
+      // Users move and tag whole selections. The endpoints have their own limits. Those that assign tags count each
+      // file once.
       {"media_file_tokens", any},
       {"subfolder_tokens", any},
       // Five times the endpoints' own limit, which counts each tag once.

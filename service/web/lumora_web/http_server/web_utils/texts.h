@@ -9,7 +9,8 @@
 // left.
 std::optional<std::string> title_to_url_slug(std::string_view title);
 
-// Returns whether the text contains Chinese, Japanese or Korean script.
+// Returns whether the text contains Chinese, Japanese or Korean script. Fewer of these characters fit into a prompt, so
+// prompts that contain them have another limit, which only the provider checks.
 bool text_contains_cjk(std::string_view text);
 
 // Replaces the internal names of models by their public names.

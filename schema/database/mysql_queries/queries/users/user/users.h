@@ -156,7 +156,7 @@ struct UserForList {
 // Lists all accounts, including deleted ones.
 Result<std::vector<UserForList>, DatabaseError> list_users(Transactor db);
 
-// ---- Changing accounts (an account that doesn't exist is not an error) ----
+// ---- Changing accounts (unless a comment says otherwise, a missing account is not an error) ----
 
 struct EmailAlreadyInUse {};
 struct UpdateEmailError {
@@ -197,7 +197,8 @@ Result<void, DatabaseError> set_user_ban_status(Transactor db, const UserToken& 
                                                 std::string_view mod_notes, const UserToken& moderator);
 Result<void, DatabaseError> set_user_role(Transactor db, const UserToken& user, std::string_view role_slug);
 
-// Returns the stored feature flags and locks the user's row until the transaction ends.
+// Returns the stored feature flags and locks the user's row until the transaction ends. Returns an error if the account
+// doesn't exist.
 Result<std::optional<std::string>, DatabaseError> lock_user_feature_flags(mysql::Transaction& transaction,
                                                                           const UserToken& user);
 struct UserFeatureFlagsChange {

@@ -100,7 +100,7 @@ Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptIm
                              mysql_queries::get_inference_job_status(call.server.mysql, token)));
   if (!job) return fail(CommonWebError::NotFound);
   if (job->status == JobStatusPlus::CompleteSuccess) return simple_json_success();
-  runtime::ignore_disconnect();  // the user has paid for the images
+  runtime::ignore_disconnect();  // the client may disconnect without waiting for the response to its report
 
   auto stored = store_images(call.server, *job, std::move(request.images).value_or(std::vector<std::string>{}));
   if (!stored) {

@@ -1,14 +1,15 @@
 #pragma once
 // Some models also charge for the length of their reference videos. What an uploader says about a file isn't trusted
-// for that, so each video is measured when it is stored. Only older files have no measured length yet. They are fetched
-// and measured for the first order that uses them, but only if that order can be paid.
+// for that, so each video is measured when it is stored. Older files, and videos for which that failed, have no length
+// yet. They are fetched and measured for each order that uses them, until that succeeds, but only if the order can be
+// paid.
 #include "lib/files/temporary_file.h"
 #include "schema/database/mysql_queries/queries/media_files/film_lengths.h"
 #include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 
 inline constexpr size_t most_reference_videos = 10;  // the most that any model accepts
 
-// One entry per token, even if a token is repeated.
+// One entry per token. A repeated token has an entry for each repetition, and all of them are billed.
 using ReferenceVideos = std::vector<mysql_queries::FilmLength>;
 Result<ReferenceVideos, CommonWebError> find_reference_videos(Transactor db, const MediaFileTokens& tokens);
 // The same for an order, which uses the files at these URLs. A stored length is ignored if the file has been replaced
