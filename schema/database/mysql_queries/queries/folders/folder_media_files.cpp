@@ -76,18 +76,22 @@ static Result<void, DatabaseError> lock_folder(Transactor db, const FolderToken&
   return {};
 }
 
-// Stores the four files that were added last as the folder's previews. Lock the folder first.
-static Result<void, DatabaseError> recompute_folder_last_media_files(Transactor db, const FolderToken& folder) {
+static constexpr uint64_t any_link = std::numeric_limits<uint64_t>::max();
+
+// Stores the four files that were added last as the folder's previews. Lock the folder first. If you know that all
+// newer links belong to deleted files, pass the id of the newest link to look at.
+static Result<void, DatabaseError> recompute_folder_last_media_files(Transactor db, const FolderToken& folder,
+                                                                     uint64_t newest_link = any_link) {
   // Without the index and the order of the join, the database server may read the links of all newer files, or all
   // files.
   auto newest = TRY(db.fetch_all<MediaFileToken>(R"(
       SELECT STRAIGHT_JOIN m.token
       FROM folder_media_files AS link FORCE INDEX (folder_token_id)
       JOIN media_files AS m ON m.token = link.media_file_token
-      WHERE link.folder_token = ? AND m.user_deleted_at IS NULL AND m.mod_deleted_at IS NULL
+      WHERE link.folder_token = ? AND link.id <= ? AND m.user_deleted_at IS NULL AND m.mod_deleted_at IS NULL
       ORDER BY link.id DESC
       LIMIT 4)",
-                                                 folder));
+                                                 folder, newest_link));
   mysql::Parameters values(newest.begin(), newest.end());
   values.resize(4, std::nullopt);
   values.emplace_back(folder);
@@ -137,14 +141,30 @@ Result<MovedMediaFiles, DatabaseError> move_folder_media_files(mysql::Transactio
   return moved;
 }
 
+struct ChangedLink {
+  uint64_t id;
+  std::optional<uint64_t> maybe_first_preview_id;
+};
+
 Result<void, DatabaseError> renew_folder_previews(mysql::Transaction& transaction, const MediaFileToken& file) {
-  auto folders = TRY(
-      Transactor(transaction)
-          .fetch_all<FolderToken>(
-              "SELECT folder_token FROM folder_media_files WHERE media_file_token = ? ORDER BY folder_token", file));
+  Transactor db(transaction);
+  auto folders = TRY(db.fetch_all<FolderToken>(
+      "SELECT folder_token FROM folder_media_files WHERE media_file_token = ? ORDER BY folder_token", file));
   for (const auto& folder : folders) {
-    TRY(lock_folder(transaction, folder));
-    TRY(recompute_folder_last_media_files(transaction, folder));
+    TRY(lock_folder(db, folder));
+    // All files that were added after the first preview are deleted, except perhaps this one. Skipping them matters
+    // when a user deletes thousands of files one after the other.
+    auto link = TRY(db.fetch_optional<ChangedLink>(R"(
+        SELECT link.id, first.id AS maybe_first_preview_id
+        FROM folder_media_files AS link
+        JOIN folders ON folders.token = link.folder_token
+        LEFT JOIN folder_media_files AS first
+          ON first.folder_token = folders.token AND first.media_file_token = folders.maybe_last_media_file_token_1
+        WHERE link.folder_token = ? AND link.media_file_token = ?)",
+                                                   folder, file));
+    if (!link) continue;  // the file has just been removed from the folder
+    TRY(recompute_folder_last_media_files(db, folder,
+                                          std::max(link->id, link->maybe_first_preview_id.value_or(any_link))));
   }
   return {};
 }

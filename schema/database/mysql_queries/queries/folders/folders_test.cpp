@@ -191,6 +191,8 @@ TEST_F(FolderMediaFilesTest, PreviewsLeaveOutDeletedFiles) {
       {"restored by its owner", [&] { return undelete_media_file_as_user(db.pool(), e); }, "e d c b, e a"},
       {"deleted by staff", [&] { return delete_media_file_as_mod(db.pool(), e, ben); }, "d c b a, a"},
       {"restored by staff", [&] { return undelete_media_file_as_mod(db.pool(), e, ben); }, "e d c b, e a"},
+      {"an older one deleted", [&] { return delete_media_file_as_user(db.pool(), a); }, "e d c b, e"},
+      {"an older one restored", [&] { return undelete_media_file_as_user(db.pool(), a); }, "e d c b, e a"},
   };
   for (const auto& step : steps) {
     must(step.make());
