@@ -9,16 +9,15 @@ JobLoop::JobLoop(const CommonEnv& env, JobLoopProfile profile)
     : env_(env), profile_(std::move(profile)), idle_logger_(env.no_op_logger_interval) {}
 
 bool JobLoop::may_go_on(const StopFlag& stop_flag) const {
-  if (stop_flag.is_set()) {
-    log_warn("Job runner main loop is shut down.");
-    return false;
-  }
   std::error_code ignored;
-  while (profile_.pause_file && std::filesystem::is_regular_file(*profile_.pause_file, ignored)) {
+  while (!stop_flag.is_set() && profile_.pause_file &&
+         std::filesystem::is_regular_file(*profile_.pause_file, ignored)) {
     log_warn("Pause file exists. Pausing until deleted: {}", quoted_text(profile_.pause_file->string()));
-    runtime::sleep_for(30s);
+    stop_flag.pause(30s);
   }
-  return true;
+  if (!stop_flag.is_set()) return true;
+  log_warn("Job runner main loop is shut down.");
+  return false;
 }
 
 // Returns false for every Nth pick, so that jobs with a low priority get their turn, too.

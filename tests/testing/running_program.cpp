@@ -65,11 +65,6 @@ int RunningProgram::stop() {
   return wait();
 }
 
-void RunningProgram::kill() {
-  if (process_ > 0) ::kill(process_, SIGKILL);
-  wait();
-}
-
 std::string RunningProgram::log() const { return must(filesys::file_read_bytes(log_file_.path())); }
 
 bool RunningProgram::wait_for_log(std::string_view text) const {

@@ -22,7 +22,6 @@ class RunningProgram {
   void ask_to_stop() const;  // sends SIGTERM, like a container's host
   int wait();                // returns the exit code
   int stop();                // asks it to stop and waits
-  void kill();               // for a program that doesn't stop
   std::string log() const;   // everything that it has written
   // Waits until the log has a complete line with the text. Returns false if the program exits first, or after a minute.
   bool wait_for_log(std::string_view text) const;

@@ -167,7 +167,7 @@ TEST_F(MailDispatchJob, ProcessesNoJobWhileThePauseFileExists) {
   auto pause_file = must(TemporaryFile::create());
   RunningProgram job("mail_dispatch_job", settings({{"PAUSE_FILE", pause_file.path()}}));
   ASSERT_TRUE(job.wait_for_log("Pause file exists.")) << job.log();
-  job.kill();
+  EXPECT_EQ(job.stop(), 0);
   EXPECT_EQ(row(id).status, "pending");
 }
 

@@ -27,9 +27,9 @@ struct EventRecord {
   DateTime created_at;
   DateTime updated_at;
 };
-// Returns the 25 newest events. Leaves out the token of a private entity, because anyone who knows the token can view
-// the entity. Also leaves out the token of a job until the job has succeeded, because anyone who knows the token can
-// deliver the job's result.
+// Returns the 25 newest events. Leaves out the token of a hidden or private entity, because anyone who knows the token
+// can view the entity. Also leaves out the token of a job until the job has succeeded, because anyone who knows the
+// token can deliver the job's result.
 Result<std::vector<EventRecord>, DatabaseError> list_public_event_feed_items(Transactor db);
 
 }  // namespace mysql_queries

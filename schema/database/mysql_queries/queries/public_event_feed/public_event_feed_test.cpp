@@ -31,10 +31,10 @@ TEST(PublicEventFeed, ShowsTheNewestEventsWithTheirUsers) {
   EXPECT_EQ(must(list_public_event_feed_items(db)).back().event_type, "media_uploaded");
 }
 
-TEST(PublicEventFeed, OmitsTokensOfPrivateEntities) {
+TEST(PublicEventFeed, OmitsTokensOfEntitiesThatAreNotPublic) {
   TestDatabase db;
-  for (auto table : {"generic_inference_jobs", "tts_models"})
-    for (std::string visibility : {"public", "private"}) {
+  for (auto table : {"generic_inference_jobs", "tts_models", "media_uploads"})
+    for (std::string visibility : {"public", "hidden", "private"}) {
       auto token = visibility + table[0];
       Columns columns{{"token", token}, {"creator_set_visibility", visibility}};
       if (table[0] == 'g') columns.emplace_back("status", "complete_success");
@@ -45,7 +45,7 @@ TEST(PublicEventFeed, OmitsTokensOfPrivateEntities) {
   std::vector<std::string> named;
   for (const auto& event : must(list_public_event_feed_items(db)))
     named.push_back(event.maybe_target_entity_token.value_or("-"));
-  EXPECT_EQ(named, (std::vector<std::string>{"-", "publict", "-", "publicg"}));
+  EXPECT_EQ(named, (std::vector<std::string>{"-", "-", "publicm", "-", "-", "publict", "-", "-", "publicg"}));
 }
 
 TEST(PublicEventFeed, OmitsTheTokenOfAJobUntilItHasSucceeded) {

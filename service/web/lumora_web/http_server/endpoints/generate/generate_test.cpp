@@ -431,7 +431,7 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
 
 TEST_F(GenerateTest, RejectsBadRequestsBeforeItCharges) {
   must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 14"));
-  http::Headers anonymous;
+  http::Headers anonymous, banned = server.signed_in(make_user(server.db, {.columns = {{"is_banned", true}}}));
   const std::string pro = "image/multi_function/nano_banana_pro", veo = "video/multi_function/veo_3p1_fast",
                     kling = "video/kling_2.1_pro_image_to_video", master = "video/kling_2.1_master_image_to_video";
   const std::string trigger = R"(,"prompt":" SIWFIFE_dglsoln_iglijtp ")";
@@ -450,6 +450,9 @@ TEST_F(GenerateTest, RejectsBadRequestsBeforeItCharges) {
       {pro, trigger, anonymous, "bad", 402, "Payment Required"},
       {pro, "", anonymous, "bad", 400, "idempotency token does not match the expected format"},
       {veo, "", anonymous, "bad", 401, "Unauthorized"},
+      // Banned users can't order free images either, although anonymous callers can.
+      {pro, "", banned, "", 401, "Unauthorized"},
+      {"image/edit/seededit_3", R"(,"image_media_token":"m_fox")", banned, "", 401, "Unauthorized"},
       {kling, "", signed_in, "bad", 400, "No media file token provided"},
       {kling, R"(,"media_file_token":"m_clip")", signed_in, "bad", 400, "Media file must be a JPG or PNG image"},
       {master, R"(,"media_file_token":"m_clip")", signed_in, "bad", 400, "idempotency token does not match"},

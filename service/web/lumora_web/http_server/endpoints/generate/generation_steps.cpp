@@ -30,15 +30,21 @@ static Result<void, SessionCheckerError> read_caller(Generation& generation) {
   return {};
 }
 
+static Result<void, CommonWebError> reject_banned_caller(const Generation& generation) {
+  if (!generation.user || !generation.user->is_banned) return {};
+  generation.log(LogLevel::Warn, "user is banned: {}", quoted_text(generation.user->user_token.text));
+  return fail(CommonWebError(CommonWebError::NotAuthorized));
+}
+
 Result<void, CommonWebError> find_caller(Generation& generation) {
   auto read = read_caller(generation);
   if (!read) return fail(CommonWebError::from_error(read.error()));  // 500 for any error
-  return {};
+  return reject_banned_caller(generation);
 }
 
 Result<void, CommonWebError> find_caller_else_refuse(Generation& generation) {
   TRY(read_caller(generation));
-  return {};
+  return reject_banned_caller(generation);
 }
 
 Result<void, CommonWebError> require_login(Generation& generation) {

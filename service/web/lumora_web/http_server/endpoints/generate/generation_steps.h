@@ -7,6 +7,7 @@
 namespace generation_steps {
 
 Result<void, CommonWebError> test_payment_failure(Generation& generation);
+// Both accept anonymous callers and reject banned users.
 Result<void, CommonWebError> find_caller(Generation& generation);
 Result<void, CommonWebError> find_caller_else_refuse(Generation& generation);  // 401 if the session is invalid, not 500
 Result<void, CommonWebError> require_login(Generation& generation);

@@ -66,7 +66,9 @@ TEST_F(WorldLabsTest, MakesWorldsFromPromptsAndImages) {
 }
 
 TEST_F(WorldLabsTest, ChargesNothingForAFailedWorld) {
-  EXPECT_EQ(ask("mini", R"(,"prompt":"a den")", {}).status, 401);
+  auto banned = server.signed_in(make_user(server.db, {.columns = {{"is_banned", true}}}));
+  for (const auto& headers : {http::Headers{}, banned})
+    EXPECT_EQ(ask("mini", R"(,"prompt":"a den")", headers).status, 401);
   EXPECT_EQ(ask("mini", R"(,"prompt":null)", signed_in).status, 400);
   EXPECT_EQ(ask("mini", R"(,"image_media_file_token":"m_owl")", signed_in).status, 400);  // there's no such file
   EXPECT_THAT(world_labs.requests(), IsEmpty());
