@@ -124,14 +124,14 @@ TEST(Migrate, AppliesEachStatementOnceWhereverItIsInterrupted) {
   Transactor db(pool);
   for (size_t cut = 1; cut <= 10; ++cut) {  // fails just before this number of statements is recorded
     must(db.execute(fmt::format(R"(
-        CREATE OR REPLACE TRIGGER cut BEFORE INSERT ON schema_migrations FOR EACH ROW
-        IF NEW.applied_statements = {} THEN SIGNAL SQLSTATE '45000'; END IF)",
+        ALTER TABLE schema_migrations
+        ADD CONSTRAINT interruption CHECK (name != '0002_many.sql' OR applied_statements != {}))",
                                 cut)));
     auto outcome = migrate(url, both);
+    must(db.execute("ALTER TABLE schema_migrations DROP CONSTRAINT interruption"));
     ASSERT_FALSE(outcome);
-    EXPECT_THAT(outcome.error().display(), HasSubstr("45000")) << cut;
+    EXPECT_THAT(outcome.error().display(), HasSubstr("interruption")) << cut;
   }
-  must(db.execute("DROP TRIGGER cut"));
   must(migrate(url, both));
   EXPECT_THAT(must(db.fetch_all<std::string>("SELECT CONCAT(name, COALESCE(weight, '')) FROM things ORDER BY id")),
               ElementsAre("a;b1", "c"));
@@ -239,8 +239,10 @@ TEST(Migrate, AcceptsAddressesThatDifferOnlyInTheirBlanks) {
   auto url = database_before("0016_addresses_as_they_are.sql");
   mysql::Pool pool({.url = url});
   Transactor db(pool);
-  // With this collation, trailing blanks make a difference, as in MySQL 8.
-  must(db.execute("ALTER TABLE users MODIFY email_address VARCHAR(255) NOT NULL COLLATE utf8mb4_uca1400_nopad_as_ci"));
+  // With these collations, trailing blanks make a difference. On MySQL, the column has its collation already.
+  must(db.execute(R"(
+      ALTER TABLE users MODIFY email_address VARCHAR(255) NOT NULL
+        /*M!101000 COLLATE utf8mb4_uca1400_nopad_as_ci */ /*!80000 COLLATE utf8mb4_0900_as_ci */)"));
   for (auto address : {"a@x", "a@x ", "a@x  ", "b@x", " b@x", "b@x ", "c@x ", "c@x  "})
     must(db.execute("INSERT IGNORE INTO users SET token = UUID_SHORT(), username = token, email_address = ?", address));
   must(migrate(url, all_migrations()));
