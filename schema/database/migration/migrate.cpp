@@ -3,6 +3,7 @@
 #include <mysqld_error.h>
 #include <re2/re2.h>
 
+#include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
 #include "lib/mysql/database_url.h"
 #include "lib/mysql/mysql.h"
@@ -131,9 +132,11 @@ static Result<void> apply(Transactor db, const Migration& migration, Progress pr
 Result<void> migrate(const std::string& mysql_url, std::span<const Migration> migrations) {
   auto connection = TRY(connect(mysql_url));
   Transactor db(connection);
-  // The lock belongs to the connection and ends with it.
-  auto locked = TRY(db.fetch_one<std::optional<bool>>("SELECT GET_LOCK(CONCAT('migrate ', MD5(DATABASE())), ?)",
-                                                      longest_wait_for_other_runs_seconds));
+  // The lock belongs to the connection and ends with it. Its name must be the same in all versions of this program. The
+  // hash is computed here because newer versions of MySQL have no function MD5().
+  auto lock = "migrate " + md5_hash_bytes(TRY(db.fetch_one<std::string>("SELECT DATABASE()")));
+  auto locked =
+      TRY(db.fetch_one<std::optional<bool>>("SELECT GET_LOCK(?, ?)", lock, longest_wait_for_other_runs_seconds));
   if (!locked.value_or(false))
     return fail("another migration of this database is still running: try again when it has ended");
 

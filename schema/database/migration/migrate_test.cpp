@@ -4,7 +4,9 @@
 
 #include <thread>
 
+#include "lib/hashing/hashing.h"
 #include "lib/mysql/first_connection.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/running_program.h"
 #include "tests/testing/test_database.h"
 
@@ -40,6 +42,20 @@ TEST(Migrate, ConcurrentRunsApplyEachMigrationOnce) {
   must(migrate(url, later));
   must(migrate(url, later));
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
+}
+
+TEST(Migrate, WaitsForARunOfAnOlderVersion) {
+  auto url = url_of_missing_database();
+  must(migrate(url, {}));
+  mysql::Pool pool({.url = url});
+  auto older = must(pool.acquire());
+  auto database = must(Transactor(older).fetch_one<std::string>("SELECT DATABASE()"));
+  ASSERT_TRUE(must(Transactor(older).fetch_one<bool>("SELECT GET_LOCK(?, 0)", "migrate " + md5_hash_bytes(database))));
+  std::jthread newer([&] { EXPECT_TRUE(migrate(url, {&things, 1})); });
+  wait_for_blocked_statement(pool);
+  must(Transactor(older).execute("DO RELEASE_ALL_LOCKS()"));
+  newer.join();
+  EXPECT_THAT(things_in(url), ElementsAre("a;b"));
 }
 
 TEST(MigrateDatabase, HelpChangesNothing) {
