@@ -95,8 +95,12 @@ static bool is_done_already(std::string_view statement, const DatabaseError& err
       ER_TRG_DOES_NOT_EXIST,     ER_SP_DOES_NOT_EXIST,   ER_EVENT_DOES_NOT_EXIST,
       ER_UNKNOWN_VIEW,           ER_UNKNOWN_SEQUENCES};
   bool is_taken_foreign_key = error.message.contains("errno: 121");
+  // These are MySQL's codes for a CHECK constraint that exists already, and for a constraint that is gone. MariaDB's
+  // header doesn't define them.
+  bool is_done_constraint = error.code == 3822 || error.code == 3940;
   return RE2::PartialMatch(statement, changes_the_schema) &&
-         (is_taken_foreign_key || std::ranges::find(error_codes, error.code) != std::end(error_codes));
+         (is_taken_foreign_key || is_done_constraint ||
+          std::ranges::find(error_codes, error.code) != std::end(error_codes));
 }
 
 static std::string_view advice_on(const DatabaseError& error) {

@@ -132,13 +132,14 @@ TEST(Migrate, AppliesEachStatementOnceWhereverItIsInterrupted) {
       CREATE TABLE more (id INT, PRIMARY KEY (id));
       ALTER TABLE things ADD COLUMN more INT, ADD CONSTRAINT of_more FOREIGN KEY (more) REFERENCES more (id);
       ALTER TABLE things DROP FOREIGN KEY of_more;
+      ALTER TABLE things DROP CONSTRAINT light;
       RENAME TABLE more TO others;
       DROP TABLE others;)"}};
   auto url = url_of_missing_database();
   must(migrate(url, {&things, 1}));
   mysql::Pool pool({.url = url});
   Transactor db(pool);
-  for (size_t cut = 1; cut <= 10; ++cut) {  // fails just before this number of statements is recorded
+  for (size_t cut = 1; cut <= 11; ++cut) {  // fails just before this number of statements is recorded
     must(db.execute(fmt::format(R"(
         ALTER TABLE schema_migrations
         ADD CONSTRAINT interruption CHECK (name != '0002_many.sql' OR applied_statements != {}))",
