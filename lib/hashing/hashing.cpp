@@ -59,9 +59,9 @@ std::string sha256_hash_bytes(std::string_view bytes) { return hash(EVP_sha256()
 
 std::string sha1_hash_bytes_as_crockford(std::string_view bytes) { return hash(EVP_sha1(), bytes, crockford); }
 
-std::string email_to_gravatar_hash(std::string_view address) {
-  return hash(EVP_md5(), to_lower(trim(address)), hexadecimal);
-}
+std::string md5_hash_bytes(std::string_view bytes) { return hash(EVP_md5(), bytes, hexadecimal); }
+
+std::string email_to_gravatar_hash(std::string_view address) { return md5_hash_bytes(to_lower(trim(address))); }
 
 static Result<std::string> hash_file(const std::string& path) {
   auto failure = [&] { return fail(fmt::format("cannot read {}: {}", path, std::strerror(errno))); };

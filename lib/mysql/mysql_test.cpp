@@ -55,6 +55,10 @@ mysql::Pool server(size_t connections = 4) {
   return mysql::Pool({.url = server_url(), .max_connections = connections, .acquire_timeout = 5s});
 }
 
+bool is_mariadb() {
+  return Transactor(server()).fetch_one<std::string>("SELECT VERSION()").value().contains("MariaDB");
+}
+
 // A database with one small table.
 class Accounts {
  public:
@@ -76,6 +80,13 @@ class Accounts {
  public:
   mysql::Pool db = server_;
 };
+
+Result<std::string, DatabaseError> session_status(Transactor db, std::string_view name) {
+  struct Variable {
+    std::string Value;  // the column's name
+  };
+  return TRY(db.fetch_one<Variable>(fmt::format("SHOW SESSION STATUS LIKE '{}'", name))).Value;
+}
 
 Result<mysql::Outcome, DatabaseError> add(Transactor db, int id, int amount) {
   return db.execute("UPDATE accounts SET balance = balance + ? WHERE id = ?", amount, id);
@@ -117,7 +128,8 @@ TEST(Mysql, ReadsEveryKindOfColumnIntoItsField) {
 TEST(Mysql, OtherTasksRunWhileManyOrLargeRowsAreRead) {
   size_t count = 0;
   EXPECT_TRUE(other_tasks_run_during([&] {
-    auto rows = Transactor(server()).fetch_all<BlockingValue>("SELECT '0' FROM seq_1_to_2000");
+    auto rows = Transactor(server()).fetch_all<BlockingValue>(
+        "SELECT * FROM JSON_TABLE(CONCAT('[0', REPEAT(',0', 1999), ']'), '$[*]' COLUMNS (n TEXT PATH '$')) AS numbers");
     if (rows) count = rows->size();
   }));
   EXPECT_EQ(count, 2000);
@@ -309,27 +321,36 @@ TEST(Mysql, AKilledConnectionIsReplaced) {
     mysql::Pool db({.url = server_url(), .max_connections = 1});
     auto other = server();
     auto id = Transactor(db).fetch_one<int>("SELECT CONNECTION_ID()");
-    ASSERT_TRUE(Transactor(other).execute("KILL ?", *id));
+    ASSERT_TRUE(Transactor(other).execute(fmt::format("KILL {}", *id)));
     EXPECT_NE(*Transactor(db).fetch_one<int>("SELECT CONNECTION_ID()"), *id);
 
     auto connection = db.acquire();
     id = Transactor(*connection).fetch_one<int>("SELECT CONNECTION_ID()");
-    ASSERT_TRUE(Transactor(other).execute("KILL ?", *id));
+    ASSERT_TRUE(Transactor(other).execute(fmt::format("KILL {}", *id)));
     EXPECT_EQ(Transactor(*connection).execute("DO 1").error().kind, DatabaseError::Kind::Connection);
   });
+}
+
+// Creates a procedure that fails with the given error code. This needs another client, because a Transactor prepares
+// each statement, and MySQL can't prepare this one.
+void create_procedure_fail_with(Transactor db) {
+  auto command = fmt::format(
+      R"(mariadb --no-defaults --socket="$MARIADB_SOCKET" --user=lumora --password=lumora {} --execute="
+          CREATE PROCEDURE fail_with (code INT) SIGNAL SQLSTATE 'HY000' SET MYSQL_ERRNO = code")",
+      db.fetch_one<std::string>("SELECT DATABASE()").value());
+  EXPECT_EQ(std::system(command.c_str()), 0);
 }
 
 TEST(Mysql, ReconnectsIfTheServerHasBecomeReadOnly) {
   on_loop_and_thread([] {
     Accounts accounts;
+    create_procedure_fail_with(accounts.db);
     for (int code : {1290, 1792, 1836}) {
       auto connection_id = [&] { return *Transactor(accounts.db).fetch_one<int>("SELECT CONNECTION_ID()"); };
       auto transaction = accounts.db.begin();
       int idle = connection_id();
       ASSERT_TRUE(add(*transaction, 1, 5));
-      auto refused =
-          Transactor(*transaction)
-              .execute(fmt::format("BEGIN NOT ATOMIC SIGNAL SQLSTATE 'HY000' SET MYSQL_ERRNO = {}; END", code));
+      auto refused = Transactor(*transaction).execute("CALL fail_with(?)", code);
       EXPECT_EQ(refused.error().kind, DatabaseError::Kind::Connection) << debug(refused.error());
       EXPECT_FALSE(transaction->commit());
       EXPECT_NE(connection_id(), idle);
@@ -422,8 +443,7 @@ std::string make_certificate(const std::filesystem::path& folder, std::string_vi
 // Returns "encrypted", "plain" or the error message.
 std::string mode_of(const std::string& url) {
   mysql::Pool db({.url = url});
-  auto cipher = Transactor(db).fetch_one<std::string>(
-      "SELECT variable_value FROM information_schema.session_status WHERE variable_name = 'Ssl_cipher'");
+  auto cipher = session_status(db, "Ssl_cipher");
   if (!cipher) return cipher.error().message;
   return cipher->empty() ? "plain" : "encrypted";
 }
@@ -454,7 +474,7 @@ TEST_F(MysqlTlsServer, MustMeetTheRequirementsOfTheUrl) {
       {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=/nowhere", "can't read the file that the URL's ssl-ca names"},
       {by_name + "?ssl-mode=ON", "ssl-mode must be"},
       {by_name + "?charset=utf8", "other than ssl-mode and ssl-ca"},
-      {server_url(), "plain"},
+      {server_url(), is_mariadb() ? "plain" : "encrypted"},  // MySQL creates a certificate by itself
   };
   on_loop_and_thread([&] {
     for (const auto& [url, expected] : cases) EXPECT_THAT(mode_of(url), HasSubstr(expected)) << url;
@@ -486,8 +506,8 @@ TEST_F(MysqlTlsServer, AConnectionSurvivesFailuresOfOthersAndThePoolARestart) {
   mysql::Pool db({.url = service.url() + "?ssl-mode=REQUIRED", .max_connections = 4, .acquire_timeout = 5s});
   on_loop_and_thread([&] {
     auto connection = db.acquire(), killed = db.acquire();
-    ASSERT_TRUE(
-        Transactor(*connection).execute("KILL ?", *Transactor(*killed).fetch_one<int>("SELECT CONNECTION_ID()")));
+    auto id = Transactor(*killed).fetch_one<int>("SELECT CONNECTION_ID()");
+    ASSERT_TRUE(Transactor(*connection).execute(fmt::format("KILL {}", *id)));
     EXPECT_FALSE(Transactor(*killed).execute("DO 1"));
     std::string long_text(3'000'000, 'x');
     EXPECT_TRUE(
@@ -500,12 +520,13 @@ TEST_F(MysqlTlsServer, AConnectionSurvivesFailuresOfOthersAndThePoolARestart) {
 TEST(Mysql, AParameterMayChangeItsType) {
   mysql::Pool db({.url = server_url(), .max_connections = 1});
   auto echo = [&]<class T>(const T& value) { return Transactor(db).fetch_one<T>("SELECT ? AS value", value); };
-  for (int i = 0; i < 2; ++i) {
+  // Once the parameter was a time, MySQL converts all later values to times.
+  for (int i = 0; i < (is_mariadb() ? 2 : 1); ++i) {
     EXPECT_EQ(echo(std::string("text")), "text");
     EXPECT_EQ(echo(-5), -5);
+    EXPECT_EQ(echo(UINT64_MAX), UINT64_MAX);
     EXPECT_EQ(echo(0.25), 0.25);
     EXPECT_EQ(echo(DateTime(100s)), DateTime(100s));
-    EXPECT_EQ(echo(UINT64_MAX), UINT64_MAX);
     EXPECT_EQ(echo(std::optional<int>()), std::nullopt);
   }
 }
@@ -531,13 +552,7 @@ TEST(Mysql, FreesStatementsWhenTheServerAcceptsNoMore) {
 
 TEST(Mysql, StatementsForLongListsAreNotKept) {
   mysql::Pool db({.url = server_url(), .max_connections = 1});
-  auto count_closed = [&] {
-    return Transactor(db)
-        .fetch_one<std::string>(
-            "SELECT VARIABLE_VALUE FROM information_schema.SESSION_STATUS "
-            "WHERE VARIABLE_NAME = 'COM_STMT_CLOSE'")
-        .value();
-  };
+  auto count_closed = [&] { return session_status(db, "Com_stmt_close").value(); };
   for (size_t length : {100, 10'000}) {
     EXPECT_EQ(count_closed(), "0");
     EXPECT_EQ(Transactor(db).fetch_one<int>(fmt::format("SELECT 7 IN ({})", mysql::placeholders(length)),

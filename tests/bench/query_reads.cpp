@@ -395,9 +395,13 @@ static const Query queries[] = {
 
 // Returns the number of rows read on the pool's only connection.
 static uint64_t rows_read(const mysql::Pool& db) {
-  return must(Transactor(db).fetch_one<uint64_t>(
-      "SELECT CAST(SUM(variable_value) AS UNSIGNED) FROM information_schema.session_status"
-      " WHERE variable_name LIKE 'Handler_read%'"));
+  struct Variable {
+    std::string Value;  // the column's name
+  };
+  uint64_t rows = 0;
+  for (const auto& counter : must(Transactor(db).fetch_all<Variable>("SHOW SESSION STATUS LIKE 'Handler_read%'")))
+    rows += std::stoull(counter.Value);
+  return rows;
 }
 
 static bool report(const Query& query, const mysql::Pool& db, bool shows_all) {

@@ -10,6 +10,7 @@
 #include "lib/http_client/http_client.h"
 #include "lib/time/time.h"
 #include "tests/testing/eventually.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/rows.h"
 #include "tests/testing/stand_in.h"
 #include "tests/testing/test_database.h"
@@ -134,8 +135,12 @@ TEST_F(ServerTest, SendsAnAlertWhenARequestFails) {
 
 TEST_F(ServerTest, CompletesPendingRequestsBeforeItStops) {
   constexpr int count = 100;
-  auto lock = must(db.pool().acquire());
-  must(Transactor(lock).execute("LOCK TABLES trending_model_analytics WRITE"));
+  // All further queries of the table wait behind this statement, which itself waits for the transaction. LOCK TABLES
+  // would be simpler, but MySQL can't prepare it.
+  auto reader = must(db.pool().begin());
+  must(Transactor(reader).fetch_one<int>("SELECT COUNT(*) FROM trending_model_analytics"));
+  std::jthread blocker([&] { EXPECT_TRUE(Transactor(db).execute("TRUNCATE TABLE trending_model_analytics")); });
+  wait_for_blocked_statement(db);
   std::atomic<int> answered = 0;
   std::vector<std::thread> clients;
   for (int i = 0; i < count; ++i)
@@ -144,7 +149,7 @@ TEST_F(ServerTest, CompletesPendingRequestsBeforeItStops) {
   server.ask_to_stop();
   runtime::sleep_for(500ms);
   EXPECT_EQ(answered, 0);
-  must(Transactor(lock).execute("UNLOCK TABLES"));
+  must(reader.commit());
   for (auto& client : clients) client.join();
   EXPECT_EQ(answered, count);
   EXPECT_EQ(server.wait(), 0);

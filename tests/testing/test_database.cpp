@@ -25,7 +25,9 @@ class Names {
   }
 
  private:
-  explicit Names(std::string url) : url_(std::move(url)) {}
+  // Connects once, because OpenSSL must be initialized before this object exists. Otherwise, it would clean up before
+  // the destructor connects, and that connection may use TLS.
+  explicit Names(std::string url) : url_(std::move(url)) { (void)mysql::Pool({.url = url_}).acquire(); }
   void drop_all() const {
     mysql::Pool server({.url = url_});
     for (const auto& name : all_) (void)Transactor(server).execute(fmt::format("DROP DATABASE IF EXISTS {}", name));
@@ -163,6 +165,9 @@ void TestDatabase::insert_many(std::string_view table, uint64_t count,
     names += fmt::format("{}{}", names.empty() ? "" : ", ", name);
     values += fmt::format("{}{}", values.empty() ? "" : ", ", value);
   }
-  must(Transactor(pool()).execute(
-      fmt::format("INSERT INTO {} ({}) SELECT {} FROM seq_1_to_{}", table, names, values, count)));
+  must(Transactor(pool()).execute(fmt::format(R"(
+      INSERT INTO {} ({})
+      SELECT {}
+      FROM JSON_TABLE(CONCAT('[0', REPEAT(',0', {} - 1), ']'), '$[*]' COLUMNS (seq FOR ORDINALITY)) AS numbers)",
+                                              table, names, values, count)));
 }

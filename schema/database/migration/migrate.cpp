@@ -3,6 +3,7 @@
 #include <mysqld_error.h>
 #include <re2/re2.h>
 
+#include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
 #include "lib/mysql/database_url.h"
 #include "lib/mysql/mysql.h"
@@ -94,8 +95,12 @@ static bool is_done_already(std::string_view statement, const DatabaseError& err
       ER_TRG_DOES_NOT_EXIST,     ER_SP_DOES_NOT_EXIST,   ER_EVENT_DOES_NOT_EXIST,
       ER_UNKNOWN_VIEW,           ER_UNKNOWN_SEQUENCES};
   bool is_taken_foreign_key = error.message.contains("errno: 121");
+  // These are MySQL's codes for a CHECK constraint that exists already, and for a constraint that is gone. MariaDB's
+  // header doesn't define them.
+  bool is_done_constraint = error.code == 3822 || error.code == 3940;
   return RE2::PartialMatch(statement, changes_the_schema) &&
-         (is_taken_foreign_key || std::ranges::find(error_codes, error.code) != std::end(error_codes));
+         (is_taken_foreign_key || is_done_constraint ||
+          std::ranges::find(error_codes, error.code) != std::end(error_codes));
 }
 
 static std::string_view advice_on(const DatabaseError& error) {
@@ -131,9 +136,11 @@ static Result<void> apply(Transactor db, const Migration& migration, Progress pr
 Result<void> migrate(const std::string& mysql_url, std::span<const Migration> migrations) {
   auto connection = TRY(connect(mysql_url));
   Transactor db(connection);
-  // The lock belongs to the connection and ends with it.
-  auto locked = TRY(db.fetch_one<std::optional<bool>>("SELECT GET_LOCK(CONCAT('migrate ', MD5(DATABASE())), ?)",
-                                                      longest_wait_for_other_runs_seconds));
+  // The lock belongs to the connection and ends with it. Its name must be the same in all versions of this program. The
+  // hash is computed here because newer versions of MySQL have no function MD5().
+  auto lock = "migrate " + md5_hash_bytes(TRY(db.fetch_one<std::string>("SELECT DATABASE()")));
+  auto locked =
+      TRY(db.fetch_one<std::optional<bool>>("SELECT GET_LOCK(?, ?)", lock, longest_wait_for_other_runs_seconds));
   if (!locked.value_or(false))
     return fail("another migration of this database is still running: try again when it has ended");
 

@@ -4,7 +4,9 @@
 
 #include <thread>
 
+#include "lib/hashing/hashing.h"
 #include "lib/mysql/first_connection.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/running_program.h"
 #include "tests/testing/test_database.h"
 
@@ -40,6 +42,20 @@ TEST(Migrate, ConcurrentRunsApplyEachMigrationOnce) {
   must(migrate(url, later));
   must(migrate(url, later));
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
+}
+
+TEST(Migrate, WaitsForARunOfAnOlderVersion) {
+  auto url = url_of_missing_database();
+  must(migrate(url, {}));
+  mysql::Pool pool({.url = url});
+  auto older = must(pool.acquire());
+  auto database = must(Transactor(older).fetch_one<std::string>("SELECT DATABASE()"));
+  ASSERT_TRUE(must(Transactor(older).fetch_one<bool>("SELECT GET_LOCK(?, 0)", "migrate " + md5_hash_bytes(database))));
+  std::jthread newer([&] { EXPECT_TRUE(migrate(url, {&things, 1})); });
+  wait_for_blocked_statement(pool);
+  must(Transactor(older).execute("DO RELEASE_ALL_LOCKS()"));
+  newer.join();
+  EXPECT_THAT(things_in(url), ElementsAre("a;b"));
 }
 
 TEST(MigrateDatabase, HelpChangesNothing) {
@@ -116,22 +132,23 @@ TEST(Migrate, AppliesEachStatementOnceWhereverItIsInterrupted) {
       CREATE TABLE more (id INT, PRIMARY KEY (id));
       ALTER TABLE things ADD COLUMN more INT, ADD CONSTRAINT of_more FOREIGN KEY (more) REFERENCES more (id);
       ALTER TABLE things DROP FOREIGN KEY of_more;
+      ALTER TABLE things DROP CONSTRAINT light;
       RENAME TABLE more TO others;
       DROP TABLE others;)"}};
   auto url = url_of_missing_database();
   must(migrate(url, {&things, 1}));
   mysql::Pool pool({.url = url});
   Transactor db(pool);
-  for (size_t cut = 1; cut <= 10; ++cut) {  // fails just before this number of statements is recorded
+  for (size_t cut = 1; cut <= 11; ++cut) {  // fails just before this number of statements is recorded
     must(db.execute(fmt::format(R"(
-        CREATE OR REPLACE TRIGGER cut BEFORE INSERT ON schema_migrations FOR EACH ROW
-        IF NEW.applied_statements = {} THEN SIGNAL SQLSTATE '45000'; END IF)",
+        ALTER TABLE schema_migrations
+        ADD CONSTRAINT interruption CHECK (name != '0002_many.sql' OR applied_statements != {}))",
                                 cut)));
     auto outcome = migrate(url, both);
+    must(db.execute("ALTER TABLE schema_migrations DROP CONSTRAINT interruption"));
     ASSERT_FALSE(outcome);
-    EXPECT_THAT(outcome.error().display(), HasSubstr("45000")) << cut;
+    EXPECT_THAT(outcome.error().display(), HasSubstr("interruption")) << cut;
   }
-  must(db.execute("DROP TRIGGER cut"));
   must(migrate(url, both));
   EXPECT_THAT(must(db.fetch_all<std::string>("SELECT CONCAT(name, COALESCE(weight, '')) FROM things ORDER BY id")),
               ElementsAre("a;b1", "c"));
@@ -239,8 +256,10 @@ TEST(Migrate, AcceptsAddressesThatDifferOnlyInTheirBlanks) {
   auto url = database_before("0016_addresses_as_they_are.sql");
   mysql::Pool pool({.url = url});
   Transactor db(pool);
-  // With this collation, trailing blanks make a difference, as in MySQL 8.
-  must(db.execute("ALTER TABLE users MODIFY email_address VARCHAR(255) NOT NULL COLLATE utf8mb4_uca1400_nopad_as_ci"));
+  // With these collations, trailing blanks make a difference. On MySQL, the column has its collation already.
+  must(db.execute(R"(
+      ALTER TABLE users MODIFY email_address VARCHAR(255) NOT NULL
+        /*M!101000 COLLATE utf8mb4_uca1400_nopad_as_ci */ /*!80000 COLLATE utf8mb4_0900_as_ci */)"));
   for (auto address : {"a@x", "a@x ", "a@x  ", "b@x", " b@x", "b@x ", "c@x ", "c@x  "})
     must(db.execute("INSERT IGNORE INTO users SET token = UUID_SHORT(), username = token, email_address = ?", address));
   must(migrate(url, all_migrations()));

@@ -160,7 +160,7 @@ TEST_F(ThumbnailSweep, ProcessesOnlyItsShardOnAllPages) {
 TEST_F(ThumbnailSweep, RaisesAnAlertWhenItCannotListTheVideos) {
   RunningProgram job("thumbnail_sweep_job",
                      settings({{"MYSQL_URL", db.url().substr(0, db.url().rfind('/')) + "/information_schema"}}));
-  EXPECT_THAT(alerts.wait_for("Video thumbnail batch cycle error"), HasSubstr("media_files")) << job.log();
+  EXPECT_THAT(alerts.wait_for("Video thumbnail batch cycle error"), HasSubstr("in information_schema")) << job.log();
   EXPECT_EQ(job.stop(), 0);
 }
 

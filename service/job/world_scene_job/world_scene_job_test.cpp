@@ -1,3 +1,4 @@
+#include "lib/hashing/hashing.h"
 #include "service/job/provider_poller/complete_job.h"
 #include "service/job/provider_poller/poller_fixture.h"
 
@@ -133,9 +134,10 @@ TEST_F(WorldSceneJob, StopsPollingWhenItLosesTheLockWithItsConnection) {
   ASSERT_TRUE(worker->wait_for_log("No pending WorldScene jobs.")) << worker->log();
   {
     mysql::Pool rival({.url = db.url(), .max_connections = 1});
+    auto database = must(Transactor(db).fetch_one<std::string>("SELECT DATABASE()"));
+    auto lock = "poll worldlabs " + md5_hash_bytes(database);  // the name that all versions of the worker use
     ASSERT_TRUE(eventually([&] {
-      auto holder = must(Transactor(db).fetch_one<uint64_t>(
-          "SELECT COALESCE(IS_USED_LOCK(CONCAT('poll worldlabs ', MD5(DATABASE()))), 0)"));
+      auto holder = must(Transactor(db).fetch_one<uint64_t>("SELECT COALESCE(IS_USED_LOCK(?), 0)", lock));
       (void)Transactor(db).execute(fmt::format("KILL {}", holder));  // fails if the lock has no holder at the moment
       return must(mysql_queries::try_to_lock_provider_jobs(rival, InferenceJobExternalThirdParty::WorldLabs));
     }));

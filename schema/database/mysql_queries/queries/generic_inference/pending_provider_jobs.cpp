@@ -1,5 +1,6 @@
 #include "schema/database/mysql_queries/queries/generic_inference/pending_provider_jobs.h"
 
+#include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
 
 namespace mysql_queries {
@@ -58,13 +59,15 @@ Result<bool, DatabaseError> lock_pending_job(Transactor transaction, const Infer
 
 Result<bool, DatabaseError> try_to_lock_provider_jobs(Transactor connection, InferenceJobExternalThirdParty provider) {
   TRY(connection.execute("SET SESSION wait_timeout = 900"));
-  // All databases of the server share the names of locks, so the name contains a hash of the database's name. A lock
-  // that this connection already holds is not taken again, because it would then have to be released twice. The wait of
-  // two seconds is for a process that is just ending.
-  return connection.fetch_one<bool>(R"(
-      SELECT IF(IS_USED_LOCK(name) <=> CONNECTION_ID(), TRUE, GET_LOCK(name, 2) <=> 1)
-      FROM (SELECT CONCAT('poll ', ?, ' ', MD5(DATABASE())) AS name) AS wanted)",
-                                    provider);
+  // All databases of the server share the names of locks, so the name contains a hash of the database's name. The hash
+  // is computed here because newer versions of MySQL have no function MD5(). The name must be the same in all versions
+  // of a worker. Otherwise, two of them would poll at once during an upgrade.
+  auto database = TRY(connection.fetch_one<std::string>("SELECT DATABASE()"));
+  auto name = fmt::format("poll {} {}", provider, md5_hash_bytes(database));
+  // A lock that this connection already holds is not taken again, because it would then have to be released twice. The
+  // wait of two seconds is for a process that is just ending.
+  return connection.fetch_one<bool>("SELECT IF(IS_USED_LOCK(?) <=> CONNECTION_ID(), TRUE, GET_LOCK(?, 2) <=> 1)", name,
+                                    name);
 }
 
 }  // namespace mysql_queries

@@ -15,9 +15,10 @@ Result<std::optional<TagRow>, DatabaseError> get_tag_for_owner(Transactor db, co
 
 Result<std::vector<TagRow>, DatabaseError> list_tags_for_user(Transactor db, const UserToken& owner,
                                                               std::optional<uint64_t> maybe_cursor, uint32_t limit) {
+  // Without FORCE INDEX, MySQL might use the other index that begins with the user, and read all of the user's tags.
   return db.fetch_all<TagRow>(R"(
       SELECT id, token, tag_value, tag_value_lowercase, use_count
-      FROM tags
+      FROM tags FORCE INDEX (creator_user_token_id)
       WHERE creator_user_token = ? AND maybe_deleted_at IS NULL AND id < ?
       ORDER BY id DESC
       LIMIT ?)",

@@ -86,11 +86,10 @@ TEST_F(UserLoginChallengesTest, OnlyChallengesThatRanOutExpire) {
 }
 
 TEST_F(UserLoginChallengesTest, SweepExpiresTheOldestThousand) {
-  must(Transactor(db).execute(R"(
-      INSERT INTO user_login_challenges (token, approval_token_sha256, device_token_sha256, confirmation_code,
-        ip_address_creation, status, created_at, expires_at)
-      SELECT seq, seq, seq, '', '', IF(seq = 1, 'redeemed', 'approved'), NOW(), NOW() - INTERVAL seq SECOND
-      FROM seq_1_to_1003)"));
+  db.insert_many("user_login_challenges", 1003,
+                 {{"token", "seq"},
+                  {"status", "IF(seq = 1, 'redeemed', 'approved')"},
+                  {"expires_at", "NOW() - INTERVAL seq SECOND"}});
   must(expire_login_challenges(db));
   auto remaining = must(Transactor(db).fetch_all<std::string>(
       "SELECT token FROM user_login_challenges WHERE status = 'approved' ORDER BY expires_at DESC"));

@@ -166,8 +166,8 @@ TEST_F(StaffTest, ChangesAnAddressAndSeesItsHistory) {
   EXPECT_EQ(change("user_ann", "Ben@example.com"), "400 email address is already in use");
   EXPECT_EQ(change("ann", "new@example.com"), "404");
   EXPECT_EQ(change(" user_ann ", " New@Example.com "), done);
-  EXPECT_THAT(rows("email_address, email_gravatar_hash = MD5(email_address)", "users WHERE username = 'ann'"),
-              ElementsAre("new@example.com 1"));
+  EXPECT_THAT(rows("email_address, email_gravatar_hash", "users WHERE username = 'ann'"),
+              ElementsAre("new@example.com b681d72feaf8bf6a93d9a8ab86679ec3"));
 
   auto history = get("moderation/user_emails/list/%20ANN");
   EXPECT_THAT(values(history, "id"), SizeIs(1));
