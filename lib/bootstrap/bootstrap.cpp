@@ -63,12 +63,20 @@ static void allow_all_descriptors() {
   setrlimit(RLIMIT_NOFILE, &descriptors);
 }
 
+// The lines of a ".env" below a mistake are not read, and one of them may say that this is production. So a mistake may
+// only be ignored if this is known to be development. The file may then be an unrelated one in a parent folder. A file
+// that this process may not open at all is ignored in production, too: the service manager may have read it instead.
+static bool may_ignore_bad_dotenv() {
+  if (!read_variable("SERVER_ENVIRONMENT")) return false;
+  if (read_server_environment() == ServerEnvironment::Development) return true;
+  auto file = find_file_upwards(".env");
+  return file && access(file->c_str(), R_OK) != 0;
+}
+
 Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings) {
   if (settings.with_dotenv) {
     auto loaded = load_plain_dotenv();
-    bool is_surely_development =
-        read_variable("SERVER_ENVIRONMENT") && read_server_environment() == ServerEnvironment::Development;
-    if (settings.rejects_bad_dotenv && !is_surely_development) TRY(std::move(loaded));
+    if (settings.rejects_bad_dotenv && !may_ignore_bad_dotenv()) TRY(std::move(loaded));
   }
   auto environment = load_configuration(settings);
   easyenv::init_env_logger(std::string(settings.log_filter));  // only now, because the files may set LOG_FILTER

@@ -27,11 +27,8 @@ struct BootstrapSettings {
   // overwritten, so an earlier file wins over a later one.
   std::vector<std::filesystem::path> config_directories = {};
   std::string_view log_filter = default_log_filter;
-  bool with_dotenv = false;  // load a plain ".env" first
-  // Fail if that file has a mistake, because the lines below it are not read, and one of them may say that this is
-  // production. It is ignored if SERVER_ENVIRONMENT is set to development: the file may then be an unrelated one in a
-  // parent folder.
-  bool rejects_bad_dotenv = false;
+  bool with_dotenv = false;         // load a plain ".env" first
+  bool rejects_bad_dotenv = false;  // fail if that file exists but can't be read to its end
 };
 Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings);
 

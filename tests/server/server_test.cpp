@@ -207,9 +207,6 @@ TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
   struct {
     std::string name, value, message;
   } cases[] = {
-      {"SERVER_ENVIRONMENT", "staging", "couldn't parse environment"},
-      {"SERVER_ENVIRONMENT", "production",
-       "present:\n\n    ---> \"COOKIE_SIGNING_SECRET\""},  // there are no built-in secrets
       {"COOKIE_SIGNING_SECRET", "", "COOKIE_SIGNING_SECRET can't be used"},
       {"MYSQL_URL", "mysql://lumora:wrong@127.0.0.1:1/lumora", "127.0.0.1"},
       {"MYSQL_URL", "mysql://lumora:hush@127.0.0.1/lumora?sslmode=REQUIRED", "other than ssl-mode and ssl-ca"},
@@ -235,15 +232,19 @@ TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
 }
 
 // The working directory contains no other settings, so each start ends with an error.
-TEST(ServerStart, RejectsADotenvFileWithAMistakeUnlessThisIsDevelopment) {
+TEST(ServerStart, RejectsABadDotenvFileUnlessThisIsDevelopment) {
   constexpr std::string_view good = "A=1\n", bad = "A=1\nmistake\nSERVER_ENVIRONMENT=production\n";
-  constexpr std::string_view rejected = "/.env, line 2: the '=' is missing", accepted = "COOKIE_SIGNING_SECRET";
+  constexpr std::string_view rejected = "/.env, line 2: the '=' is missing",
+                             accepted = "present:\n\n    ---> \"COOKIE_SIGNING_SECRET\"";  // it has no built-in value
   const struct {
     std::string_view environment, file, message;
   } cases[] = {
-      {"SERVER_ENVIRONMENT=production", good, accepted}, {"SERVER_ENVIRONMENT=production", bad, rejected},
-      {"-uSERVER_ENVIRONMENT", good, accepted},          {"-uSERVER_ENVIRONMENT", bad, rejected},
+      {"SERVER_ENVIRONMENT=production", good, accepted},
+      {"SERVER_ENVIRONMENT=production", bad, rejected},
+      {"-uSERVER_ENVIRONMENT", good, accepted},
+      {"-uSERVER_ENVIRONMENT", bad, rejected},
       {"SERVER_ENVIRONMENT=development", bad, accepted},
+      {"SERVER_ENVIRONMENT=staging", good, "couldn't parse environment"},
   };
   auto program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("lumora_web");
   auto folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("server"));

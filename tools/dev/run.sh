@@ -26,20 +26,27 @@ list_failures() {
   ' "$1"
 }
 
-# dev_exec COMMAND...: first builds the programs that the command names, such as build/lib_tests. Leaves standard output
-# to the command.
+# dev_exec COMMAND...: first builds the programs that the command names, such as build/lib_tests.
 dev_exec() {
-  need_packages "${BUILD_PACKAGES[@]}" "${SERVICE_PACKAGES[@]}"
-  alone "$BUILD" configure >&2
-  local word programs=()
+  need_packages "${SERVICE_PACKAGES[@]}"
+  if [[ " $*" == *[\ /]"$BUILD"/* || ! -x $BUILD/migrate_database ]]; then
+    build_programs_in "$@" >&2 # because standard output belongs to the command
+  fi
+  begin_throw_away_run
+  "$@"
+}
+
+# build_programs_in WORD...: builds migrate_database, and those of the words that name targets in $BUILD.
+build_programs_in() {
+  local word targets=()
+  need_packages "${BUILD_PACKAGES[@]}"
+  build migrate_database # first, because this also updates the list of targets
   for word; do
     word=${word#"$PWD/"}
     word=${word#./}
-    [[ $word != "$BUILD"/* ]] || ! is_target "${word#"$BUILD"/}" || programs+=("${word#"$BUILD"/}")
+    [[ $word != "$BUILD"/* ]] || ! alone "$BUILD" is_target "${word#"$BUILD"/}" || targets+=("${word#"$BUILD"/}")
   done
-  build migrate_database "${programs[@]}" >&2
-  begin_throw_away_run
-  "$@"
+  [[ ${#targets[@]} == 0 ]] || build "${targets[@]}"
 }
 
 is_target() {

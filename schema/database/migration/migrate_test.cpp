@@ -109,11 +109,12 @@ TEST(Migrate, WaitsOnlyBrieflyForAForgottenTransaction) {
   ASSERT_FALSE(outcome);
   EXPECT_THAT(outcome.error().message(), HasSubstr("0002_more.sql, statement 2: "));
   EXPECT_THAT(outcome.error().message(), HasSubstr("run this again"));
-  EXPECT_EQ(must(Transactor(pool).fetch_one<int64_t>(R"(
+  EXPECT_EQ(must(Transactor(pool).fetch_one<int64_t>(fmt::format(R"(
       SELECT COUNT(*)
       FROM information_schema.innodb_trx AS open
-      JOIN information_schema.processlist AS connection ON connection.id = open.trx_mysql_thread_id
-      WHERE connection.db = DATABASE())")),
+      JOIN {} AS connection ON connection.id = open.trx_mysql_thread_id
+      WHERE connection.db = DATABASE())",
+                                                                 processlist))),
             1);
   EXPECT_THAT(things_in(url), ElementsAre("a;b", "c"));
 

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "schema/database/mysql_queries/queries/wallet_ledger_entries/wallet_ledger_entries.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -305,12 +306,8 @@ TEST_F(WalletsTest, LostConnectionsNeverLeavePartialCharges) {
   std::jthread killer([&] {
     mysql::Pool own({.url = db.url()});
     while (!is_over) {
-      auto victim = must(Transactor(own).fetch_optional<uint64_t>(R"(
-          SELECT id
-          FROM information_schema.processlist
-          WHERE db = DATABASE() AND id != CONNECTION_ID()
-          ORDER BY RAND()
-          LIMIT 1)"));
+      auto victim = must(Transactor(own).fetch_optional<uint64_t>(fmt::format(
+          "SELECT id FROM {} WHERE db = DATABASE() AND id != CONNECTION_ID() ORDER BY RAND() LIMIT 1", processlist)));
       if (victim) (void)Transactor(own).execute(fmt::format("KILL {}", *victim));
     }
   });
