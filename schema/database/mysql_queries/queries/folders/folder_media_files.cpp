@@ -148,8 +148,13 @@ struct ChangedLink {
 
 Result<void, DatabaseError> renew_folder_previews(mysql::Transaction& transaction, const MediaFileToken& file) {
   Transactor db(transaction);
-  auto folders = TRY(db.fetch_all<FolderToken>(
-      "SELECT folder_token FROM folder_media_files WHERE media_file_token = ? ORDER BY folder_token", file));
+  // Without FORCE INDEX, MySQL might read all links in the order of the folders.
+  auto folders = TRY(db.fetch_all<FolderToken>(R"(
+      SELECT folder_token
+      FROM folder_media_files FORCE INDEX (media_file_token)
+      WHERE media_file_token = ?
+      ORDER BY folder_token)",
+                                               file));
   for (const auto& folder : folders) {
     TRY(lock_folder(db, folder));
     // All files that were added after the first preview are deleted, except perhaps this one. Skipping them matters
