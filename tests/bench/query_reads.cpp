@@ -174,7 +174,7 @@ static void fill(const TestDatabase& db, bool shows_tables) {
   table("folder_media_files", 300'000,
         {{"folder_token",
           fmt::format("CONCAT('folder_', CASE WHEN seq <= {} THEN 10 WHEN seq <= {} THEN 11 ELSE seq % 100000 END)",
-                      files_in_folder, files_in_folder + 10'000)},
+                      files_in_folder, files_in_folder + 30'000)},
          {"media_file_token", "CONCAT('m_', seq * 3)"}});
   table("tags", 100'000, {{"token", "CONCAT('tag_', seq)"}, {"creator_user_token", user_of("seq < 50000")}});
   table("media_file_tags", files_tagged_long_ago,
@@ -226,7 +226,7 @@ static Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> claim
   if (job) TRY(mark_first_party_minimax_h3_job_started(transaction, job->job_token, "worker", std::nullopt));
   return job;
 }
-// Finds the four previews of a folder of 10,000 files, which were added before nearly all other links.
+// Finds the four previews of a folder of 30,000 files, which were added before nearly all other links.
 static Result<uint64_t, DatabaseError> renew_previews(const mysql::Pool& db) {
   auto transaction = TRY(db.begin());
   TRY(renew_folder_previews(transaction, MediaFileToken("m_30000")));
