@@ -63,9 +63,10 @@ static void allow_all_descriptors() {
   setrlimit(RLIMIT_NOFILE, &descriptors);
 }
 
-// The lines of a ".env" below a mistake are not read, and one of them may say that this is production. So a mistake may
-// only be ignored if this is known to be development. The file may then be an unrelated one in a parent folder. A file
-// that this process may not open at all is ignored in production, too: the service manager may have read it instead.
+// Returns whether the server may start although its ".env" can't be read to the end. If SERVER_ENVIRONMENT is not set
+// yet, it may not, because the rest of the file may say that this is production. In development, the file may be an
+// unrelated one in a parent folder. In production, only a file that this process isn't allowed to open is ignored,
+// because the service manager may have read it instead.
 static bool may_ignore_bad_dotenv() {
   if (!read_variable("SERVER_ENVIRONMENT")) return false;
   if (read_server_environment() == ServerEnvironment::Development) return true;

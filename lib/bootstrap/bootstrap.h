@@ -27,8 +27,9 @@ struct BootstrapSettings {
   // overwritten, so an earlier file wins over a later one.
   std::vector<std::filesystem::path> config_directories = {};
   std::string_view log_filter = default_log_filter;
-  bool with_dotenv = false;         // load a plain ".env" first
-  bool rejects_bad_dotenv = false;  // fail if that file exists but can't be read to its end
+  bool with_dotenv = false;  // load a plain ".env" first
+  // Fail if that file has a mistake, unless SERVER_ENVIRONMENT is already set to development.
+  bool rejects_bad_dotenv = false;
 };
 Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings);
 

@@ -30,14 +30,14 @@ list_failures() {
 dev_exec() {
   need_packages "${SERVICE_PACKAGES[@]}"
   if [[ " $*" == *[\ /]"$BUILD"/* || ! -x $BUILD/migrate_database ]]; then
-    build_programs_in "$@" >&2 # because standard output belongs to the command
+    build_named_programs "$@" >&2 # because standard output belongs to the command
   fi
   begin_throw_away_run
   "$@"
 }
 
-# build_programs_in WORD...: builds migrate_database, and those of the words that name targets in $BUILD.
-build_programs_in() {
+# build_named_programs WORD...: builds migrate_database, and those of the words that are paths of programs in $BUILD.
+build_named_programs() {
   local word targets=()
   need_packages "${BUILD_PACKAGES[@]}"
   build migrate_database # first, because this also updates the list of targets
@@ -133,8 +133,8 @@ start_providers() {
   has_key THUMBNAIL_GENERATOR_API_URL || export THUMBNAIL_GENERATOR_API_URL= # thumbnail_sweep_job creates the previews
 }
 
-# has_key NAME: succeeds if the server will use the developer's own value. The file of secrets can't replace a value that
-# lumora-web.development.env sets.
+# has_key NAME: succeeds if the server will use the developer's own value. The file of secrets can't replace a value
+# that lumora-web.development.env sets.
 has_key() {
   local file=configs/lumora_web/lumora-web.development
   [[ -n ${!1:-} ]] || { ! grep -q "^$1=" "$file.env" && grep -qs "^$1=" "$file-secrets.env"; }

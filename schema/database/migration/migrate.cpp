@@ -86,6 +86,8 @@ static Result<void, DatabaseError> note(Transactor db, const Progress& progress)
 // Returns true if the names that the statement creates exist already, or if those that it removes are gone.
 static bool is_done_already(std::string_view statement, const DatabaseError& error) {
   static const RE2 changes_the_schema("(?i)^(CREATE|ALTER|DROP|RENAME)\\b");
+  // MariaDB's header doesn't define these codes of MySQL.
+  constexpr unsigned check_constraint_exists = 3822, constraint_does_not_exist = 3940;
   static constexpr unsigned error_codes[] = {
       ER_TABLE_EXISTS_ERROR,     ER_DUP_FIELDNAME,       ER_DUP_KEYNAME,
       ER_MULTIPLE_PRI_KEY,       ER_DUP_CONSTRAINT_NAME, ER_SAME_NAME_PARTITION,
@@ -93,14 +95,11 @@ static bool is_done_already(std::string_view statement, const DatabaseError& err
       ER_BAD_TABLE_ERROR,        ER_NO_SUCH_TABLE,       ER_BAD_FIELD_ERROR,
       ER_CANT_DROP_FIELD_OR_KEY, ER_KEY_DOES_NOT_EXISTS, ER_PARTITION_DOES_NOT_EXIST,
       ER_TRG_DOES_NOT_EXIST,     ER_SP_DOES_NOT_EXIST,   ER_EVENT_DOES_NOT_EXIST,
-      ER_UNKNOWN_VIEW,           ER_UNKNOWN_SEQUENCES};
+      ER_UNKNOWN_VIEW,           ER_UNKNOWN_SEQUENCES,   check_constraint_exists,
+      constraint_does_not_exist};
   bool is_taken_foreign_key = error.message.contains("errno: 121");
-  // These are MySQL's codes for a CHECK constraint that exists already, and for a constraint that is gone. MariaDB's
-  // header doesn't define them.
-  bool is_done_constraint = error.code == 3822 || error.code == 3940;
   return RE2::PartialMatch(statement, changes_the_schema) &&
-         (is_taken_foreign_key || is_done_constraint ||
-          std::ranges::find(error_codes, error.code) != std::end(error_codes));
+         (is_taken_foreign_key || std::ranges::find(error_codes, error.code) != std::end(error_codes));
 }
 
 static std::string_view advice_on(const DatabaseError& error) {
