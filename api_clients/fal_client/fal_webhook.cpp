@@ -64,7 +64,7 @@ std::optional<FalModelUrls> read_model_urls(const object& parent) {
 std::optional<ExtractedContents> contents_of(const object& payload) {
   struct Entry {
     std::string_view key;
-    std::optional<FalFile> ExtractedContents::*file;
+    std::optional<FalFile> ExtractedContents::* file;
   };
   static constexpr Entry entries[] = {{"image", &ExtractedContents::image},
                                       {"video", &ExtractedContents::video},

@@ -50,16 +50,14 @@ TEST(Decoders, ExitWhenTheirParentIsKilled) {
   auto folder = ScopedTempDirCreator::auto_setup().new_tempdir("killed").value();
   auto pipe = folder.path() / "pipe";  // reading it blocks forever
   mkfifo(pipe.c_str(), 0600);
-  void (*const readers[])(const std::string& file) = {[](auto& file) {
-                                                        (void)process::run({.arguments = {"cat", file}});
-                                                      },
-                                                      [](auto& file) {
-                                                        auto program = process::ChildProcess::start({decoder()});
-                                                        auto question = "look\0"s + file + "\0\0"s;
-                                                        (void)!write(program->socket(), question.data(),
-                                                                     question.size());
-                                                        pause();
-                                                      }};
+  void (*const readers[])(const std::string& file) = {
+      [](auto& file) { (void)process::run({.arguments = {"cat", file}}); },
+      [](auto& file) {
+        auto program = process::ChildProcess::start({decoder()});
+        auto question = "look\0"s + file + "\0\0"s;
+        (void)!write(program->socket(), question.data(), question.size());
+        pause();
+      }};
   for (auto read : readers) {
     pid_t server = fork();
     if (server == 0) {

@@ -139,14 +139,12 @@ void Fetch::set_rules() {
 void Fetch::set_callbacks() {
   set(CURLOPT_HEADERDATA, this);
   set(
-      CURLOPT_HEADERFUNCTION, +[](char* data, size_t, size_t size, void* fetch) {
-        return self(fetch).take_header({data, size});
-      });
+      CURLOPT_HEADERFUNCTION,
+      +[](char* data, size_t, size_t size, void* fetch) { return self(fetch).take_header({data, size}); });
   set(CURLOPT_WRITEDATA, this);
   set(
-      CURLOPT_WRITEFUNCTION, +[](char* data, size_t, size_t size, void* fetch) {
-        return self(fetch).take_body({data, size});
-      });
+      CURLOPT_WRITEFUNCTION,
+      +[](char* data, size_t, size_t size, void* fetch) { return self(fetch).take_body({data, size}); });
   set(CURLOPT_NOPROGRESS, 0L);
   set(CURLOPT_XFERINFODATA, this);
   set(CURLOPT_XFERINFOFUNCTION, on_progress);

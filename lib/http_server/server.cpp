@@ -222,8 +222,7 @@ void run_until_signal(Server& server) {
   for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, notify);
   std::thread stopper([&] {
     uint64_t ignored;
-    while (read(signalled, &ignored, sizeof ignored) < 0 && errno == EINTR)
-      ;
+    while (read(signalled, &ignored, sizeof ignored) < 0 && errno == EINTR);
     signal(SIGINT, SIG_DFL);  // a second Ctrl-C ends the program at once
     server.stop();
   });

@@ -33,7 +33,7 @@ static std::atomic<int> last_signal = 0;
 
 void set_on_stop_signals(const StopFlag& flag) {
   flag_of_signals = new StopFlag(flag);
-  struct sigaction action {};
+  struct sigaction action{};
   action.sa_flags = SA_RESTART;
   action.sa_handler = [](int number) {
     last_signal = number;

@@ -371,8 +371,7 @@ bool Reader::unit() { return text_[cursor_] == 'n' ? literal("null") : unexpecte
 
 bool Reader::word(const Type& type, void* into) {
   bool is_alone;
-  return tagged(
-      is_alone, [&] { return known_word(type, into); }, [&] { return unit(); });
+  return tagged(is_alone, [&] { return known_word(type, into); }, [&] { return unit(); });
 }
 
 bool Reader::choice(const Type& type, void* into) {

@@ -30,7 +30,11 @@ struct Token {
   Token() = default;
   explicit Token(std::string from) : text(std::move(from)) {}
   static Token new_from_str(std::string_view from) { return Token(std::string(from)); }
-  static Token generate() requires(Random > 0) { return Token(draw_token(Prefix, Random, A)); }
+  static Token generate()
+    requires(Random > 0)
+  {
+    return Token(draw_token(Prefix, Random, A));
+  }
 
   static constexpr std::string_view type_name() { return Name; }
   static constexpr std::string_view prefix() { return Prefix; }

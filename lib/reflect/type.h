@@ -213,8 +213,7 @@ Type describe_choice(const std::variant<Alternatives...>*) {
             void* place = nullptr;
             [&]<size_t... I>(std::index_sequence<I...>) {
               ((I == alternative ? void(place = &static_cast<T*>(p)->template emplace<I>()) : void()), ...);
-            }
-            (std::index_sequence_for<Alternatives...>());
+            }(std::index_sequence_for<Alternatives...>());
             return place;
           }};
 }
@@ -238,8 +237,7 @@ std::span<const Field> fields_of() {
           if (spelling.field == field.name) field.key = spelling.key, field.alias = spelling.alias;
     }
     return with_groups_flattened(table);
-  }
-  (std::make_index_sequence<count>());
+  }(std::make_index_sequence<count>());
   return fields;
 }
 
@@ -247,13 +245,13 @@ template <class T>
 Type describe() {
   if constexpr (
       requires(const T& value, json::Writer& writer) { value.write_json(writer); } ||
-      requires(T & value, json::Reader & reader) { value.read_json(reader); }) {
+      requires(T& value, json::Reader& reader) { value.read_json(reader); }) {
     Type type{.kind = Kind::Custom, .name = spelled_type<T>(), .size = sizeof(T)};
     if constexpr (requires(const T& value, json::Writer& writer) { value.write_json(writer); })
       type.write_json = [](const void* value, json::Writer& writer) {
         static_cast<const T*>(value)->write_json(writer);
       };
-    if constexpr (requires(T & value, json::Reader & reader) { value.read_json(reader); })
+    if constexpr (requires(T& value, json::Reader& reader) { value.read_json(reader); })
       type.read_json = [](void* value, json::Reader& reader) { return static_cast<T*>(value)->read_json(reader); };
     if constexpr (requires { T::may_be_missing; }) type.may_be_missing = T::may_be_missing;
     return type;

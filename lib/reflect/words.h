@@ -37,9 +37,7 @@ constexpr auto joined(const std::array<std::string_view, N>&... lists) {
 }
 
 template <class E>
-concept Enumeration = std::is_enum_v<E> && requires(E value) {
-  words_of(value);
-};
+concept Enumeration = std::is_enum_v<E> && requires(E value) { words_of(value); };
 
 namespace reflect {
 
@@ -100,8 +98,7 @@ std::span<const std::string_view> names() {
     static_assert(!has_name<static_cast<E>(count)>(), "fewer words than values");
     static const auto names = []<size_t... I>(std::index_sequence<I...>) {
       return split_names(spelled_values<static_cast<E>(I)...>(), count);
-    }
-    (std::make_index_sequence<count>());
+    }(std::make_index_sequence<count>());
     return names;
   }
 }

@@ -41,7 +41,8 @@ inline std::unexpected<Error> fail(std::string message, Error cause) {
   return std::unexpected(Error(std::move(message), std::move(cause)));
 }
 template <class E>
-requires(!std::convertible_to<E, std::string>) std::unexpected<std::decay_t<E>> fail(E&& error) {
+  requires(!std::convertible_to<E, std::string>)
+std::unexpected<std::decay_t<E>> fail(E&& error) {
   return std::unexpected<std::decay_t<E>>(std::forward<E>(error));
 }
 

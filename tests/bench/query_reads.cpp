@@ -335,15 +335,10 @@ static const Query queries[] = {
      },
      looks_at_marked_things},
     {"bookmarks of a file",
-     [](auto& db) {
-       return list_user_bookmarks_for_entity(db, {UserBookmarkEntityType::MediaFile, "m_3"});
-     }},
+     [](auto& db) { return list_user_bookmarks_for_entity(db, {UserBookmarkEntityType::MediaFile, "m_3"}); }},
     {"characters", [](auto& db) { return list_active_characters_for_user(db, busiest, std::nullopt); }},
     {"characters, idle user", [](auto& db) { return list_active_characters_for_user(db, idle, std::nullopt); }},
-    {"comments",
-     [](auto& db) {
-       return list_comments_for_entity(db, {CommentEntityType::MediaFile, "m_1"});
-     }},
+    {"comments", [](auto& db) { return list_comments_for_entity(db, {CommentEntityType::MediaFile, "m_1"}); }},
     {"event feed", [](auto& db) { return list_public_event_feed_items(db); }},
 
     {"wallet's entries", [](auto& db) { return list_wallet_ledger_entries_by_wallet(db, WalletToken("wallet_77")); }},
@@ -354,9 +349,7 @@ static const Query queries[] = {
     {"debug logs, one level",
      [](auto& db) { return list_all_debug_logs(db, std::nullopt, {DebugLogLevel::Error}, 25); }},
     {"debug logs, two levels",
-     [](auto& db) {
-       return list_all_debug_logs(db, std::nullopt, {DebugLogLevel::Error, DebugLogLevel::Info}, 25);
-     }},
+     [](auto& db) { return list_all_debug_logs(db, std::nullopt, {DebugLogLevel::Error, DebugLogLevel::Info}, 25); }},
     {"debug logs of a user", [](auto& db) { return list_debug_logs_for_user(db, busiest, std::nullopt, 25); }},
     {"debug logs of an idle user", [](auto& db) { return list_debug_logs_for_user(db, idle, std::nullopt, 25); }},
     {"debug logs of an event",

@@ -48,8 +48,8 @@ sources() {
 }
 
 dev_format() {
-  need_packages clang-format
-  sources | xargs -0 -r clang-format -i
+  need_packages clang-format-19
+  sources | xargs -0 -r clang-format-19 -i
 }
 
 # dev_lint [PATH-REGEX...]

@@ -32,8 +32,7 @@ static void say(std::string_view text) { std::cout << text << '\0' << std::flush
 // Exits as soon as the parent process has closed the connection, even while a question is being answered.
 static void exit_when_parent_disconnects() {
   pollfd answers{STDOUT_FILENO, 0, 0};
-  while (poll(&answers, 1, -1) <= 0)
-    ;
+  while (poll(&answers, 1, -1) <= 0);
   _exit(0);
 }
 

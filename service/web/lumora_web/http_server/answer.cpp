@@ -112,7 +112,6 @@ http::Response write_reply(const reflect::Type& type, const void* reply) {
     json::write_to(body, type, reply);
     return body;
   };
-  auto body = runtime::offload_if_many(
-      count_items(type, reply), [&] { return count_bytes(type, reply); }, write);
+  auto body = runtime::offload_if_many(count_items(type, reply), [&] { return count_bytes(type, reply); }, write);
   return json_response(std::move(body).value_or(""));  // fails only if the client has disconnected
 }

@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 template <class Model, class Type>
 static bool take_over(const ServerState& state, std::string_view kind, Result<std::vector<Model>, DatabaseError> models,
-                      Type Model::*type) {
+                      Type Model::* type) {
   if (!models) {
     log_error("Error polling {} token info: {}", kind, models.error().display());
     return false;

@@ -7,8 +7,8 @@ namespace {
 
 struct Alert {
   std::string_view name, once_path, loop_path, key;
-  NotifyConfig::Path NotifyConfig::*sound;
-  NotifyConfig::Paths NotifyConfig::*extra_sounds;
+  NotifyConfig::Path NotifyConfig::* sound;
+  NotifyConfig::Paths NotifyConfig::* extra_sounds;
 };
 
 constexpr Alert alerts[] = {

@@ -45,7 +45,7 @@ TEST_F(CommentsTest, UserModeratorAndObjectOwnerCanEachDeleteOne) {
   write("stays", {MediaFile, "m_2"});
   struct Case {
     DeleteCommentAs party;
-    std::optional<DateTime> Comment::*deleted_at;
+    std::optional<DateTime> Comment::* deleted_at;
   };
   for (const Case& c : {Case{DeleteCommentAs::User, &Comment::user_deleted_at},
                         Case{DeleteCommentAs::Moderator, &Comment::mod_deleted_at},

@@ -206,9 +206,8 @@ TEST_F(FolderMediaFilesTest, MoveToAnotherFolder) {
   add_files(from, {a, b, gone});
   add_files(to, {b});
   must(Transactor(db).execute("UPDATE media_files SET mod_deleted_at = NOW() WHERE token = 'm_gone'"));
-  auto moved = in_transaction([&](auto& transaction) {
-    return move_folder_media_files(transaction, from, to, {c, a, b, gone});
-  });
+  auto moved = in_transaction(
+      [&](auto& transaction) { return move_folder_media_files(transaction, from, to, {c, a, b, gone}); });
   EXPECT_EQ(moved.removed_from_source_count, 3);
   EXPECT_EQ(moved.added_to_destination_count, 2);
   EXPECT_THAT(moved.accepted, ElementsAre(c, a, b));

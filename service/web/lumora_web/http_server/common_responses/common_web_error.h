@@ -34,8 +34,8 @@ class CommonWebError {
   CommonWebError(Kind kind) : kind_(kind) {}
   CommonWebError(Error cause);
   template <Displayable E>
-  requires(!std::same_as<E, Error> && !std::same_as<E, CommonWebError>) CommonWebError(const E& cause)
-      : CommonWebError(from_error(cause)) {}
+    requires(!std::same_as<E, Error> && !std::same_as<E, CommonWebError>)
+  CommonWebError(const E& cause) : CommonWebError(from_error(cause)) {}
   CommonWebError(const HttpUserSessionPayloadError& error);  // 400 if forged or unreadable, otherwise 500
   CommonWebError(const SessionCheckerError& error);          // 401 for an invalid session, otherwise 500
 

@@ -45,7 +45,7 @@ Result<LegacyJob, CommonWebError> begin_legacy_job(const Call& call, const Legac
 
   auto plan = get_correct_plan_for_session(server.premium_plans, server.server_environment, user);
   bool requires_keepalive = match(
-      kind.requires_keepalive, [](bool always) { return always; }, [&](bool Plan::*by_plan) { return plan.*by_plan; });
+      kind.requires_keepalive, [](bool always) { return always; }, [&](bool Plan::* by_plan) { return plan.*by_plan; });
   auto preferred_visibility = user ? user->preferred_tts_result_visibility : Visibility::Public;
   return LegacyJob{
       .kind = kind,

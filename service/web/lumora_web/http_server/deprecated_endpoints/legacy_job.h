@@ -16,7 +16,7 @@ enum class LegacyJobAccess : uint8_t { Anyone, SignedIn, Studio, VideoStyleTrans
 
 struct LegacyJobKind {
   LegacyJobAccess access = LegacyJobAccess::Anyone;
-  RedisRateLimiter RedisRateLimiters::*limiter_of_users = &RedisRateLimiters::logged_in;
+  RedisRateLimiter RedisRateLimiters::* limiter_of_users = &RedisRateLimiters::logged_in;
   // If true, the idempotency token must have the usual format and is spent before the endpoint's own checks. Otherwise,
   // it may be any text and is spent when the job's row is inserted.
   bool spends_idempotency_token_first = false;

@@ -59,7 +59,7 @@ Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call) {
   return refuse("user is not a moderator: ", quoted_text(user.user_token.text));
 }
 
-Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, bool RolePermissions::*permission,
+Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, bool RolePermissions::* permission,
                                                              std::string_view refusal) {
   auto user = TRY(require_user_session(call));
   if (user.permissions.*permission) return user;

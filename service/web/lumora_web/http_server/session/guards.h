@@ -21,7 +21,7 @@ Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call);
 // Requires one permission of the user's role; being an admin is not enough. If it is missing, logs `refusal` followed
 // by the user's token.
 using mysql_queries::RolePermissions;
-Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, bool RolePermissions::*permission,
+Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, bool RolePermissions::* permission,
                                                              std::string_view refusal);
 // Returns nullopt for anonymous callers, and doesn't reject banned users. Use this in endpoints that anyone may call,
 // but that return more to users who are logged in.

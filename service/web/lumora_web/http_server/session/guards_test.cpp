@@ -148,12 +148,8 @@ TEST_F(GuardsTest, AttributeTheTaskToTheUser) {
       [&] { return checker.maybe_get_user_session(browser).has_value(); },
       [&] { return checker.maybe_get_user_session(browser).has_value(); },  // from the cache
       [&] { return checker.maybe_get_user_session_extended(browser).has_value(); },
-      [&] {
-        return require_any_session_or_key({browser, *server.state}).has_value();
-      },
-      [&] {
-        return require_api_key_user({program, *server.state}).has_value();
-      },
+      [&] { return require_any_session_or_key({browser, *server.state}).has_value(); },
+      [&] { return require_api_key_user({program, *server.state}).has_value(); },
   };
   for (const auto& finds : ways) {
     runtime::task_values().caller.user.clear();

@@ -16,7 +16,7 @@ struct SignedInResponse {
 template <class Reply = SignedInResponse, class Text = std::string>
 Result<http::Response, HttpUserSessionPayloadError> signed_in(const Call& call, const UserSessionToken& session,
                                                               const UserToken& user, Reply reply = {},
-                                                              Text Reply::*signed_session = &Reply::signed_session) {
+                                                              Text Reply::* signed_session = &Reply::signed_session) {
   auto cookie = TRY(call.server.session_cookies.create_cookie(session.text, user.text, call.request));
   reply.*signed_session = cookie.value;
   auto response = json_response(json::write(reply));

@@ -69,8 +69,7 @@ ModelTokensByCategoryToken sort_models(const ModelsByCategory& map, const std::v
   ModelTokensByCategoryToken sorted;
   for (const auto& [category, tokens] : map) {
     auto& list = sorted.recursive[category] = {tokens.begin(), tokens.end()};
-    std::ranges::stable_sort(
-        list, [](auto a, auto b) { return natural_order(a, b) < 0; }, sort_key);
+    std::ranges::stable_sort(list, [](auto a, auto b) { return natural_order(a, b) < 0; }, sort_key);
   }
   return sorted;
 }

@@ -22,7 +22,7 @@ struct EditProfileRequest {
 };
 
 struct LinkRule {
-  std::optional<std::string> ProfileLinks::*field;
+  std::optional<std::string> ProfileLinks::* field;
   Result<void, InvalidInput> (*validate)(std::string_view text);
   char decoration = '\0';  // users may type it, but it isn't stored
 };

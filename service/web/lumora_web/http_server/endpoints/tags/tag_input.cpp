@@ -39,6 +39,5 @@ static Result<std::vector<NewTagValue>, CommonWebError> parse_each_once(const st
 
 Result<std::vector<NewTagValue>, CommonWebError> parse_tag_input(const TagInput& input) {
   auto given = TRY(entries(input));
-  return runtime::offload_if_many(
-      given.size(), [] { return 0; }, [&] { return parse_each_once(given); });
+  return runtime::offload_if_many(given.size(), [] { return 0; }, [&] { return parse_each_once(given); });
 }

@@ -77,9 +77,9 @@ std::optional<UploadedVideoDetectedModelType> model_type_of(const SeedanceInfo& 
 Provenance to_provenance(const std::optional<VideoInfo>& finding, std::optional<std::string> encoder) {
   Provenance provenance{.maybe_encoder = std::move(encoder)};
   if (!finding) return provenance;
-  constexpr json::Raw Provenance::*places[] = {&Provenance::maybe_seedance, &Provenance::maybe_veo,
-                                               &Provenance::maybe_sora, &Provenance::maybe_dreamina,
-                                               &Provenance::maybe_kling};
+  constexpr json::Raw Provenance::* places[] = {&Provenance::maybe_seedance, &Provenance::maybe_veo,
+                                                &Provenance::maybe_sora, &Provenance::maybe_dreamina,
+                                                &Provenance::maybe_kling};
   provenance.kind = static_cast<VideoProvenanceKind>(finding->index());
   provenance.*places[finding->index()] = {to_json(*finding)};
   return provenance;

@@ -11,7 +11,7 @@ namespace {
 
 struct TextField {
   std::string_view name;
-  std::optional<std::string> OlderUploadForm::*value;
+  std::optional<std::string> OlderUploadForm::* value;
 };
 using TextFields = std::span<const TextField>;
 
