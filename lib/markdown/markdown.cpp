@@ -45,11 +45,12 @@ static void write_tag(std::string& out, std::string_view tag) {
 static void write_text_with_links(std::string& out, std::string_view text) {
   static const RE2 address_or_handle(
       R"((?s)(.*?)(?:\b(https?://(?:[^\s&]|&amp;)*(?:[^\s&.,;:!?'*)]|&amp;))|\B@([A-Za-z0-9_]{2,30})\b))");
-  re2::StringPiece rest(text.data(), text.size()), before, address, handle;
+  re2::StringPiece rest(text.data(), text.size());
+  std::string before, address, handle;
   while (RE2::Consume(&rest, address_or_handle, &before, &address, &handle)) {
-    out.append(before.data(), before.size());
-    if (handle.empty()) out += fmt::format(R"(<a href="{0}">{0}</a>)", address.as_string());
-    else out += fmt::format(R"(<a href="https://twitter.com/{0}">@{0}</a>)", handle.as_string());
+    out += before;
+    if (handle.empty()) out += fmt::format(R"(<a href="{0}">{0}</a>)", address);
+    else out += fmt::format(R"(<a href="https://twitter.com/{0}">@{0}</a>)", handle);
   }
   out.append(rest.data(), rest.size());
 }
