@@ -46,6 +46,12 @@ void TestService::run(const char* action) {
   shell(fmt::format("LOCAL_SERVICES_DIR={} ./dev service {} {}", folder_, action, name_));
 }
 
+void TestService::send(int signal) const {
+  pid_t process = 0;
+  std::ifstream(fmt::format("{}/{}.pid", folder_, name_)) >> process;
+  if (process <= 0 || kill(process, signal) != 0) throw std::runtime_error("can't send a signal to " + name_);
+}
+
 void ask_through_a_restart(TestService& service, const std::function<bool()>& ask) {
   std::atomic<int> good = 0, bad = 0;
   std::atomic<bool> is_over = false;

@@ -1,6 +1,7 @@
 #pragma once
 // A separate, empty MariaDB or Redis, which a test may stop and start again. It stops with the test program at the
 // latest, even if that crashes.
+#include <csignal>
 #include <functional>
 #include <string>
 #include <vector>
@@ -15,9 +16,13 @@ class TestService {
   const std::string& url() const { return url_; }
   void start() { run("start"); }
   void stop() { run("stop"); }
+  // Makes the service hang: the system still accepts connections for it, but it doesn't respond until resume().
+  void suspend() const { send(SIGSTOP); }
+  void resume() const { send(SIGCONT); }
 
  private:
   void run(const char* action);
+  void send(int signal) const;
   std::string name_, folder_, url_;
 };
 

@@ -1,10 +1,16 @@
 // Tests of the small endpoints that need no session.
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "lib/time/time.h"
 #include "service/web/lumora_web/testing/test_server.h"
+#include "service/web/lumora_web/threads/background_tasks.h"
+#include "tests/testing/eventually.h"
+#include "tests/testing/test_service.h"
 
 using testing::MatchesRegex;
+using namespace std::chrono_literals;
 
 TEST(ServiceEndpoints, RespondWithoutASession) {
   TestServer server;
@@ -78,4 +84,35 @@ TEST(HealthCheck, ReportsTheDatabaseAndPagesIfItIsUnhealthy) {
   EXPECT_EQ(server.ask("HEAD", "/_status").status, 200);
   EXPECT_EQ(ask(500), fmt::format(form, false, time, "null", 2));
   server.state->pager.run_worker();
+}
+
+TEST(HealthCheck, FailsWhileTheDatabaseHangs) {
+  TestService mariadb("mariadb");
+  TestServer server;
+  ServerState& state = *server.state;
+  state.mysql = mysql::Pool({.url = mariadb.url()});
+  std::vector<std::string> alerts;
+  state.pager = Pager({}, [&](const PagerSettings&, const NotificationDetails& alert) -> Result<void> {
+    if (alert.error) alerts.push_back(alert.title + ": " + alert.error->message());  // /_status sends others
+    if (alert.title == "last") state.pager.shutdown_worker();
+    return {};
+  });
+  auto status = [&] { return server.ask("GET", "/_status").status; };
+
+  check_database_health_once(state);
+  EXPECT_EQ(status(), 200);
+  mariadb.suspend();
+  std::thread check([&] { check_database_health_once(state, 1s); });
+  EXPECT_TRUE(
+      eventually([&] { return state.database_health.get_health_check_status().consecutive_unhealthy_count > 1; }));
+  EXPECT_EQ(status(), 500);
+  mariadb.resume();
+  check.join();
+  EXPECT_EQ(status(), 200);
+
+  state.pager.enqueue_page({.title = "last"});
+  state.pager.run_worker();
+  alerts.resize(2);  // on a busy machine, there may be more
+  constexpr auto text = "Database health check failed on test-host: the database has not responded for {} seconds";
+  EXPECT_THAT(alerts, testing::ElementsAre(fmt::format(text, 1), fmt::format(text, 2)));
 }
