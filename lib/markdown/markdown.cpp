@@ -55,21 +55,63 @@ static void write_text_with_links(std::string& out, std::string_view text) {
   out.append(rest.data(), rest.size());
 }
 
-// Removes harmful addresses from the renderer's HTML, and adds links if asked to. In this HTML, every < and > that
-// isn't part of a tag is escaped.
+// Writes tags, and balances those of inline elements. If an address contains marks, as in "*[a](/b*)*", the parser may
+// omit a closing tag or write one that closes nothing. An open link would continue on the rest of the page.
+class BalancedTags {
+ public:
+  explicit BalancedTags(std::string& out) : out_(out) {}
+
+  bool in_link_or_code() const { return counts_.at("a") > 0 || counts_.at("code") > 0; }
+
+  void write(std::string_view tag) {
+    bool closes = tag.starts_with("</");
+    auto name = tag.substr(closes ? 2 : 1);
+    name = name.substr(0, name.find_first_of(" >"));
+    auto count = counts_.find(name);
+    if (count == counts_.end()) {
+      bool is_block = name != "img" && name != "br";
+      while (is_block && !open_.empty()) close_innermost();
+      write_tag(out_, tag);
+    } else if (!closes) {
+      open_.push_back(count->first);
+      ++count->second;
+      write_tag(out_, tag);
+    } else if (count->second > 0) {
+      while (close_innermost() != name) {}
+    }
+  }
+
+ private:
+  std::string_view close_innermost() {
+    auto name = open_.back();
+    open_.pop_back();
+    --counts_.at(name);
+    out_.append("</").append(name).append(">");
+    return name;
+  }
+
+  std::string& out_;
+  std::vector<std::string_view> open_;  // from the outermost to the innermost
+  std::map<std::string_view, size_t> counts_ = {{"a", 0}, {"code", 0}, {"del", 0}, {"em", 0}, {"strong", 0}};
+};
+
+// Removes harmful addresses from the renderer's HTML, balances its tags, and adds links if asked to. Outside of tags,
+// this HTML contains no "<", ">" or quotation mark, because they are escaped.
 static std::string finish(std::string_view html, bool with_socials) {
   std::string out;
   out.reserve(html.size());
-  int links_and_code = 0;
+  BalancedTags tags(out);
   while (!html.empty()) {
-    auto text = html.substr(0, html.find('<'));
-    if (with_socials && links_and_code == 0) write_text_with_links(out, text);
+    auto text = html.substr(0, html.find_first_of("<\""));
+    if (with_socials && !tags.in_link_or_code()) write_text_with_links(out, text);
     else out += text;
     html.remove_prefix(text.size());
-    auto tag = html.substr(0, html.find('>') + 1);
-    if (tag.starts_with("<a ") || tag.starts_with("<code")) ++links_and_code;
-    if (tag == "</a>" || tag == "</code>") --links_and_code;
-    write_tag(out, tag);
+    // md4c 0.5 may also omit the end of an image, or write one without a start.
+    size_t end = html.find_first_of("<>", 1);
+    bool is_complete = end != html.npos && html[end] == '>';
+    auto tag = html.substr(0, is_complete ? end + 1 : end);
+    if (tag.starts_with('<')) tags.write(tag);
+    if (tag.starts_with('<') && !is_complete) out += "\" />";
     html.remove_prefix(tag.size());
   }
   return out;

@@ -20,6 +20,22 @@ TEST(Markdown, RendersSafely) {
   for (auto [markdown, html] : cases) EXPECT_EQ(simple_markdown_to_html(markdown), html) << markdown;
 }
 
+TEST(Markdown, BalancesTagsIfAnAddressContainsMarks) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"[![](![](/)](https://example.com/))",
+       "<p><a href=\"https://example.com/\"><img src=\"!%5B%5D(/)%5D(https://example.com/)\" alt=\"\" /></a></p>\n"},
+      {"- *[a](/b*)*\n  - c", "<ul>\n<li><em><a href=\"/b*\">a</a>*</em><ul>\n<li>c</li>\n</ul>\n</li>\n</ul>\n"},
+      {"*[a](*) **[b](**)", "<p><em><a href=\"*\">a</a> <strong><a href=\"**\">b</a></strong></em></p>\n"},
+      {"[a](_)_ *b*", "<p><a href=\"_\">a</a> <em>b</em></p>\n"},
+      // md4c 0.5 omits the end of the first image, and writes the end of an image that never started.
+      {"![![](![](/)](/a))\n\nb", "<p><img src=\"/a\" alt=\"\" /></p>\n<p>b</p>\n"},
+      {"[](![)](/)", "<p><a href=\"!%5B\"></a></p>\n"},
+  };
+  for (auto [markdown, html] : cases) EXPECT_EQ(simple_markdown_to_html(markdown), html) << markdown;
+  // md4c 0.5 then writes the second image into the first one's text, where its address would become an attribute.
+  EXPECT_FALSE(simple_markdown_to_html("[](![)](/) ![a![](onerror=b)](c)").contains("<img src=\"c\" alt=\"a<"));
+}
+
 TEST(Markdown, LinksAddressesAndHandles) {
   const std::pair<std::string_view, std::string_view> cases[] = {
       {"@ann_b, see https://example.com/?a=1&b=2.",
@@ -29,6 +45,9 @@ TEST(Markdown, LinksAddressesAndHandles) {
        "<p>for <em><a href=\"https://twitter.com/ann\">@ann</a></em> (<a "
        "href=\"https://twitter.com/bob\">@bob</a>)</p>\n"},
       {"ann@example.com", "<p>ann@example.com</p>\n"},
+      {"[![](![](/)](/b))\n\n@ann",
+       "<p><a href=\"/b\"><img src=\"!%5B%5D(/)%5D(/b)\" alt=\"\" /></a></p>\n"
+       "<p><a href=\"https://twitter.com/ann\">@ann</a></p>\n"},
       {"[@ann](/ann) `@ann` @", "<p><a href=\"/ann\">@ann</a> <code>@ann</code> @</p>\n"},
   };
   for (auto [markdown, html] : cases) EXPECT_EQ(markdown_with_socials_to_html(markdown), html) << markdown;

@@ -9,6 +9,9 @@
 namespace {
 
 // Replaces every match of a pattern. Digits, white space and word characters of all scripts are recognized.
+//
+// Lists compute a slug per row, so each pattern must take linear time. That is why the patterns for the end of the text
+// only match from the start of a run, "(?<!x)x++$".
 class Replacement {
  public:
   Replacement(const char16_t* pattern, const char16_t* by) : by_(by) {
@@ -28,19 +31,20 @@ class Replacement {
 };
 
 icu::UnicodeString trimmed(const icu::UnicodeString& text) {
-  static const Replacement ends(u"^\\p{White_Space}+|\\p{White_Space}+$", u"");
+  static const Replacement ends(u"^\\p{White_Space}+|(?<!\\p{White_Space})\\p{White_Space}++$", u"");
   return ends.in(text);
 }
 
 }  // namespace
 
 std::optional<std::string> title_to_url_slug(std::string_view title) {
-  static const Replacement parens_and_brackets(u"[(\\[][^\\\\()]*[)\\]]", u"");
+  // The second alternative keeps a text in which nothing is closed. Otherwise, each "[" in it would be tried in turn.
+  static const Replacement parens_and_brackets(u"[(\\[][^\\\\()]*[)\\]]|([(\\[][^\\\\()]*+)", u"$1");
   static const Replacement version(u"v(er(si[oó]n)?)?\\p{White_Space}*\\d+\\.?\\d*", u"");
   static const Replacement punctuation(u"[!\"#%&'()+,./:;<=>?@\\[\\]^`{|}~]", u" ");
   static const Replacement control_codes(u"[\\u0000-\\u001F\\u007F-\\u009F]", u"");
   static const Replacement spaces_and_dashes(u"[\\p{White_Space}\\-]+", u"-");
-  static const Replacement ending_noise(u"[^\\w]+$", u"");
+  static const Replacement ending_noise(u"(?<!\\W)\\W++$", u"");
 
   auto text = icu::UnicodeString::fromUTF8(to_lower(trim(title)));
   text = trimmed(parens_and_brackets.in(text));
