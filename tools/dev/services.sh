@@ -48,13 +48,17 @@ port_of() {
 }
 
 # Prints a port below the range that the system uses for outgoing connections, so that a service can use it again after
-# a restart.
+# a restart. Another service of this run may have chosen the same one, but not use it yet.
 free_port() {
   local port
-  while port=$(shuf -n 1 -i 20000-31999) && answers "127.0.0.1:$port"; do
+  while port=$(shuf -n 1 -i 20000-31999) && { answers "127.0.0.1:$port" || is_chosen "$port"; }; do
     :
   done
   echo "$port"
+}
+
+is_chosen() {
+  grep -qsx "$1" "$LOCAL_SERVICES_DIR"/*.port
 }
 
 # --- MariaDB
@@ -89,9 +93,10 @@ launch_mariadb() {
     --socket="$LOCAL_SERVICES_DIR/mariadb.sock" "${more[@]}"
 }
 
+# The client would wait forever if another program had taken the port.
 mariadb_answers() {
-  mariadb --no-defaults --host=127.0.0.1 --port="$(port_of mariadb)" --user=lumora --password=lumora \
-    --execute='SELECT 1' &>/dev/null
+  timeout 10 mariadb --no-defaults --host=127.0.0.1 --port="$(port_of mariadb)" --user=lumora --password=lumora \
+    --skip-ssl --execute='SELECT 1' &>/dev/null
 }
 
 # --- Redis
