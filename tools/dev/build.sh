@@ -23,11 +23,17 @@ take_build_options() {
 
 # Runs CMake for the first time. After that, Ninja runs it again when a CMakeLists.txt or the set of sources changes.
 configure() {
-  [[ ! -f $BUILD/build.ninja ]] || return 0
+  ! is_configured || return 0
   local sanitize=OFF
   [[ $BUILD == build ]] || sanitize=ON
   # Uses Debian's compiler, with which the libraries were built, even if another g++ comes first in PATH.
-  CXX=${CXX:-/usr/bin/g++-12} cmake -G Ninja -S . -B "$BUILD" -DSANITIZE="$sanitize"
+  CXX=${CXX:-/usr/bin/g++} cmake --fresh -G Ninja -S . -B "$BUILD" -DSANITIZE="$sanitize"
+}
+
+# If this folder was copied or moved, the build folder still refers to the sources of the old one.
+is_configured() {
+  [[ -f $BUILD/build.ninja ]] &&
+    [[ $(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$BUILD/CMakeCache.txt") -ef . ]]
 }
 
 build() {
