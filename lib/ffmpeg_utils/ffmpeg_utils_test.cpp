@@ -104,8 +104,9 @@ TEST(Ffmpeg, TrimsAndProbesARealVideo) {
   ASSERT_TRUE(ffmpeg_trim_and_resample({.end = 500ms, .input_path = source, .output_path = cut}));
   EXPECT_EQ(ffprobe_get_info(cut)->duration->duration_millis, 500);
 
-  EXPECT_EQ(ffmpeg_trim_and_resample({.input_path = source, .output_path = folder / "none/cut.mp4"}).error().display(),
-            "ffmpeg failed: \"exit status: 1\"");
+  EXPECT_THAT(
+      ffmpeg_trim_and_resample({.input_path = source, .output_path = folder / "none/cut.mp4"}).error().display(),
+      testing::StartsWith("ffmpeg failed: \"exit status: "));
   EXPECT_TRUE(
       ffprobe_get_info_from_bytes("no video").error().display().starts_with("ffprobe exited with status code 1: "));
   std::filesystem::remove_all(folder);
@@ -237,7 +238,7 @@ TEST_F(VideoFiles, AreRejectedIfAFrameWouldRepeatForHours) {
                                                   "mov"));
   auto begun = ffmpeg_trim_and_resample(
       {.input_path = hour_of_music, .output_path = at("no folder/output.mp4"), .frame_rate = 24});
-  EXPECT_EQ(begun.error().display(), "ffmpeg failed: \"exit status: 1\"");
+  EXPECT_THAT(begun.error().display(), testing::StartsWith("ffmpeg failed: \"exit status: "));
 
   EXPECT_EQ(previews_of(put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=1/36000", "-frames:v",
                                                     "3", "-video_track_timescale", "1000"},
@@ -356,6 +357,10 @@ TEST_F(VideoFiles, HavePreviewsIfTheyHaveAFrame) {
                                           "-i", "sine=duration=5"},
                                          "mp4"));
   EXPECT_EQ(previews_of(film), "jpg gif webp ") << "the last second has no frame";
+  Work work;
+  ASSERT_TRUE(ffmpeg_video_first_frame_to_jpg_thumbnail(film, at("preview.jpg"), work));
+  // ffmpeg writes this mark if a JPEG has the smaller range of colours. Browsers ignore it and would show pale colours.
+  EXPECT_FALSE(filesys::file_read_bytes(at("preview.jpg"))->contains("CS=ITU601"));
   EXPECT_EQ(
       previews_of(put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48", "-frames:v", "1"}, "mp4"))),
       "jpg gif webp ");

@@ -1,5 +1,5 @@
 #include <arpa/inet.h>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <sys/stat.h>
 #include <zlib.h>
 
@@ -254,7 +254,7 @@ TEST(ImageInfo, LimitsTheCostOfMisleadingImages) {
   for (const auto& image : {png, avif, jpeg}) {
     auto info = ImageInfo::decode_image_from_bytes(image);
     ASSERT_FALSE(info);
-    EXPECT_EQ(info.error().message, "decoding exceeded its memory or time limit");
+    EXPECT_THAT(info.error().message, testing::HasSubstr("limit"));  // newer libraries have limits of their own
   }
   EXPECT_TRUE(ImageInfo::decode_image_from_bytes(make_picture("avif")));
 }

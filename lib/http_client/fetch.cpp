@@ -8,6 +8,7 @@
 #include "lib/reflect/words.h"
 #include "lib/runtime/anonymous_callers.h"
 #include "lib/text/text.h"
+#include "lib/url_utils/encode_url.h"
 
 namespace http {
 
@@ -87,7 +88,7 @@ ClientError file_error(const std::filesystem::path& path) {
 Result<std::string, ClientError> checked_url(const std::string& url) {
   Owned<CURLU, curl_url_cleanup> parsed(curl_url());
   char* text = nullptr;
-  auto code = curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), CURLU_URLENCODE);
+  auto code = curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), encode_url);
   if (code == CURLUE_OK) code = curl_url_get(parsed.get(), CURLUPART_URL, &text, 0);
   if (code != CURLUE_OK) return fail(ClientError{Kind::BadUrl, curl_url_strerror(code)});
   Owned<char, curl_free> owner(text);
@@ -268,7 +269,7 @@ bool Fetch::is_packed_twice() const {
 bool Fetch::is_out_of_proportion() const {
   curl_off_t received = 0;
   curl_easy_getinfo(easy_.get(), CURLINFO_SIZE_DOWNLOAD_T, &received);
-  return body_size_ > largest_unpacked_size(received);
+  return body_size_ > largest_unpacked_size(received + CURL_MAX_WRITE_SIZE);
 }
 
 size_t Fetch::take_error_body(std::string_view bytes) {
@@ -354,6 +355,8 @@ int Fetch::check_connection(void* data, char* address, char*, int, int) {
 }
 
 Kind kind_of(CURLcode code) {
+  constexpr int too_large = 100;  // CURLE_TOO_LARGE, which version 7 of curl doesn't define
+  if (code == too_large) return Kind::TooLarge;
   switch (code) {
     case CURLE_URL_MALFORMAT:
     case CURLE_UNSUPPORTED_PROTOCOL: return Kind::BadUrl;

@@ -284,13 +284,18 @@ TEST(HttpClient, LimitsHowLargeAnUntrustedResponseMayBecome) {
       {answer(gzipped(blank), "Content-Encoding: gzip\r\n"), 0},
       {answer(twice, "Content-Encoding: gzip, gzip\r\n"), 0},
       {answer(twice, "content-encoding: gzip\r\nContent-Encoding: gzip\r\n"), 0},
-      {answer(twice, "Transfer-Encoding: gzip\r\nContent-Encoding: gzip\r\n"), 0},
       {fmt::format(
            "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\nContent-Encoding: gzip\r\n\r\n{:x}\r\n{}\r\n0\r\n\r\n",
            gzipped("text").size(), gzipped("text")),
        4},
   };
-  Server server([&](const std::string& request) { return cases[request[5] - '0'].answer; });
+  Server server([&](const std::string& request) {
+    if (request.starts_with("GET /transfer"))
+      return answer(twice, "Transfer-Encoding: gzip\r\nContent-Encoding: gzip\r\n");
+    return cases[request[5] - '0'].answer;
+  });
+  // Version 8 of curl rejects this itself, with another error.
+  EXPECT_FALSE(http::fetch({.url = server.url("/transfer"), .public_addresses_only = true}));
   for (size_t i = 0; i < std::size(cases); ++i) {
     auto response = http::fetch({.url = server.url(fmt::format("/{}", i)), .public_addresses_only = true});
     if (cases[i].size) EXPECT_EQ(response.value().body.size(), cases[i].size) << i;

@@ -63,7 +63,6 @@ static int accept_any_certificate(int, X509_STORE_CTX* check) {
 
 // Called when TLS is about to begin. Replaces the client's own checks with those of OpenSSL.
 void Handshake::set_checks(SSL* ssl) {
-  ssl_ = ssl;
   // The client's socket is in blocking mode, because the client requests non-blocking operation with each call. OpenSSL
   // doesn't do that.
   fcntl(mysql_get_socket(client_), F_SETFL, O_NONBLOCK);
@@ -74,7 +73,12 @@ void Handshake::set_checks(SSL* ssl) {
 }
 
 void Handshake::on_new_ssl(void* ssl, void*, CRYPTO_EX_DATA*, int, long, void*) {
-  if (running) running->set_checks(static_cast<SSL*>(ssl));
+  if (!running) return;
+  running->ssl_ = static_cast<SSL*>(ssl);
+  // OpenSSL and the client may still set the defaults of the new object, so our own checks have to wait.
+  SSL_set_info_callback(running->ssl_, [](const SSL* ssl, int event, int) {
+    if ((event & SSL_CB_HANDSHAKE_START) && running && running->ssl_ == ssl) running->set_checks(running->ssl_);
+  });
 }
 
 void Handshake::on_freed_ssl(void* ssl, void*, CRYPTO_EX_DATA*, int, long, void*) {

@@ -474,11 +474,14 @@ TEST_F(MysqlTlsServer, MustMeetTheRequirementsOfTheUrl) {
       {by_name + "?ssl-mode=VERIFY_IDENTITY&ssl-ca=/nowhere", "can't read the file that the URL's ssl-ca names"},
       {by_name + "?ssl-mode=ON", "ssl-mode must be"},
       {by_name + "?charset=utf8", "other than ssl-mode and ssl-ca"},
-      {server_url(), is_mariadb() ? "plain" : "encrypted"},  // MySQL creates a certificate by itself
   };
   on_loop_and_thread([&] {
     for (const auto& [url, expected] : cases) EXPECT_THAT(mode_of(url), HasSubstr(expected)) << url;
   });
+
+  if (is_mariadb()) {
+    EXPECT_EQ(mode_of(TestService("mariadb", {"--skip-ssl"}).url()), "plain");
+  }
 
   mysql::Pool db({.url = by_address});
   ASSERT_TRUE(Transactor(db).execute("SET GLOBAL require_secure_transport = ON"));

@@ -138,7 +138,8 @@ constexpr std::string_view spelled_member() {
   std::string_view text = __PRETTY_FUNCTION__;
   auto value = text.find("value.");  // "{anonymous}" may follow, so a single bracket is not the end
   text = text.substr(0, std::min(text.find(")}", value), text.find("}]", value)));
-  return text.substr(text.rfind(':') + 1);
+  text = text.substr(text.rfind(':') + 1);
+  return text.substr(0, text.find(')'));  // newer versions of Boost put the member into another pair of brackets
 }
 constexpr std::string_view without_trailing_underscore(std::string_view name) {  // for keywords: class_ means "class"
   return name.ends_with('_') ? name.substr(0, name.size() - 1) : name;

@@ -23,7 +23,7 @@ Result<Bucket> configure(Bucket bucket) {
 
 Result<std::string> amazon_endpoint(std::string_view region) {
   static const RE2 form("[a-z]{2}(-[a-z]+)+-[0-9]");
-  if (!RE2::FullMatch(region, form)) return fail("no such region");
+  if (!RE2::FullMatch({region.data(), region.size()}, form)) return fail("no such region");
   return fmt::format("https://s3.{}.amazonaws.com{}", region, region.starts_with("cn-") ? ".cn" : "");
 }
 

@@ -1,8 +1,7 @@
 #include "lib/url_utils/url.h"
 
-#include <curl/urlapi.h>
-
 #include "lib/text/text.h"
+#include "lib/url_utils/encode_url.h"
 
 static std::string part_of(CURLU* url, CURLUPart which) {
   char* text = nullptr;
@@ -15,8 +14,8 @@ static std::string part_of(CURLU* url, CURLUPart which) {
 static Result<Url, UrlError> parse_url(std::string_view text, unsigned flags) {
   if (text.find('\0') != text.npos) return fail(UrlError{"the URL contains a NUL character"});
   std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
-  auto code = curl_url_set(url.get(), CURLUPART_URL, std::string(text).c_str(),
-                           flags | CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE);
+  auto code =
+      curl_url_set(url.get(), CURLUPART_URL, std::string(text).c_str(), flags | CURLU_NON_SUPPORT_SCHEME | encode_url);
   if (code != CURLUE_OK) return fail(UrlError{curl_url_strerror(code)});
   Url parts{.scheme = to_ascii_lower(part_of(url.get(), CURLUPART_SCHEME)),
             .host = to_ascii_lower(part_of(url.get(), CURLUPART_HOST)),

@@ -1,9 +1,13 @@
-# The Debian 12 packages that the commands need. Each command first installs all that it needs, because a build takes
+# The Debian packages that the commands need. Each command first installs all that it needs, because a build takes
 # longer than sudo remembers the password.
+
+# Debian 12 has two versions of Boost. Its packages without a version are the older one, which lacks Boost.URL.
+boost_version=
+! grep -qs '^VERSION_CODENAME=bookworm' /etc/os-release || boost_version=1.81
 
 BUILD_PACKAGES=(
   g++ cmake ninja-build mold ccache pkg-config git ca-certificates
-  libboost1.81-dev libboost-context1.81-dev libboost-json1.81-dev libboost-url1.81-dev
+  libboost{,-context,-json,-url}"$boost_version"-dev
   libmariadb-dev libhiredis-dev libcurl4-openssl-dev libssl-dev libcrypt-dev libicu-dev libre2-dev
   libfmt-dev libcli11-dev libtomlplusplus-dev libyaml-cpp-dev
   zlib1g-dev libbrotli-dev libzstd-dev libarchive-dev

@@ -93,7 +93,8 @@ launch_mariadb() {
     --socket="$LOCAL_SERVICES_DIR/mariadb.sock" "${more[@]}"
 }
 
-# The client would wait forever if another program had taken the port.
+# The client would wait forever if another program had taken the port. Newer clients require TLS unless told otherwise,
+# but a test may start a server without it.
 mariadb_answers() {
   timeout 10 mariadb --no-defaults --host=127.0.0.1 --port="$(port_of mariadb)" --user=lumora --password=lumora \
     --skip-ssl --execute='SELECT 1' &>/dev/null

@@ -58,7 +58,10 @@ static Result<void> check_written(const fs::path& preview) {
 
 Result<void> ffmpeg_video_first_frame_to_jpg_thumbnail(const fs::path& video, const fs::path& jpg, Work& work) {
   log_info("Calling ffmpeg (jpg thumbnail)...");
-  const Options one_frame = {"-vf", "scale=320:320:force_original_aspect_ratio=decrease", "-vframes", "1"};
+  constexpr auto small = "scale=320:320:force_original_aspect_ratio=decrease:out_range=full";
+  // A JPEG has the full range of colours. Without "-strict", ffmpeg 7 fails if there is no frame, because it then
+  // assumes the smaller range of videos.
+  const Options one_frame = {"-vf", small, "-strict", "unofficial", "-vframes", "1"};
   // This decodes all frames since the last key frame, which may take long.
   auto last_second =
       run_thumbnail_ffmpeg("ffmpeg", {"-filter_threads", "1", "-sseof", "-1"}, video, one_frame, jpg, work);

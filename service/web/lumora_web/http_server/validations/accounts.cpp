@@ -22,7 +22,8 @@ Result<void, InvalidInput> validate_username(std::string_view username) {
   static const RE2 username_regex("[A-Za-z0-9_\\-]{3,16}");
   if (username.size() <= 2) return fail(InvalidInput{"username is too short"});
   if (username.size() > 16) return fail(InvalidInput{"username is too long"});
-  if (!RE2::FullMatch(username, username_regex)) return fail(InvalidInput{"invalid username characters"});
+  if (!RE2::FullMatch({username.data(), username.size()}, username_regex))
+    return fail(InvalidInput{"invalid username characters"});
   auto lower_case = to_ascii_lower(username);
   for (auto prefix : token_prefixes)
     if (lower_case.starts_with(prefix))

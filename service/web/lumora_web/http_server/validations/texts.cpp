@@ -20,7 +20,8 @@ Result<void, InvalidInput> check(std::string_view text, const TextRule& rule) {
   auto size = text.size() - has_sign;
   if (size < rule.shortest) return fail(InvalidInput{fmt::format("{} is too short", rule.what)});
   if (size > rule.longest) return fail(InvalidInput{fmt::format("{} is too long", rule.what)});
-  if (!RE2::FullMatch(text, rule.pattern)) return fail(InvalidInput{fmt::format("{} invalid", rule.what)});
+  if (!RE2::FullMatch({text.data(), text.size()}, rule.pattern))
+    return fail(InvalidInput{fmt::format("{} invalid", rule.what)});
   return {};
 }
 
@@ -91,6 +92,6 @@ Result<void, InvalidInput> validate_model_download_url(std::string_view url) {
 
 Result<void, InvalidInput> validate_idempotency_token_format(std::string_view token) {
   static const RE2 expected_format("([a-zA-Z0-9]{32})|([a-zA-Z0-9\\-]{36})");
-  if (RE2::FullMatch(token, expected_format)) return {};
+  if (RE2::FullMatch({token.data(), token.size()}, expected_format)) return {};
   return fail(InvalidInput{"idempotency token does not match the expected format"});
 }

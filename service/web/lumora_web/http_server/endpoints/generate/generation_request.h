@@ -70,7 +70,13 @@ struct RequestField {
 namespace detail {
 const reflect::Type& type_of_required_media();
 
-template <const auto& choices>
+// A different type in each source file. Several files have a list of choices with the same name, and g++ 14 would merge
+// functions that differ only in such a list.
+namespace {
+struct ThisSource {};
+}  // namespace
+
+template <const auto& choices, class = ThisSource>
 const reflect::Type& type_of_option() {
   static constexpr auto words = [] {
     std::array<std::string_view, std::size(choices)> words;
@@ -124,7 +130,7 @@ inline constexpr Choice image_sizes[] = {
     {"landscape_sixteen_nine", "landscape_16_9", CommonAspectRatio::WideSixteenByNine},
 };
 inline constexpr Choice image_counts[] = {{"one", 1}, {"two", 2}, {"three", 3}, {"four", 4}};
-inline constexpr RequestField num_images = option<image_counts>("num_images", "one");
+static constexpr RequestField num_images = option<image_counts>("num_images", "one");
 
 const Chosen& choice_made(const PerModelRequest& request, const RequestField& option);
 
