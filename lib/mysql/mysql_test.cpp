@@ -479,9 +479,7 @@ TEST_F(MysqlTlsServer, MustMeetTheRequirementsOfTheUrl) {
     for (const auto& [url, expected] : cases) EXPECT_THAT(mode_of(url), HasSubstr(expected)) << url;
   });
 
-  if (is_mariadb()) {
-    EXPECT_EQ(mode_of(TestService("mariadb", {"--skip-ssl"}).url()), "plain");
-  }
+  if (is_mariadb()) { EXPECT_EQ(mode_of(TestService("mariadb", {"--skip-ssl"}).url()), "plain"); }
 
   mysql::Pool db({.url = by_address});
   ASSERT_TRUE(Transactor(db).execute("SET GLOBAL require_secure_transport = ON"));

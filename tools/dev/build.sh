@@ -26,6 +26,7 @@ configure() {
   ! is_configured || return 0
   local sanitize=OFF
   [[ $BUILD == build ]] || sanitize=ON
+  rm -f "$BUILD/build.ninja" # otherwise, a failure here would count as success the next time
   # Uses Debian's compiler, with which the libraries were built, even if another g++ comes first in PATH.
   CXX=${CXX:-/usr/bin/g++} cmake --fresh -G Ninja -S . -B "$BUILD" -DSANITIZE="$sanitize"
 }

@@ -3,7 +3,7 @@
 
 # Debian 12 has two versions of Boost. Its packages without a version are the older one, which lacks Boost.URL.
 boost_version=
-! grep -qs '^VERSION_CODENAME=bookworm' /etc/os-release || boost_version=1.81
+! grep -qs '^12' /etc/debian_version || boost_version=1.81
 
 BUILD_PACKAGES=(
   g++ cmake ninja-build mold ccache pkg-config git ca-certificates
