@@ -31,10 +31,12 @@ configure() {
   CXX=${CXX:-/usr/bin/g++} cmake --fresh -G Ninja -S . -B "$BUILD" -DSANITIZE="$sanitize"
 }
 
-# If this folder was copied or moved, the build folder still refers to the sources of the old one.
+# If this folder was copied or moved, the build folder still refers to the sources of the old one. If Debian was upgraded
+# to a new release, which has another version of CMake, it refers to libraries that no longer exist.
 is_configured() {
   [[ -f $BUILD/build.ninja ]] &&
-    [[ $(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$BUILD/CMakeCache.txt") -ef . ]]
+    [[ $(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$BUILD/CMakeCache.txt") -ef . ]] &&
+    [[ -d $BUILD/CMakeFiles/$(cmake --version | sed -n 's/^cmake version //p') ]]
 }
 
 build() {
