@@ -269,6 +269,7 @@ bool Fetch::is_packed_twice() const {
 bool Fetch::is_out_of_proportion() const {
   curl_off_t received = 0;
   curl_easy_getinfo(easy_.get(), CURLINFO_SIZE_DOWNLOAD_T, &received);
+  // Version 8 of curl counts the latest bytes only after it has passed them on.
   return body_size_ > largest_unpacked_size(received + CURL_MAX_WRITE_SIZE);
 }
 
