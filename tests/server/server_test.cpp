@@ -248,7 +248,8 @@ TEST(ServerStart, RejectsABadDotenvFileUnlessThisIsDevelopment) {
   };
   auto program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("lumora_web");
   auto folder = must(ScopedTempDirCreator::auto_setup().new_tempdir("server"));
-  std::ofstream(folder.path() / ".git");  // keeps the server from looking for a checkout, and its settings, further up
+  // Keeps the server from looking for a checkout, and its settings, further up.
+  std::ofstream(folder.path() / ".git") << "";
   for (const auto& c : cases) {
     SCOPED_TRACE(fmt::format("{}, {}", c.environment, c.file));
     std::ofstream(folder.path() / ".env") << c.file;

@@ -12,7 +12,7 @@ static Error io_error(const std::filesystem::path& path, std::error_code code) {
 
 Result<std::string> file_read_start(const std::filesystem::path& path, size_t most) {
   return runtime::offload([&]() -> Result<std::string> {
-    std::unique_ptr<FILE, decltype(&fclose)> file(fopen(path.c_str(), "rbe"), fclose);
+    std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rbe"), fclose);
     std::string bytes;
     char buffer[8192];
     while (file) {
@@ -44,7 +44,7 @@ std::string path_to_string(const std::filesystem::path& path) { return to_valid_
 
 Result<void> file_write_bytes(const std::filesystem::path& path, std::string_view bytes) {
   return runtime::offload([&]() -> Result<void> {
-    std::unique_ptr<FILE, decltype(&fclose)> file(fopen(path.c_str(), "wbe"), fclose);
+    std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "wbe"), fclose);
     if (file && fwrite(bytes.data(), 1, bytes.size(), file.get()) == bytes.size() && fflush(file.get()) == 0) return {};
     return fail(io_error(path, std::error_code(errno, std::generic_category())));
   });
