@@ -110,8 +110,10 @@ static std::string finish(std::string_view html, bool with_socials) {
     size_t end = html.find_first_of("<>", 1);
     bool is_complete = end != html.npos && html[end] == '>';
     auto tag = html.substr(0, is_complete ? end + 1 : end);
-    if (tag.starts_with('<')) tags.write(tag);
-    if (tag.starts_with('<') && !is_complete) out += "\" />";
+    if (tag.starts_with('<')) {
+      tags.write(tag);
+      if (!is_complete) out += "\" />";
+    }
     html.remove_prefix(tag.size());
   }
   return out;

@@ -62,14 +62,14 @@ static int accept_any_certificate(int, X509_STORE_CTX* check) {
 }
 
 // Called when TLS is about to begin. Replaces the client's own checks with those of OpenSSL.
-void Handshake::set_checks(SSL* ssl) {
+void Handshake::set_checks() {
   // The client's socket is in blocking mode, because the client requests non-blocking operation with each call. OpenSSL
   // doesn't do that.
   fcntl(mysql_get_socket(client_), F_SETFL, O_NONBLOCK);
-  if (url_.ssl_mode == SslMode::VerifyIdentity && !SSL_set1_host(ssl, url_.server.host.c_str())) return;
+  if (url_.ssl_mode == SslMode::VerifyIdentity && !SSL_set1_host(ssl_, url_.server.host.c_str())) return;
   set_flag(client_, MYSQL_OPT_SSL_VERIFY_SERVER_CERT, false);
-  if (url_.ssl_mode >= SslMode::VerifyCa || url_.ssl_ca) SSL_set_verify(ssl, SSL_VERIFY_PEER, nullptr);
-  else SSL_set_verify(ssl, SSL_VERIFY_NONE, accept_any_certificate);
+  if (url_.ssl_mode >= SslMode::VerifyCa || url_.ssl_ca) SSL_set_verify(ssl_, SSL_VERIFY_PEER, nullptr);
+  else SSL_set_verify(ssl_, SSL_VERIFY_NONE, accept_any_certificate);
 }
 
 void Handshake::on_new_ssl(void* ssl, void*, CRYPTO_EX_DATA*, int, long, void*) {
@@ -77,7 +77,7 @@ void Handshake::on_new_ssl(void* ssl, void*, CRYPTO_EX_DATA*, int, long, void*) 
   running->ssl_ = static_cast<SSL*>(ssl);
   // OpenSSL and the client may still set the defaults of the new object, so our own checks have to wait.
   SSL_set_info_callback(running->ssl_, [](const SSL* ssl, int event, int) {
-    if ((event & SSL_CB_HANDSHAKE_START) && running && running->ssl_ == ssl) running->set_checks(running->ssl_);
+    if ((event & SSL_CB_HANDSHAKE_START) && running && running->ssl_ == ssl) running->set_checks();
   });
 }
 

@@ -27,7 +27,7 @@ class Handshake {
 
  private:
   void ask_for_tls();
-  void set_checks(SSL* ssl);
+  void set_checks();
   static void on_new_ssl(void* ssl, void*, CRYPTO_EX_DATA*, int, long, void*);
   static void on_freed_ssl(void* ssl, void*, CRYPTO_EX_DATA*, int, long, void*);
   static int wait(my_socket socket, my_bool is_read, int);

@@ -21,7 +21,8 @@ take_build_options() {
   done
 }
 
-# Runs CMake for the first time. After that, Ninja runs it again when a CMakeLists.txt or the set of sources changes.
+# Runs CMake unless the build folder is ready. After that, Ninja runs it again when a CMakeLists.txt or the set of sources
+# changes.
 configure() {
   ! is_configured || return 0
   local sanitize=OFF

@@ -24,5 +24,5 @@ void check_database_health(const ServerState& state);
 void poll_ip_bans(const ServerState& state);
 void poll_model_token_info(const ServerState& state);
 
-// Returns when the database has responded. Until then, reports a failure each time that `patience` has passed.
+// Runs one check. While the database doesn't respond, reports a failure each time that `patience` has passed.
 void check_database_health_once(const ServerState& state, std::chrono::seconds patience = std::chrono::seconds(10));
