@@ -21,6 +21,11 @@ struct VideoStatusResponseBody {
   std::optional<VideoStatusUsage> usage;
 };
 
+// Ignores the rest of the response, because that has a field "respect_moderation" whatever the reason.
+bool indicates_moderation(const VideoStatusError& error) {
+  return body_indicates_moderation(error.code.value_or("")) || body_indicates_moderation(error.message.value_or(""));
+}
+
 Result<VideoStatusOutcome, GrokError> classify_status_field(const VideoStatusResponseBody& answer,
                                                             const std::string& body) {
   auto is = [&](auto... statuses) { return ((answer.status == statuses) || ...); };
@@ -29,9 +34,8 @@ Result<VideoStatusOutcome, GrokError> classify_status_field(const VideoStatusRes
   if (is("done", "completed", "succeeded")) return VideoDone{cost, answer.model, answer.video};
   if (is("expired")) return VideoFailed{cost, "expired", "video job expired", body};
   if (!is("failed")) return fail(ApiFailure::uncategorized(200, "unknown video status: " + quoted_text(answer.status)));
-  auto [code, message] = answer.error.value_or(VideoStatusError{});
-  bool moderated = body_indicates_moderation(message.value_or("")) || body_indicates_moderation(body);
-  return VideoFailed{cost, code, message, body, moderated};
+  auto error = answer.error.value_or(VideoStatusError{});
+  return VideoFailed{cost, error.code, error.message, body, indicates_moderation(error)};
 }
 
 // Returns the value of a key in a JSON object. Returns nullopt if the text isn't an object, or the value isn't a T.
@@ -43,15 +47,17 @@ std::optional<T> member(std::string_view object, const std::string& key) {
   return value ? std::optional(*std::move(value)) : std::nullopt;
 }
 
-// Error responses come in several shapes.
-VideoFailed build_moderated_failed_response(const std::string& body) {
+// Error responses come in several shapes. If the message can't be found, the whole response is searched for moderation.
+VideoFailed read_error_response(const std::string& body) {
   auto part = [&](const char* key) { return member<json::Raw>(body, key).value_or(json::Raw{}).text; };
   auto in_error = [&](const char* key) { return member<std::string>(part("error"), key); };
+  VideoStatusError error{.code = member<std::string>(body, "code").or_else([&] { return in_error("code"); }),
+                         .message = member<std::string>(body, "error").or_else([&] { return in_error("message"); })};
   return {.cost_in_usd_ticks = member<uint64_t>(part("usage"), "cost_in_usd_ticks"),
-          .code = member<std::string>(body, "code").or_else([&] { return in_error("code"); }),
-          .message = member<std::string>(body, "error").or_else([&] { return in_error("message"); }),
+          .code = error.code,
+          .message = error.message,
           .raw_body = body,
-          .moderated = true};
+          .moderated = error.message ? indicates_moderation(error) : body_indicates_moderation(body)};
 }
 
 }  // namespace
@@ -64,7 +70,7 @@ Result<VideoStatusOutcome, GrokError> video_status(const ProviderSettings& grok,
                               .timeout = timeout}));
   log_info("Grok video_status response: http_status={} {}", answer.status, http::reason_phrase(answer.status));
   if (answer.is_success()) return classify_status_field(TRY(read_answer<VideoStatusResponseBody>(answer)), answer.body);
-  if (body_indicates_moderation(answer.body)) return build_moderated_failed_response(answer.body);
+  if (auto failed = read_error_response(answer.body); failed.moderated) return failed;
   return fail(*classify_grok_http_error(answer.status, answer.body));
 }
 
