@@ -26,16 +26,24 @@ bool indicates_moderation(const VideoStatusError& error) {
   return body_indicates_moderation(error.code.value_or("")) || body_indicates_moderation(error.message.value_or(""));
 }
 
+// Grok reports a video that violates its rules as done, but withholds its URL.
+bool is_withheld(const std::optional<VideoStatusVideo>& video) {
+  return video && video->respect_moderation == false && video->url.value_or("").empty();
+}
+
 Result<VideoStatusOutcome, GrokError> classify_status_field(const VideoStatusResponseBody& answer,
                                                             const std::string& body) {
   auto is = [&](auto... statuses) { return ((answer.status == statuses) || ...); };
   auto cost = answer.usage.value_or(VideoStatusUsage{}).cost_in_usd_ticks;
   if (is("queued", "pending", "processing", "in_progress")) return VideoPending{answer.progress};
-  if (is("done", "completed", "succeeded")) return VideoDone{cost, answer.model, answer.video};
+  if (is("done", "completed", "succeeded")) {
+    if (is_withheld(answer.video)) return VideoFailed{.cost_in_usd_ticks = cost, .raw_body = body, .moderated = true};
+    return VideoDone{cost, answer.model, answer.video};
+  }
   if (is("expired")) return VideoFailed{cost, "expired", "video job expired", body};
   if (!is("failed")) return fail(ApiFailure::uncategorized(200, "unknown video status: " + quoted_text(answer.status)));
   auto error = answer.error.value_or(VideoStatusError{});
-  return VideoFailed{cost, error.code, error.message, body, indicates_moderation(error)};
+  return VideoFailed{cost, error.code, error.message, body, indicates_moderation(error) || is_withheld(answer.video)};
 }
 
 // Returns the value of a key in a JSON object. Returns nullopt if the text isn't an object, or the value isn't a T.
