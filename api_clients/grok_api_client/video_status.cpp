@@ -77,7 +77,11 @@ Result<VideoStatusOutcome, GrokError> video_status(const ProviderSettings& grok,
                               .headers = {{"Authorization", "Bearer " + grok.api_key}},
                               .timeout = timeout}));
   log_info("Grok video_status response: http_status={} {}", answer.status, http::reason_phrase(answer.status));
-  if (answer.is_success()) return classify_status_field(TRY(read_answer<VideoStatusResponseBody>(answer)), answer.body);
+  if (answer.is_success()) {
+    auto status = read_answer<VideoStatusResponseBody>(answer);
+    if (!status && answer.status == 202) return VideoPending{};  // its body may be empty
+    return classify_status_field(TRY(std::move(status)), answer.body);
+  }
   if (auto failed = read_error_response(answer.body); failed.moderated) return failed;
   return fail(*classify_grok_http_error(answer.status, answer.body));
 }

@@ -17,6 +17,7 @@ TEST_F(GrokPollJob, HandlesEachResponse) {
   const std::tuple<int, std::string, std::string> cases[] = {
       {200, done, "complete_success .mp4"},
       {200, R"({"status":"in_progress","progress":42})", "pending"},
+      {202, "", "pending"},
       {200, R"({"status":"completed"})", "pending"},
       {200, R"({"status":"done","video":{"url":"","respect_moderation":false}})", moderated + "no details"},
       {200, R"({"status":"done","video":{"respect_moderation":false}})", moderated + "no details"},
@@ -40,7 +41,8 @@ TEST_F(GrokPollJob, HandlesEachResponse) {
       {404, "Blocked by us", moderated + "no details"},
   };
   for (size_t i = 0; const auto& [status, answer, outcome] : cases) add_job(std::to_string(i++), status, answer);
-  EXPECT_THAT(run_a_pass(std::size(cases)), HasSubstr("for job jinf_1 still pending (42% progress)."));
+  EXPECT_THAT(run_a_pass(std::size(cases)), AllOf(HasSubstr("for job jinf_1 still pending (42% progress)."),
+                                                  HasSubstr("for job jinf_2 still pending (? progress).")));
   for (size_t i = 0; const auto& [status, answer, outcome] : cases) EXPECT_EQ(outcome_of(std::to_string(i++)), outcome);
   EXPECT_EQ(provider.requests()[0].headers.get("Authorization"), "Bearer our key");
   EXPECT_THAT(files(), ElementsAre("video mp4 video/mp4 3 video_gen zentile jinf_0"));
