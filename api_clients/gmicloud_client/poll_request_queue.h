@@ -11,7 +11,7 @@ struct GmiCloudPollResponse {
   std::string request_id;
   std::optional<std::string> org_id, user_id;
   std::string model;
-  std::string status;  // ends as "success" or "failed"; before that, "dispatched", "processing" and others
+  std::string status;  // ends as "success", "failed" or "cancelled"; before that, "dispatched", "processing" and others
   std::optional<bool> is_public;
   std::optional<json::Raw> payload;
   std::optional<GmiCloudOutcome> outcome;

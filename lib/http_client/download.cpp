@@ -32,7 +32,7 @@ static Result<http::ClientResponse, DownloadFileToBytesError> download(const std
                                                                        uint64_t largest,
                                                                        TemporaryFile* into = nullptr) {
   http::ClientRequest request{.url = url,
-                              .headers = {{"User-Agent", "lumora-web/1.0"}, {"Accept", "*/*"}},
+                              .headers = {{"Accept", "*/*"}},
                               .timeout = download_timeout,
                               .redirects = 10,
                               .largest_body = largest,

@@ -128,7 +128,8 @@ void Fetch::set_rules() {
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
   set(CURLOPT_ERRORBUFFER, error_text_);
-  set(CURLOPT_ACCEPT_ENCODING, "");  // all encodings that this libcurl supports
+  set(CURLOPT_USERAGENT, "lumora-web/1.0");  // some services reject requests without one
+  set(CURLOPT_ACCEPT_ENCODING, "");          // all encodings that this libcurl supports
   set(CURLOPT_TCP_KEEPALIVE, 1L);
   set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   set(CURLOPT_FOLLOWLOCATION, request_.redirects > 0 ? 1L : 0L);

@@ -41,7 +41,7 @@ struct UploadPart {  // of a multipart form
 struct ClientRequest {
   std::string method = "GET";
   std::string url;
-  Headers headers = {};  // sent in this order
+  Headers headers = {};  // sent in this order; without a User-Agent, a default one is added
   std::string body = {};
   std::optional<std::filesystem::path> body_file = {};  // sent instead of the body
   std::vector<UploadPart> form = {};                    // sent instead of the body

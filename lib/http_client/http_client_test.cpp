@@ -159,6 +159,9 @@ TEST(HttpClient, SendsHeadersInOrderAndBodiesOfEveryKind) {
 
   ASSERT_TRUE(http::fetch({.method = "POST", .url = server.url("/"), .body_file = file.path}));
   EXPECT_TRUE(seen.starts_with("POST ") && seen.ends_with("\r\nContent-Length: 11\r\n\r\nfrom a file")) << seen;
+  EXPECT_NE(seen.find("\r\nUser-Agent: lumora-web/1.0\r\n"), seen.npos) << seen;
+  ASSERT_TRUE(http::fetch({.url = server.url("/"), .headers = {{"user-agent", "me"}}}));
+  EXPECT_EQ(seen.find("lumora-web"), seen.npos) << seen;
 
   ASSERT_TRUE(
       http::fetch({.method = "POST",

@@ -12,7 +12,7 @@ namespace {
 
 using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
-const std::string secret = "0123456789abcdef";
+const std::string secret = "0123456789abcdef", film = R"(,"source_video_media_token":"m_film","prompt":"a")";
 
 class BeebleEdit : public testing::Test {
  protected:
@@ -89,21 +89,53 @@ TEST_F(BeebleEdit, EndsInAStoredVideo) {
 
 TEST_F(BeebleEdit, ExplainsWhyItDoesNotStart) {
   EXPECT_THAT(edit("").body, HasSubstr("source_video_media_token is required"));
+  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film","prompt":" \n")").body,
+              HasSubstr("Either prompt or reference_image_media_token must be provided"));
   start = {.status = 400, .body = R"({"error":{"code":"VIDEO_TOO_MANY_FRAMES","message":"2400 of 1800"}})"};
-  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film ")").body,  // the trailing blank is not part of the token
+  // The trailing blank is not part of the token.
+  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film ","prompt":"a")").body,
               HasSubstr("Video has too many frames: 2400 (max: 1800); 2400 of 1800"));
-  EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film")").body, HasSubstr("repeated idempotency token"));
+  EXPECT_THAT(edit(film).body, HasSubstr("repeated idempotency token"));
 
   token = generate_random_uuid();
   server.state->beeble.webhook_url = "";
   size_t sent = outside.requests().size();
-  EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 500);
+  EXPECT_EQ(edit(film).status, 500);
   EXPECT_EQ(outside.requests().size(), sent);
   EXPECT_THAT(jobs(), IsEmpty());
 }
 
+TEST_F(BeebleEdit, UploadsOnlyMp4AndMovFiles) {
+  const struct {
+    std::optional<std::string> extension;
+    std::string type, uploaded_as;  // uploaded_as is empty if the video is refused
+  } cases[] = {{".MP4", "video", ".MP4"},
+               {".webm", "mp4", ""},
+               {std::nullopt, "mov", ".mov"},
+               {std::nullopt, "video", ".mp4"},
+               {std::nullopt, "webm", ""}};
+  for (const auto& [extension, type, uploaded_as] : cases) {
+    token = generate_random_uuid();
+    auto path = bucket_paths::MediaFileBucketPath::from_object_hash(token, std::nullopt, extension);
+    outside.answer("GET", path.full_object_path(), {.body = "film"});
+    auto source = make_media_file(
+        server.db,
+        {{"public_bucket_directory_hash", token}, {"maybe_public_bucket_extension", extension}, {"media_type", type}});
+    size_t before = outside.requests().size();
+    auto response = edit(fmt::format(R"(,"source_video_media_token":"{}","prompt":"a")", source));
+    auto sent = outside.requests();
+    if (uploaded_as.empty()) {
+      EXPECT_THAT(response.body, HasSubstr("The source video must be an MP4 or MOV file")) << type;
+      EXPECT_EQ(sent.size(), before);
+    } else {
+      ASSERT_EQ(response.status, 200) << response.body;
+      EXPECT_EQ(sent[before + 1].body, fmt::format(R"({{"filename":"{}{}"}})", source, uploaded_as));
+    }
+  }
+}
+
 TEST_F(BeebleEdit, IsCompletedOnlyByBeeble) {
-  ASSERT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 200);
+  ASSERT_EQ(edit(film).status, 200);
   std::string failed = R"({"id":"b1","status":"failed"})";
   for (auto query : {"", "?secret=", "?secret=0123456789abcdeF"}) EXPECT_EQ(deliver(failed, query), 401);
   EXPECT_EQ(deliver(R"({"id":"b2","status":"failed"})"), 404);
@@ -130,11 +162,11 @@ TEST_F(BeebleEdit, IsCompletedOnlyByBeeble) {
 TEST_F(BeebleEdit, KeepsItsSecretOutOfLogsAlertsAndRows) {
   auto address = *server.state->beeble.webhook_url;
   testing::internal::CaptureStderr();
-  EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 200);
+  EXPECT_EQ(edit(film).status, 200);
   for (auto [status, says] : {std::pair(400, "INVALID_CALLBACK_URL"), {422, "can't reach"}, {200, "no job"}}) {
     token = generate_random_uuid();
     start = {.status = status, .body = fmt::format(R"({{"error":{{"message":"{} {}"}}}})", says, address)};
-    EXPECT_EQ(edit(R"(,"source_video_media_token":"m_film")").status, 500);
+    EXPECT_EQ(edit(film).status, 500);
   }
   EXPECT_TRUE(Transactor(server.db).execute("UPDATE generic_inference_jobs SET maybe_debug_log_event_token = 'e1'"));
   EXPECT_EQ(deliver(address), 500);

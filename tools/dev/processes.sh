@@ -5,10 +5,11 @@
 begin_run() {
   LOCAL_SERVICES_DIR=$(mkdir -p "$1" && cd "$1" && pwd)
   export LOCAL_SERVICES_DIR
+  rm -f "$LOCAL_SERVICES_DIR"/*.pid # if this folder was copied, these processes belong to the original
   trap end_run EXIT
   trap 'exit 130' INT
   trap 'exit 143' TERM HUP
-  setsid ./dev guard $$ &>/dev/null </dev/null 9>&- &
+  setsid ./dev guard $$ &>/dev/null </dev/null &
   guard=$!
 }
 
@@ -28,9 +29,10 @@ end_run() {
   [[ -z ${guard:-} ]] || kill "$guard" 2>/dev/null || true
 }
 
-# Waits until the script has ended, and then does what end_run does, in case the script was killed.
+# Waits until the script has ended, and then does what end_run does, in case the script was killed. Until then, it holds
+# the lock of ./dev run, because the next run would forget the processes.
 guard() {
-  tail --pid="$1" -f /dev/null
+  tail --pid="$1" -f /dev/null 9>&-
   end_run
 }
 

@@ -19,6 +19,7 @@ TEST_F(GmiPollJob, HandlesEachResponse) {
       {"done", 200, answer("success", R"({"video_url":"@/result","thumbnail_image_url":"@/cover.jpeg"})"),
        "complete_success .mp4"},
       {"failed", 200, answer("failed"), "complete_failure GmiCloud generation failed"},
+      {"cancelled", 200, answer("cancelled"), "complete_failure GmiCloud generation failed"},
       {"running", 200, answer("processing"), "pending"},
       {"shouted", 200, answer("FAILED"), "pending"},
       {"empty", 200, answer("success"), "pending"},

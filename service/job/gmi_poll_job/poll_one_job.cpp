@@ -31,8 +31,8 @@ PollOutcome poll_one_job(const JobDependencies& with, const PendingProviderJob& 
   }
   if (request->status == "success")
     return process_successful_job(with, job, request->outcome.value_or(GmiCloudOutcome{}));
-  if (request->status == "failed") {
-    log_info("Request {} failed. Processing job {} as failed.", job.request_id, job.job_token);
+  if (request->status == "failed" || request->status == "cancelled") {
+    log_info("Request {} {}. Processing job {} as failed.", job.request_id, request->status, job.job_token);
     process_failed_job(with.worker, job, "GmiCloud generation failed");
   }
   return PollOutcome::Answered;

@@ -17,7 +17,11 @@ TEST_F(GrokPollJob, HandlesEachResponse) {
   const std::tuple<int, std::string, std::string> cases[] = {
       {200, done, "complete_success .mp4"},
       {200, R"({"status":"in_progress","progress":42})", "pending"},
+      {202, "", "pending"},
       {200, R"({"status":"completed"})", "pending"},
+      {200, R"({"status":"done","video":{"url":"","respect_moderation":false}})", moderated + "no details"},
+      {200, R"({"status":"done","video":{"respect_moderation":false}})", moderated + "no details"},
+      {200, R"({"status":"done","video":{"respect_moderation":true}})", "pending"},
       {200, R"({"status":"Done","video":{"url":"@/result"}})", "pending"},
       {200, "<html>", "pending"},
       {429, "slow down", "pending"},
@@ -26,13 +30,19 @@ TEST_F(GrokPollJob, HandlesEachResponse) {
       {200, R"({"status":"failed"})", failed + "failed (unknown): no details"},
       {200, R"({"status":"failed","error":{"code":"c1"}})", failed + "failed (c1): no details"},
       {200, R"({"status":"expired","error":{"message":"safety"}})", failed + "failed (expired): video job expired"},
+      {200, R"({"status":"failed","error":{"code":"c1","message":"m"},"video":{"respect_moderation":true}})",
+       failed + "failed (c1): m"},
+      {500, R"({"error":{"message":"m"},"video":{"respect_moderation":true}})", "pending"},
       {200, R"({"status":"failed","error":{"message":"Safety first"}})", moderated + "Safety first"},
+      {200, R"({"status":"failed","error":{"code":"content_policy"}})", moderated + "no details"},
+      {200, R"({"status":"failed","video":{"respect_moderation":false}})", moderated + "no details"},
       {400, R"({"code":7,"error":{"message":"content policy"}})", moderated + "content policy"},
       {403, R"({"error":"disallowed"})", moderated + "disallowed"},
       {404, "Blocked by us", moderated + "no details"},
   };
   for (size_t i = 0; const auto& [status, answer, outcome] : cases) add_job(std::to_string(i++), status, answer);
-  EXPECT_THAT(run_a_pass(std::size(cases)), HasSubstr("for job jinf_1 still pending (42% progress)."));
+  EXPECT_THAT(run_a_pass(std::size(cases)), AllOf(HasSubstr("for job jinf_1 still pending (42% progress)."),
+                                                  HasSubstr("for job jinf_2 still pending (? progress).")));
   for (size_t i = 0; const auto& [status, answer, outcome] : cases) EXPECT_EQ(outcome_of(std::to_string(i++)), outcome);
   EXPECT_EQ(provider.requests()[0].headers.get("Authorization"), "Bearer our key");
   EXPECT_THAT(files(), ElementsAre("video mp4 video/mp4 3 video_gen zentile jinf_0"));

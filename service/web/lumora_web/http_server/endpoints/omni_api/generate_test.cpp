@@ -142,7 +142,7 @@ TEST_F(GenerateWithApiKey, AcceptsAnOrderLaterIfItsAddressFetchesTooMuchNow) {
   } orders[] = {
       {"omni_api/generate/image", R"("model":"nano_banana","image_urls":["WEB/fox"])", with_key},
       {"omni_api/generate/video", R"("model":"grok_imagine_video_1p5","start_frame_image_url":"WEB/fox")", with_key},
-      {"generate/video/edit/beeble_switchx", R"("source_video_media_token":"m_clip")", as_ann},
+      {"generate/video/edit/beeble_switchx", R"("source_video_media_token":"m_clip","prompt":"a")", as_ann},
       {"character/create", R"("model":"nano_banana","character_name":"n","image_media_token":"m_fox")", as_ann},
   };
   runtime::task_values().caller.address = "10.0.0.1";

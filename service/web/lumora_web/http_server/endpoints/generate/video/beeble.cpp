@@ -2,7 +2,9 @@
 #include "api_clients/beeble_client/beeble_client.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/http_client/download.h"
+#include "lib/text/text.h"
 #include "lib/url_utils/url.h"
+#include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/generation_steps.h"
 #include "service/web/lumora_web/http_server/web_utils/unpaid_fetch.h"
 #include "service/web/lumora_web/state/server_state.h"
@@ -14,6 +16,11 @@ namespace {
 Result<void, CommonWebError> require_source(Generation& generation) {
   if (generation.request.video) return {};
   return fail(CommonWebError::bad_input("source_video_media_token is required"));
+}
+
+Result<void, CommonWebError> require_prompt_or_reference(Generation& generation) {
+  if (trim_or_empty(generation.request.prompt) || generation.request.image) return {};
+  return fail(CommonWebError::bad_input("Either prompt or reference_image_media_token must be provided"));
 }
 
 Result<void, CommonWebError> look_up_source_and_reference(Generation& generation) {
@@ -30,22 +37,34 @@ Result<void, CommonWebError> begin_fetch(Generation& generation) {
   return {};
 }
 
-constexpr GenerationStep steps[] = {test_payment_failure,    find_caller_else_refuse,     require_login,
-                                    require_source,          check_token_format,          begin_fetch,
-                                    use_token_else_repeated, look_up_source_and_reference};
+constexpr GenerationStep steps[] = {test_payment_failure, find_caller_else_refuse,     require_login,
+                                    require_source,       require_prompt_or_reference, check_token_format,
+                                    begin_fetch,          use_token_else_repeated,     look_up_source_and_reference};
 
 struct Input {
   std::string_view role, capitalized_role, medium;  // for the log
   std::string url, file_name, content_type;
 };
 
-Input source_video(const MediaFileToken& token, std::string url) {
-  auto extension = std::filesystem::path(url).extension().string();
-  if (extension.empty()) extension = ".mp4";
+// Some files are stored without an extension. Then, a video whose exact type isn't known counts as MP4.
+std::string extension_of(const mysql_queries::MediaFileThumbnailRow& file) {
+  auto type = file.media_type == MediaFileType::Video ? MediaFileType::Mp4 : file.media_type;
+  return trim_or_empty(file.location.maybe_public_bucket_extension).value_or(fmt::format(".{}", type));
+}
+
+// Fails unless the video is an MP4 or MOV file. Beeble accepts no others.
+Result<Input, CommonWebError> source_video(const Generation& generation) {
+  const MediaFileToken& token = *generation.request.video;
+  auto files = TRY(mysql_queries::batch_get_media_file_thumbnails_by_tokens(generation.call.server.mysql, {token}));
+  if (files.empty()) return fail(CommonWebError(CommonWebError::NotFound));
+  auto extension = extension_of(files.front());
+  auto type = try_from_filename_or_extension(extension);
+  if (type != MediaFileType::Mp4 && type != MediaFileType::Mov)
+    return fail(CommonWebError::bad_input("The source video must be an MP4 or MOV file"));
   auto content_type = extension == ".mp4"   ? "video/mp4"
                       : extension == ".mov" ? "video/quicktime"
                                             : "application/octet-stream";
-  return {"source", "Source", "video", std::move(url), token.text + extension, content_type};
+  return Input{"source", "Source", "video", *generation.url_of(token), token.text + extension, content_type};
 }
 
 Input reference_image(const MediaFileToken& token, std::string url) {
@@ -80,6 +99,7 @@ CommonWebError classify_beeble_error(const BeebleError& error) {
 Result<ProviderIds, CommonWebError> submit(const Generation& generation) {
   const auto& request = generation.request;
   const auto& beeble = generation.call.server.beeble;
+  auto source = TRY(source_video(generation));
   auto webhook_url = beeble.webhook_url.value_or("");
   // Beeble is never polled for its jobs, so a job would never end without the webhook.
   if (!Url::parse(webhook_url))
@@ -90,7 +110,7 @@ Result<ProviderIds, CommonWebError> submit(const Generation& generation) {
                                   .callback_url = webhook_url,
                                   .idempotency_key = request.uuid_idempotency_token};
   body.prompt = request.prompt;
-  body.source_uri = TRY(copy_to_beeble(beeble, source_video(*request.video, *generation.url_of(request.video))));
+  body.source_uri = TRY(copy_to_beeble(beeble, source));
   if (auto url = generation.url_of(request.image))
     body.reference_image_uri = TRY(copy_to_beeble(beeble, reference_image(*request.image, *url)));
 
