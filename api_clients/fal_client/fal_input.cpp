@@ -4,6 +4,8 @@
 #include <ranges>
 
 #include "lib/text/replace_all.h"
+#include "lib/text/text.h"
+#include "lib/text/utf8.h"
 
 using Kind = FalKey::Kind;
 
@@ -72,6 +74,23 @@ std::optional<uint64_t> FalInput::get_number(std::string_view field) const {
   if (!text || std::from_chars(text->data(), text->data() + text->size(), number).ec != std::errc())
     return std::nullopt;
   return number;
+}
+
+Result<void> FalInput::check_lengths() const {
+  for (const FalKey& key : model_->keys) {
+    auto text = get(key.field).value_or("");
+    std::string what(key.name);
+    replace_all(what, "_", " ");
+    size_t length = count_characters(text);
+    if (length > key.most_characters)
+      return fail(fmt::format("The {} is too long: this model accepts at most {} characters (got {}).", what,
+                              key.most_characters, length));
+    if (trim(text).empty()) length = 0;
+    if (length < key.fewest_characters)
+      return fail(
+          fmt::format("The {} is too short: this model needs at least {} character(s).", what, key.fewest_characters));
+  }
+  return {};
 }
 
 std::string FalInput::write() const {

@@ -21,7 +21,8 @@ struct FalKey {
   Kind kind = Kind::Text;
   // The accepted values, such as "auto|16:9|9:16". If empty, any value of this kind is accepted.
   std::string_view words = {};
-  std::string_view default_json = {};  // the JSON to send if the key isn't set
+  std::string_view default_json = {};                        // the JSON to send if the key isn't set
+  size_t fewest_characters = 0, most_characters = SIZE_MAX;  // for texts that users write
   bool is_required = false;
   bool is_sent = true;  // if false, the key only affects the price or other keys
   bool takes_other_words = false;
@@ -66,6 +67,9 @@ class FalInput {
   // Returns the price in cents, which equals the price in credits. Returns 0 if the model's row has no price.
   uint64_t cost_in_cents() const { return model_->cost_in_cents ? model_->cost_in_cents(*this) : 0; }
 
+  // Checks the lengths of the texts. Call this before you charge the user: fal accepts an order with a text that is too
+  // short or too long for the model, but fails when it runs. The error tells the user what to change.
+  Result<void> check_lengths() const;
   // Returns the JSON for fal. It may contain one of our API keys, so log debug() instead, and pass responses from fal
   // through without_secrets() first.
   Result<std::string> body() const;

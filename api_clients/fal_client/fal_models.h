@@ -56,8 +56,7 @@ extern const FalModel triposplat_image_to_splat, seed_audio_1p0;
 namespace per_model_endpoints {
 extern const FalModel veo_2_image_to_video, veo_3_image_to_video, veo_3_fast_image_to_video, veo_3p1_text_to_video,
     veo_3p1_image_to_video, veo_3p1_first_last_frame_to_video, veo_3p1_fast_text_to_video, veo_3p1_fast_image_to_video,
-    veo_3p1_fast_first_last_frame_to_video, kling_1p6_pro_image_to_video, kling_2p6_pro_image_to_video,
-    hunyuan3d_3_sketch_to_mesh;
+    veo_3p1_fast_first_last_frame_to_video, kling_1p6_pro_image_to_video, hunyuan3d_3_sketch_to_mesh;
 }  // namespace per_model_endpoints
 
 }  // namespace fal_models

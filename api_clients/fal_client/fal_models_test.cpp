@@ -1,6 +1,6 @@
 #include "api_clients/fal_client/fal_models.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "api_clients/fal_client/gpt_image_size.h"
 
@@ -55,6 +55,16 @@ TEST(FalModels, WriteImageInputs) {
        R"("enable_safety_checker":false,"output_format":"png"})",
        4},
   });
+}
+
+TEST(FalModels, TurnHorizontalAnglesIntoTheirRange) {
+  const std::pair<double, std::string_view> angles[] = {
+      {0, "0.0"}, {360, "360.0"}, {-90, "270.0"}, {450.5, "90.5"}, {720, "0.0"}};
+  for (const auto& [angle, sent] : angles)
+    for (const FalModel* model : {&flux_2_lora_edit_image_angle, &qwen_edit_2511_edit_image_angle}) {
+      auto body = FalInput(*model).set("image_urls", Urls{}).set("horizontal_angle", angle).body();
+      EXPECT_THAT(body.value(), testing::HasSubstr(fmt::format(R"("horizontal_angle":{},)", sent)));
+    }
 }
 
 TEST(FalModels, WriteGptImageInputs) {
@@ -136,8 +146,8 @@ TEST(FalModels, WriteVideoInputs) {
        R"({"image_url":"u","prompt":"p","tail_image_url":"e","aspect_ratio":"1:1"})", 45},
       {frames(kling_2p6_pro_image_to_video).set("voice_ids", Urls{"v"}),
        R"({"prompt":"p","start_image_url":"u","end_image_url":"e","voice_ids":["v"]})", 84},
-      {image(per_model_endpoints::kling_2p6_pro_image_to_video).set("duration", 5),
-       R"({"prompt":"p","image_url":"u","duration":"5"})", 70},
+      {frames(kling_3p0_standard_image_to_video).set("duration", 5),
+       R"({"prompt":"p","start_image_url":"u","end_image_url":"e","duration":"5"})", 126},
       {ask(kling_3p0_pro_text_to_video).set("duration", 3).set("generate_audio", true),
        R"({"prompt":"p","generate_audio":true,"duration":"3"})", 101},
       {image(seedance_1_lite_image_to_video).set("duration", 5).set("resolution", "720p").set("seed", 3),
@@ -239,4 +249,31 @@ TEST(FalModels, RejectValuesThatTheyDoNotOffer) {
       {ask(kling_2p1_master_image_to_video).set("image_url", "u"),
        "fal-ai/kling-video/v2.1/master/image-to-video needs aspect_ratio"},
   });
+}
+
+TEST(FalModels, RejectTextsOfTheWrongLength) {
+  auto letters = [](size_t count) {
+    std::string text;
+    while (count--) text += "é";  // two bytes
+    return text;
+  };
+  const std::tuple<const FalModel&, std::string_view, std::string, std::string_view> cases[] = {
+      {kling_3p0_pro_text_to_video, "prompt", letters(2500), ""},
+      {kling_3p0_pro_text_to_video, "prompt", "", ""},
+      {kling_3p0_pro_text_to_video, "prompt", letters(2501),
+       "The prompt is too long: this model accepts at most 2500 characters (got 2501)."},
+      {kling_3p0_pro_text_to_video, "negative_prompt", letters(2501),
+       "The negative prompt is too long: this model accepts at most 2500 characters (got 2501)."},
+      {nano_banana_2_edit_image, "prompt", letters(3), ""},
+      {nano_banana_2_edit_image, "prompt", letters(2),
+       "The prompt is too short: this model needs at least 3 character(s)."},
+      {nano_banana_2_edit_image, "prompt", " \t\n\u2003 ",
+       "The prompt is too short: this model needs at least 3 character(s)."},
+      {flux_3_text_to_video, "prompt", letters(60'000), ""},
+  };
+  for (const auto& [model, field, text, error] : cases) {
+    auto checked = FalInput(model).set(field, text).check_lengths();
+    EXPECT_EQ(checked ? "" : checked.error().message(), error) << model.endpoint_id << " " << text.substr(0, 20);
+  }
+  EXPECT_FALSE(FalInput(sora_2_text_to_video).check_lengths());  // without a prompt
 }

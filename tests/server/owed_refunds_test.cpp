@@ -24,7 +24,7 @@ TEST(ServerRefunds, AreMadeOnceTheDatabaseReturnsOrLoggedAtShutdown) {
         must(http::fetch({.method = "POST",
                           .url = server.url() + "/v1/omni_api/generate/image",
                           .headers = {{"Authorization", "Bearer key_ann"}, {"Content-Type", "application/json"}},
-                          .body = fmt::format(R"({{"idempotency_token":"{}","model":"nano_banana","prompt":"p"}})",
+                          .body = fmt::format(R"({{"idempotency_token":"{}","model":"nano_banana","prompt":"a fox"}})",
                                               generate_random_uuid())}));
     EXPECT_EQ(answer.status, 500) << answer.body;
   };

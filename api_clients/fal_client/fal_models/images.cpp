@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "api_clients/fal_client/fal_keys.h"
 #include "api_clients/fal_client/fal_models.h"
 #include "api_clients/fal_client/fal_prices.h"
@@ -42,7 +44,8 @@ static constexpr FalKey quality = word("quality", "low|medium|high"),
                         background = word("background", "auto|transparent|opaque"),
                         fidelity = word("input_fidelity", "low|high"),
                         format = with_default(R"("png")", word("output_format", "jpeg|png|webp")),
-                        mask_image_url = sent_as("mask_image_url", mask_url);
+                        mask_image_url = sent_as("mask_image_url", mask_url), prompt_1 = at_least(2, prompt),
+                        prompt_1p5 = at_least(2, at_most(32'000, prompt));
 
 static constexpr FalKey size_1 = word("image_size", "auto|1024x1024|1536x1024|1024x1536"),
                         quality_1_byok = word("quality", "auto|low|medium|high"),
@@ -54,10 +57,10 @@ static uint64_t gpt_image_1_byok_price(const FalInput& input) {
 }
 
 const FalModel gpt_image_1_text_to_image{"fal-ai/gpt-image-1/text-to-image",
-                                         {prompt, size_1, quality, num_images, background, format}};
+                                         {prompt_1, size_1, quality, num_images, background, format}};
 const FalModel gpt_image_1_edit_image{
     "fal-ai/gpt-image-1/edit-image",
-    {prompt, image_urls, mask_image_url, size_1, quality, fidelity, num_images, background, format}};
+    {prompt_1, image_urls, mask_image_url, size_1, quality, fidelity, num_images, background, format}};
 const FalModel gpt_image_1_byok_text_to_image{
     "fal-ai/gpt-image-1/text-to-image/byok",
     {prompt, required(size_1), num_images, required(quality_1_byok), openai_api_key},
@@ -77,10 +80,10 @@ static uint64_t gpt_image_1p5_price(const FalInput& input) {
 }
 
 const FalModel gpt_image_1p5_text_to_image{
-    "fal-ai/gpt-image-1.5", {prompt, size_1p5, background, quality, num_images, format}, gpt_image_1p5_price};
+    "fal-ai/gpt-image-1.5", {prompt_1p5, size_1p5, background, quality, num_images, format}, gpt_image_1p5_price};
 const FalModel gpt_image_1p5_edit_image{
     "fal-ai/gpt-image-1.5/edit",
-    {prompt, image_urls, mask_image_url, size_1p5, background, quality, fidelity, num_images, format},
+    {prompt_1p5, image_urls, mask_image_url, size_1p5, background, quality, fidelity, num_images, format},
     gpt_image_1p5_price};
 
 // If both a size and a resolution are set, they are sent as a size in pixels.
@@ -90,11 +93,13 @@ static constexpr FalKey size_2 = or_record(size),
                                  "auto|square|square_hd|portrait_4_3|portrait_16_9|landscape_4_3|landscape_16_9")),
                         resolution_2 = unsent(word("resolution", "1K|2K|3K|4K"));
 
-const FalModel gpt_image_2_text_to_image{
-    "openai/gpt-image-2", {prompt, size_2, resolution_2, quality, num_images, format}, nullptr, complete_gpt_image_2};
+const FalModel gpt_image_2_text_to_image{"openai/gpt-image-2",
+                                         {prompt_1p5, size_2, resolution_2, quality, num_images, format},
+                                         nullptr,
+                                         complete_gpt_image_2};
 const FalModel gpt_image_2_edit_image{
     "openai/gpt-image-2/edit",
-    {prompt, image_urls, mask_url, size_2_or_auto, resolution_2, quality, num_images, format},
+    {prompt_1p5, image_urls, mask_url, size_2_or_auto, resolution_2, quality, num_images, format},
     nullptr,
     complete_gpt_image_2};
 
@@ -119,7 +124,8 @@ const FalModel gpt_image_2p5_sunburst_edit_image{"openai/gpt-image-2.5/sunburst/
 static constexpr FalKey ratio = word("aspect_ratio", "1:1|5:4|4:3|3:2|16:9|21:9|4:5|3:4|2:3|9:16"),
                         ratio_or_auto = word("aspect_ratio", "auto|1:1|5:4|4:3|3:2|16:9|21:9|4:5|3:4|2:3|9:16"),
                         half_to_4k = word("resolution", "0.5K|1K|2K|4K"), to_4k = word("resolution", "1K|2K|4K"),
-                        most_tolerant = fixed("safety_tolerance", R"("6")");
+                        most_tolerant = fixed("safety_tolerance", R"("6")"),
+                        banana_prompt = at_least(3, at_most(50'000, prompt));
 
 static uint64_t nano_banana_2_price(const FalInput& input) {
   uint64_t cents = is(input, "resolution", "0.5K") ? 8 : is(input, "resolution", "4K") ? 30 : 15;
@@ -130,20 +136,21 @@ static uint64_t nano_banana_pro_price(const FalInput& input) {
 }
 
 const FalModel gemini_25_flash_text_to_image{
-    "fal-ai/gemini-25-flash-image", {prompt, num_images, as_png, ratio}, per_image<4>};
+    "fal-ai/gemini-25-flash-image", {banana_prompt, num_images, as_png, ratio}, per_image<4>};
 const FalModel gemini_25_flash_edit{
-    "fal-ai/gemini-25-flash-image/edit", {prompt, image_urls, num_images, as_png, ratio_or_auto}, per_image<4>};
-const FalModel nano_banana_2_text_to_image{"fal-ai/nano-banana-2",
-                                           {prompt, ratio_or_auto, half_to_4k, num_images, most_tolerant, as_png},
-                                           nano_banana_2_price};
+    "fal-ai/gemini-25-flash-image/edit", {banana_prompt, image_urls, num_images, as_png, ratio_or_auto}, per_image<4>};
+const FalModel nano_banana_2_text_to_image{
+    "fal-ai/nano-banana-2",
+    {banana_prompt, ratio_or_auto, half_to_4k, num_images, most_tolerant, as_png},
+    nano_banana_2_price};
 const FalModel nano_banana_2_edit_image{
     "fal-ai/nano-banana-2/edit",
-    {prompt, image_urls, ratio_or_auto, half_to_4k, num_images, as_png, most_tolerant},
+    {banana_prompt, image_urls, ratio_or_auto, half_to_4k, num_images, as_png, most_tolerant},
     nano_banana_2_price};
 const FalModel nano_banana_pro_text_to_image{
-    "fal-ai/nano-banana-pro", {prompt, ratio, to_4k, num_images, as_png}, nano_banana_pro_price};
+    "fal-ai/nano-banana-pro", {banana_prompt, ratio, to_4k, num_images, as_png}, nano_banana_pro_price};
 const FalModel nano_banana_pro_edit_image{"fal-ai/nano-banana-pro/edit",
-                                          {prompt, image_urls, ratio_or_auto, to_4k, num_images, as_png},
+                                          {banana_prompt, image_urls, ratio_or_auto, to_4k, num_images, as_png},
                                           nano_banana_pro_price};
 
 // Seedream
@@ -188,6 +195,14 @@ static constexpr FalKey horizontal_angle = number("horizontal_angle"), vertical_
                         zoom = number("zoom"), lora_scale = number("lora_scale"),
                         guidance_scale = number("guidance_scale"), steps = number("num_inference_steps");
 
+// These models accept only horizontal angles from 0 to 360 degrees.
+static void turn_into_range(FalInput& input) {
+  auto angle = json::read<double>(input.get("horizontal_angle").value_or("0"));
+  if (!angle || (*angle >= 0 && *angle <= 360)) return;
+  double rest = std::fmod(*angle, 360);
+  input.set("horizontal_angle", rest < 0 ? rest + 360 : rest);
+}
+
 const FalModel qwen_image_edit{
     "fal-ai/qwen-image-edit",
     {prompt, image_url, size, num_images, as_png, negative_prompt, word("acceleration", "none|regular|high")},
@@ -195,12 +210,14 @@ const FalModel qwen_image_edit{
 const FalModel flux_2_lora_edit_image_angle{"fal-ai/flux-2-lora-gallery/multiple-angles",
                                             {image_urls, horizontal_angle, vertical_angle, zoom, lora_scale, size,
                                              guidance_scale, steps, maybe_num_images, no_safety_checker, as_png},
-                                            per_image<2>};
+                                            per_image<2>,
+                                            turn_into_range};
 const FalModel qwen_edit_2511_edit_image_angle{
     "fal-ai/qwen-image-edit-2511-multiple-angles",
     {image_urls, horizontal_angle, vertical_angle, zoom, text("additional_prompt"), lora_scale, size, guidance_scale,
      steps, maybe_num_images, no_safety_checker, as_png},
-    per_image<4>};
+    per_image<4>,
+    turn_into_range};
 const FalModel rembg_remove_background{"fal-ai/imageutils/rembg", {image_url}};
 
 }  // namespace fal_models

@@ -18,7 +18,8 @@ static constexpr FalKey input_image_url = sent_as("input_image_url", image_url),
                         generate_type_pro = word("generate_type", "Normal|Geometry"),
                         polygon_type = word("polygon_type", "triangle|quadrilateral"),
                         back_image_url = text("back_image_url"), left_image_url = text("left_image_url"),
-                        right_image_url = text("right_image_url"), enable_geometry = flag("enable_geometry");
+                        right_image_url = text("right_image_url"), enable_geometry = flag("enable_geometry"),
+                        hunyuan_prompt = at_most(1024, prompt);
 
 static bool is_true(const FalInput& input, std::string_view field) { return is(input, field, "true"); }
 
@@ -49,23 +50,26 @@ static constexpr Keys hunyuan3d_2 = {input_image_url, textured_mesh, guidance_sc
 
 const FalModel hunyuan3d_2p0_image_to_mesh{"fal-ai/hunyuan3d/v2", hunyuan3d_2, hunyuan3d_2_price<16, 48>};
 const FalModel hunyuan3d_2p1_image_to_mesh{"fal-ai/hunyuan3d-v21", hunyuan3d_2, hunyuan3d_2_price<30, 90>};
-const FalModel hunyuan3d_3_text_to_mesh{
-    "fal-ai/hunyuan3d-v3/text-to-3d", {prompt, face_count, generate_type, polygon_type, enable_pbr}, hunyuan3d_3_price};
+const FalModel hunyuan3d_3_text_to_mesh{"fal-ai/hunyuan3d-v3/text-to-3d",
+                                        {hunyuan_prompt, face_count, generate_type, polygon_type, enable_pbr},
+                                        hunyuan3d_3_price};
 const FalModel hunyuan3d_3_image_to_mesh{"fal-ai/hunyuan3d-v3/image-to-3d",
                                          {input_image_url, back_image_url, left_image_url, right_image_url, face_count,
                                           generate_type, polygon_type, enable_pbr},
                                          hunyuan3d_3_price};
 const FalModel hunyuan3d_3_sketch_to_mesh{
-    "fal-ai/hunyuan3d-v3/sketch-to-3d", {input_image_url, prompt, face_count, enable_pbr}, hunyuan3d_price<38>};
-const FalModel hunyuan3d_3p1_pro_text_to_mesh{
-    "fal-ai/hunyuan-3d/v3.1/pro/text-to-3d", {prompt, generate_type_pro, face_count, enable_pbr}, hunyuan3d_price<38>};
+    "fal-ai/hunyuan3d-v3/sketch-to-3d", {input_image_url, hunyuan_prompt, face_count, enable_pbr}, hunyuan3d_price<38>};
+const FalModel hunyuan3d_3p1_pro_text_to_mesh{"fal-ai/hunyuan-3d/v3.1/pro/text-to-3d",
+                                              {hunyuan_prompt, generate_type_pro, face_count, enable_pbr},
+                                              hunyuan3d_price<38>};
 const FalModel hunyuan3d_3p1_pro_image_to_mesh{
     "fal-ai/hunyuan-3d/v3.1/pro/image-to-3d",
     {input_image_url, back_image_url, left_image_url, right_image_url, text("top_image_url"), text("bottom_image_url"),
      text("left_front_image_url"), text("right_front_image_url"), generate_type_pro, face_count, enable_pbr},
     hunyuan3d_price<38>};
-const FalModel hunyuan3d_3p1_rapid_text_to_mesh{
-    "fal-ai/hunyuan-3d/v3.1/rapid/text-to-3d", {prompt, enable_pbr, enable_geometry}, hunyuan3d_price<23>};
+const FalModel hunyuan3d_3p1_rapid_text_to_mesh{"fal-ai/hunyuan-3d/v3.1/rapid/text-to-3d",
+                                                {at_most(200, prompt), enable_pbr, enable_geometry},
+                                                hunyuan3d_price<23>};
 const FalModel hunyuan3d_3p1_rapid_image_to_mesh{
     "fal-ai/hunyuan-3d/v3.1/rapid/image-to-3d", {input_image_url, enable_pbr, enable_geometry}, hunyuan3d_price<23>};
 const FalModel hunyuan3d_3p1_part{"fal-ai/hunyuan-3d/v3.1/part", {input_file_url}, always<45>};
@@ -86,9 +90,9 @@ static constexpr FalKey model_type = word("model_type", "standard|lowpoly"),
 
 const FalModel meshy_6_text_to_mesh{
     "fal-ai/meshy/v6/text-to-3d",
-    {prompt, word("mode", "preview|full"), seed, model_type, topology, target_polycount, should_remesh, symmetry_mode,
-     enable_pbr, pose_mode, flag("enable_prompt_expansion"), texture_prompt, texture_image_url, enable_rigging,
-     rigging_height, enable_animation, animation, safety_checker},
+    {at_most(600, prompt), word("mode", "preview|full"), seed, model_type, topology, target_polycount, should_remesh,
+     symmetry_mode, enable_pbr, pose_mode, flag("enable_prompt_expansion"), texture_prompt, texture_image_url,
+     enable_rigging, rigging_height, enable_animation, animation, safety_checker},
     always<80>};
 const FalModel meshy_6_image_to_mesh{"fal-ai/meshy/v6/image-to-3d",
                                      {image_url, model_type, topology, target_polycount, symmetry_mode, should_remesh,
@@ -139,10 +143,11 @@ static uint64_t tripo3d_price(const FalInput& input) {
   return is_true(input, "quad") ? cents + 5 : cents;
 }
 
-const FalModel tripo3d_h3p1_text_to_mesh{"tripo3d/h3.1/text-to-3d",
-                                         {prompt, negative_prompt, face_limit, texture, pbr, model_seed, image_seed,
-                                          texture_seed, texture_quality, geometry_quality, auto_size, quad},
-                                         tripo3d_price<10>};
+const FalModel tripo3d_h3p1_text_to_mesh{
+    "tripo3d/h3.1/text-to-3d",
+    {at_most(1024, prompt), at_most(1024, negative_prompt), face_limit, texture, pbr, model_seed, image_seed,
+     texture_seed, texture_quality, geometry_quality, auto_size, quad},
+    tripo3d_price<10>};
 const FalModel tripo3d_h3p1_image_to_mesh{
     "tripo3d/h3.1/image-to-3d",
     {image_url, face_limit, texture, pbr, model_seed, texture_seed, texture_quality, geometry_quality,
@@ -176,7 +181,8 @@ const FalModel seed_audio_1p0{
 
 namespace per_model_endpoints {
 const FalModel hunyuan3d_3_sketch_to_mesh{
-    "fal-ai/hunyuan3d-v3/sketch-to-3d", {prompt, input_image_url, face_count, generate_type, polygon_type, enable_pbr}};
+    "fal-ai/hunyuan3d-v3/sketch-to-3d",
+    {hunyuan_prompt, input_image_url, face_count, generate_type, polygon_type, enable_pbr}};
 }  // namespace per_model_endpoints
 
 }  // namespace fal_models

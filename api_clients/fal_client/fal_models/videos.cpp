@@ -20,9 +20,10 @@ static constexpr FalKey first_frame_url = sent_as("first_frame_url", image_url),
 static constexpr FalKey wide_or_tall = word("aspect_ratio", "16:9|9:16"),
                         wide_tall_or_auto = word("aspect_ratio", "auto|16:9|9:16"),
                         four_to_eight = word("duration", "4s|6s|8s"), five_to_eight = word("duration", "5s|6s|7s|8s"),
-                        extension = word("duration", "4s|6s|7s|8s"), to_1080p = word("resolution", "720p|1080p"),
+                        only_seven = word("duration", "7s"), only_eight = word("duration", "8s"),
+                        only_720p = word("resolution", "720p"), to_1080p = word("resolution", "720p|1080p"),
                         to_4k = word("resolution", "720p|1080p|4k"), auto_fix = flag("auto_fix"),
-                        tolerance = word("safety_tolerance", "1|2|3|4|5|6");
+                        tolerance = word("safety_tolerance", "1|2|3|4|5|6"), veo_prompt = at_most(20'000, prompt);
 
 static uint64_t veo_2_price(const FalInput& input) { return per_second(input, 5, {500}); }
 static uint64_t veo_3_price(const FalInput& input) { return per_second(input, 8, {400, 200}); }
@@ -40,31 +41,31 @@ static uint64_t veo_3p1_extension_price(const FalInput& input) { return per_seco
 static uint64_t veo_3p1_fast_extension_price(const FalInput& input) { return per_second(input, 7, {150, 100}); }
 
 const FalModel veo_2_text_to_video{"fal-ai/veo2",
-                                   {prompt, word("aspect_ratio", "9:16|16:9|1:1"), five_to_eight, negative_prompt,
-                                    flag("enhance_prompt"), seed, auto_fix},
+                                   {at_least(1, prompt), word("aspect_ratio", "9:16|16:9|1:1"), five_to_eight,
+                                    negative_prompt, flag("enhance_prompt"), seed, auto_fix},
                                    veo_2_price};
 const FalModel veo_2_image_to_video{"fal-ai/veo2/image-to-video", {prompt, image_url, five_to_eight}, veo_2_price};
 
-static constexpr Keys veo_text = {prompt,         wide_or_tall, four_to_eight, negative_prompt, to_1080p,
+static constexpr Keys veo_text = {veo_prompt,     wide_or_tall, four_to_eight, negative_prompt, to_1080p,
                                   generate_audio, seed,         auto_fix,      tolerance};
-static constexpr Keys veo_text_4k = {prompt,         wide_or_tall, four_to_eight, negative_prompt, to_4k,
+static constexpr Keys veo_text_4k = {veo_prompt,     wide_or_tall, four_to_eight, negative_prompt, to_4k,
                                      generate_audio, seed,         auto_fix,      tolerance};
-static constexpr Keys veo_image = {prompt,   image_url,      wide_tall_or_auto, four_to_eight,
-                                   to_1080p, generate_audio, negative_prompt,   seed,
-                                   auto_fix, tolerance};
-static constexpr Keys veo_image_4k = {prompt,   image_url,      wide_tall_or_auto, four_to_eight,
-                                      to_4k,    generate_audio, negative_prompt,   seed,
-                                      auto_fix, tolerance};
-static constexpr Keys veo_frames = {prompt,        first_frame_url, last_frame_url, wide_tall_or_auto,
-                                    four_to_eight, to_1080p,        generate_audio, negative_prompt,
-                                    seed,          auto_fix,        tolerance};
-static constexpr Keys veo_frames_4k = {prompt,        first_frame_url, last_frame_url, wide_tall_or_auto,
+static constexpr Keys veo_image = {veo_prompt, image_url,      wide_tall_or_auto, four_to_eight,
+                                   to_1080p,   generate_audio, negative_prompt,   seed,
+                                   auto_fix,   tolerance};
+static constexpr Keys veo_image_4k = {veo_prompt, image_url,      wide_tall_or_auto, four_to_eight,
+                                      to_4k,      generate_audio, negative_prompt,   seed,
+                                      auto_fix,   tolerance};
+static constexpr Keys veo_lite_frames = {veo_prompt, first_frame_url, last_frame_url, wide_tall_or_auto,
+                                         only_eight, to_1080p,        generate_audio, negative_prompt,
+                                         seed,       auto_fix,        tolerance};
+static constexpr Keys veo_frames_4k = {veo_prompt,    first_frame_url, last_frame_url, wide_tall_or_auto,
                                        four_to_eight, to_4k,           generate_audio, negative_prompt,
                                        seed,          auto_fix,        tolerance};
-static constexpr Keys veo_reference = {prompt, image_urls,     wide_or_tall, four_to_eight,
-                                       to_4k,  generate_audio, auto_fix,     tolerance};
-static constexpr Keys veo_extension = {prompt,          video_url, wide_tall_or_auto, extension,
-                                       negative_prompt, to_1080p,  generate_audio,    seed,
+static constexpr Keys veo_reference = {veo_prompt, image_urls,     wide_or_tall, only_eight,
+                                       to_4k,      generate_audio, auto_fix,     tolerance};
+static constexpr Keys veo_extension = {veo_prompt,      video_url, wide_tall_or_auto, only_seven,
+                                       negative_prompt, only_720p, generate_audio,    seed,
                                        auto_fix,        tolerance};
 
 const FalModel veo_3_text_to_video{"fal-ai/veo3", veo_text, veo_3_price};
@@ -90,14 +91,15 @@ const FalModel veo_3p1_fast_extend_video{"fal-ai/veo3.1/fast/extend-video", veo_
 
 const FalModel veo_3p1_lite_text_to_video{"fal-ai/veo3.1/lite", veo_text, veo_3p1_lite_price};
 const FalModel veo_3p1_lite_image_to_video{"fal-ai/veo3.1/lite/image-to-video", veo_image, veo_3p1_lite_price};
-const FalModel veo_3p1_lite_first_last_frame_to_video{"fal-ai/veo3.1/lite/first-last-frame-to-video", veo_frames,
+const FalModel veo_3p1_lite_first_last_frame_to_video{"fal-ai/veo3.1/lite/first-last-frame-to-video", veo_lite_frames,
                                                       veo_3p1_lite_price};
 
 // Kling
 
 static constexpr FalKey kling_ratio = word("aspect_ratio", "1:1|16:9|9:16"), five_or_ten = word("duration", "5|10"),
                         three_to_fifteen = word("duration", "3|4|5|6|7|8|9|10|11|12|13|14|15"),
-                        cfg_scale = number("cfg_scale"), shot_type = word("shot_type", "customize|intelligent");
+                        cfg_scale = number("cfg_scale"), shot_type = word("shot_type", "customize|intelligent"),
+                        kling_prompt = at_most(2500, prompt), kling_negative_prompt = at_most(2500, negative_prompt);
 
 template <uint64_t Five, uint64_t Ten>
 static uint64_t five_or_ten_seconds(const FalInput& input) {
@@ -111,42 +113,44 @@ static uint64_t kling_3p0_pro_price(const FalInput& input) { return per_second(i
 static uint64_t kling_3p0_standard_price(const FalInput& input) { return per_second(input, 5, {252, 168}); }
 
 const FalModel kling_1p6_pro_text_to_video{"fal-ai/kling-video/v1.6/pro/text-to-video",
-                                           {prompt, kling_ratio, five_or_ten, negative_prompt, cfg_scale},
+                                           {kling_prompt, kling_ratio, five_or_ten, kling_negative_prompt, cfg_scale},
                                            five_or_ten_seconds<49, 98>};
 const FalModel kling_1p6_pro_image_to_video{
     "fal-ai/kling-video/v1.6/pro/image-to-video",
-    {prompt, image_url, tail_image_url, kling_ratio, five_or_ten, negative_prompt, cfg_scale},
+    {kling_prompt, image_url, tail_image_url, kling_ratio, five_or_ten, kling_negative_prompt, cfg_scale},
     five_or_ten_seconds<48, 95>};
 const FalModel kling_1p6_pro_elements_to_video{
     "fal-ai/kling-video/v1.6/pro/elements",
-    {prompt, sent_as("input_image_urls", image_urls), kling_ratio, five_or_ten, negative_prompt},
+    {kling_prompt, sent_as("input_image_urls", image_urls), kling_ratio, five_or_ten, kling_negative_prompt},
     five_or_ten_seconds<49, 98>};
-const FalModel kling_2p1_pro_image_to_video{"fal-ai/kling-video/v2.1/pro/image-to-video",
-                                            {image_url, prompt, tail_image_url, required(kling_ratio), five_or_ten},
-                                            five_or_ten_seconds<45, 90>};
+const FalModel kling_2p1_pro_image_to_video{
+    "fal-ai/kling-video/v2.1/pro/image-to-video",
+    {image_url, kling_prompt, tail_image_url, required(kling_ratio), five_or_ten},
+    five_or_ten_seconds<45, 90>};
 const FalModel kling_2p1_master_image_to_video{"fal-ai/kling-video/v2.1/master/image-to-video",
-                                               {image_url, prompt, required(kling_ratio), five_or_ten},
+                                               {image_url, kling_prompt, required(kling_ratio), five_or_ten},
                                                five_or_ten_seconds<140, 280>};
-const FalModel kling_2p5_turbo_pro_text_to_video{"fal-ai/kling-video/v2.5-turbo/pro/text-to-video",
-                                                 {prompt, kling_ratio, negative_prompt, five_or_ten, cfg_scale},
-                                                 five_or_ten_seconds<35, 70>};
+const FalModel kling_2p5_turbo_pro_text_to_video{
+    "fal-ai/kling-video/v2.5-turbo/pro/text-to-video",
+    {kling_prompt, kling_ratio, kling_negative_prompt, five_or_ten, cfg_scale},
+    five_or_ten_seconds<35, 70>};
 const FalModel kling_2p5_turbo_pro_image_to_video{
     "fal-ai/kling-video/v2.5-turbo/pro/image-to-video",
-    {prompt, image_url, five_or_ten, tail_image_url, negative_prompt, cfg_scale},
+    {kling_prompt, image_url, five_or_ten, tail_image_url, kling_negative_prompt, cfg_scale},
     five_or_ten_seconds<35, 70>};
 const FalModel kling_2p6_pro_text_to_video{
     "fal-ai/kling-video/v2.6/pro/text-to-video",
-    {prompt, kling_ratio, generate_audio, negative_prompt, five_or_ten, cfg_scale},
+    {kling_prompt, kling_ratio, generate_audio, kling_negative_prompt, five_or_ten, cfg_scale},
     kling_2p6_pro_price};
-const FalModel kling_2p6_pro_image_to_video{
-    "fal-ai/kling-video/v2.6/pro/image-to-video",
-    {prompt, start_image_url, end_image_url, five_or_ten, negative_prompt, generate_audio, list("voice_ids")},
-    kling_2p6_pro_price};
+const FalModel kling_2p6_pro_image_to_video{"fal-ai/kling-video/v2.6/pro/image-to-video",
+                                            {kling_prompt, start_image_url, end_image_url, five_or_ten,
+                                             kling_negative_prompt, generate_audio, list("voice_ids")},
+                                            kling_2p6_pro_price};
 
-static constexpr Keys kling_3_text = {prompt,          kling_ratio,      generate_audio,
-                                      negative_prompt, three_to_fifteen, shot_type};
-static constexpr Keys kling_3_image = {prompt,         image_url,       end_image_url,    kling_ratio,
-                                       generate_audio, negative_prompt, three_to_fifteen, shot_type};
+static constexpr Keys kling_3_text = {kling_prompt,          kling_ratio,      generate_audio,
+                                      kling_negative_prompt, three_to_fifteen, shot_type};
+static constexpr Keys kling_3_image = {kling_prompt,   start_image_url,       end_image_url,    kling_ratio,
+                                       generate_audio, kling_negative_prompt, three_to_fifteen, shot_type};
 const FalModel kling_3p0_pro_text_to_video{"fal-ai/kling-video/v3/pro/text-to-video", kling_3_text,
                                            kling_3p0_pro_price};
 const FalModel kling_3p0_pro_image_to_video{"fal-ai/kling-video/v3/pro/image-to-video", kling_3_image,
@@ -206,7 +210,8 @@ const FalModel seedance_1p5_pro_image_to_video{"fal-ai/bytedance/seedance/v1.5/p
 
 // Sora
 
-static constexpr FalKey sora_seconds = number("duration", "4|8|12"), not_deleted = fixed("delete_video", "false");
+static constexpr FalKey sora_seconds = number("duration", "4|8|12"), not_deleted = fixed("delete_video", "false"),
+                        sora_prompt = at_least(1, at_most(5000, prompt));
 
 static uint64_t sora_2_price(const FalInput& input) { return per_second(input, 4, {100}); }
 static uint64_t sora_2_pro_text_price(const FalInput& input) {
@@ -217,18 +222,18 @@ static uint64_t sora_2_pro_image_price(const FalInput& input) {
 }
 
 const FalModel sora_2_text_to_video{"fal-ai/sora-2/text-to-video",
-                                    {prompt, word("resolution", "720p"), wide_or_tall, sora_seconds, not_deleted},
+                                    {sora_prompt, word("resolution", "720p"), wide_or_tall, sora_seconds, not_deleted},
                                     sora_2_price};
 const FalModel sora_2_pro_text_to_video{"fal-ai/sora-2/text-to-video/pro",
-                                        {prompt, to_1080p, wide_or_tall, sora_seconds, not_deleted},
+                                        {sora_prompt, to_1080p, wide_or_tall, sora_seconds, not_deleted},
                                         sora_2_pro_text_price};
 const FalModel sora_2_image_to_video{
     "fal-ai/sora-2/image-to-video",
-    {prompt, image_url, word("resolution", "auto|720p"), wide_tall_or_auto, sora_seconds, not_deleted},
+    {sora_prompt, image_url, word("resolution", "auto|720p"), wide_tall_or_auto, sora_seconds, not_deleted},
     sora_2_price};
 const FalModel sora_2_pro_image_to_video{
     "fal-ai/sora-2/image-to-video/pro",
-    {prompt, image_url, word("resolution", "auto|720p|1080p"), wide_tall_or_auto, sora_seconds, not_deleted},
+    {sora_prompt, image_url, word("resolution", "auto|720p|1080p"), wide_tall_or_auto, sora_seconds, not_deleted},
     sora_2_pro_image_price};
 
 // MiniMax
@@ -258,11 +263,13 @@ const FalModel minimax_h3_reference_to_video{
 
 static constexpr FalKey vidu_ratio = word("aspect_ratio", "16:9|9:16|4:3|3:4|1:1"),
                         vidu_resolution = word("resolution", "360p|540p|720p|1080p"),
-                        vidu_audio = sent_as("audio", generate_audio);
-static constexpr Keys vidu_text = {prompt, seconds, seed, vidu_ratio, vidu_resolution, vidu_audio};
-static constexpr Keys vidu_image = {prompt, image_url, end_image_url, seconds, seed, vidu_resolution, vidu_audio};
+                        vidu_audio = sent_as("audio", generate_audio), vidu_prompt = at_most(2000, prompt);
+static constexpr Keys vidu_text = {vidu_prompt, seconds, seed, vidu_ratio, vidu_resolution, vidu_audio};
+static constexpr Keys vidu_image = {vidu_prompt, image_url, end_image_url, seconds, seed, vidu_resolution, vidu_audio};
 static constexpr Keys vidu_reference = {prompt,     reference_image_urls, seconds,   seed,
                                         vidu_ratio, vidu_resolution,      vidu_audio};
+static constexpr Keys vidu_references = {vidu_prompt, reference_image_urls, seconds,   seed,
+                                         vidu_ratio,  vidu_resolution,      vidu_audio};
 
 template <uint64_t Small, uint64_t Large>
 static uint64_t vidu_price(const FalInput& input) {
@@ -275,7 +282,7 @@ const FalModel vidu_q3_turbo_text_to_video{"fal-ai/vidu/q3/text-to-video/turbo",
 const FalModel vidu_q3_image_to_video{"fal-ai/vidu/q3/image-to-video", vidu_image, vidu_price<70, 154>};
 const FalModel vidu_q3_turbo_image_to_video{"fal-ai/vidu/q3/image-to-video/turbo", vidu_image, vidu_price<35, 77>};
 const FalModel vidu_q3_reference_to_video{"fal-ai/vidu/q3/reference-to-video", vidu_reference, vidu_price<70, 154>};
-const FalModel vidu_q3_reference_to_video_mix{"fal-ai/vidu/q3/reference-to-video/mix", vidu_reference,
+const FalModel vidu_q3_reference_to_video_mix{"fal-ai/vidu/q3/reference-to-video/mix", vidu_references,
                                               vidu_price<70, 154>};
 
 // Flux 3
@@ -315,11 +322,12 @@ const FalModel flux_3_draft_first_last_frame_to_video{
 namespace per_model_endpoints {
 
 static constexpr FalKey enhanced = fixed("enhance_prompt", "true"), fixed_up = fixed("auto_fix", "true");
-static constexpr Keys veo_3_image = {image_url, prompt, wide_tall_or_auto, to_1080p, four_to_eight, generate_audio};
-static constexpr Keys veo_3p1_text = {prompt,   wide_tall_or_auto, four_to_eight, negative_prompt,
-                                      enhanced, fixed_up,          to_1080p,      generate_audio};
-static constexpr Keys veo_3p1_image = {prompt, image_url, generate_audio, four_to_eight, wide_tall_or_auto, to_1080p};
-static constexpr Keys veo_3p1_frames = {prompt,        first_frame_url,   last_frame_url, generate_audio,
+static constexpr Keys veo_3_image = {image_url, veo_prompt, wide_tall_or_auto, to_1080p, four_to_eight, generate_audio};
+static constexpr Keys veo_3p1_text = {veo_prompt, wide_or_tall, four_to_eight, negative_prompt,
+                                      enhanced,   fixed_up,     to_1080p,      generate_audio};
+static constexpr Keys veo_3p1_image = {veo_prompt,    image_url,         generate_audio,
+                                       four_to_eight, wide_tall_or_auto, to_1080p};
+static constexpr Keys veo_3p1_frames = {veo_prompt,    first_frame_url,   last_frame_url, generate_audio,
                                         four_to_eight, wide_tall_or_auto, to_1080p};
 
 const FalModel veo_2_image_to_video{"fal-ai/veo2/image-to-video", {image_url, prompt, five_to_eight}, veo_2_price};
@@ -333,12 +341,10 @@ const FalModel veo_3p1_fast_text_to_video{"fal-ai/veo3.1/fast", veo_3p1_text, ve
 const FalModel veo_3p1_fast_image_to_video{"fal-ai/veo3.1/fast/image-to-video", veo_3p1_image, veo_3p1_fast_price};
 const FalModel veo_3p1_fast_first_last_frame_to_video{"fal-ai/veo3.1/fast/first-last-frame-to-video", veo_3p1_frames,
                                                       veo_3p1_fast_price};
-const FalModel kling_1p6_pro_image_to_video{"fal-ai/kling-video/v1.6/pro/image-to-video",
-                                            {image_url, tail_image_url, prompt, required(kling_ratio), five_or_ten},
-                                            five_or_ten_seconds<48, 95>};
-const FalModel kling_2p6_pro_image_to_video{"fal-ai/kling-video/v2.6/pro/image-to-video",
-                                            {prompt, image_url, five_or_ten, negative_prompt, generate_audio},
-                                            kling_2p6_pro_price};
+const FalModel kling_1p6_pro_image_to_video{
+    "fal-ai/kling-video/v1.6/pro/image-to-video",
+    {image_url, tail_image_url, kling_prompt, required(kling_ratio), five_or_ten},
+    five_or_ten_seconds<48, 95>};
 
 }  // namespace per_model_endpoints
 

@@ -88,6 +88,13 @@ TEST(RouterBuildTest, ChargesForVideos) {
           {"veo_3p1", "'duration_seconds':5", "", 288},
           {"veo_3p1", "'duration_seconds':7,'resolution':'four_k','reference_videos':{'MediaFileTokens':['v']}", "",
            336},
+          {"veo_3p1", "'reference_videos':{'MediaFileTokens':['v']}", "'duration_seconds':7", 336},
+          {"veo_3p1", "'reference_images':{'MediaFileTokens':['a']}", "'duration_seconds':8", 384},
+          {"veo_3p1_lite",
+           "'start_frame':{'MediaFileToken':'s'},'end_frame':{'MediaFileToken':'e'},'duration_seconds':4",
+           "'duration_seconds':8", 46},
+          {"grok_imagine_video", "'reference_images':{'MediaFileTokens':['a']},'duration_seconds':15",
+           "'duration_seconds':10", 92},
           {"grok_imagine_video", "'video_batch_count':4,'duration_seconds':1", "", 10},
 
           // A quote isn't based on the provider's cheapest replacement.
@@ -128,7 +135,7 @@ TEST(RouterBuildTest, OrdersVideosFromFal) {
   check<Video>(
       Fal,
       {
-          {"flux_3", "", "flux-3/text-to-video {'prompt':'','safety_tolerance':4}", 85},
+          {"flux_3", "", "flux-3/text-to-video {'prompt':'','duration':5,'safety_tolerance':4}", 85},
           {"flux_3",
            START "," END ",'duration_seconds':21,'resolution':'four_eighty_p','aspect_ratio':'tall_two_by_three'",
            "first-last-frame-to-video "
@@ -154,7 +161,9 @@ TEST(RouterBuildTest, OrdersVideosFromFal) {
           {"kling_2p6_pro", "'end_frame':{'MediaFileToken':'m'}", "Fal only supports image URLs"},
           {"kling_2p6_pro", START ",'aspect_ratio':'wide_four_by_three'", "'WideFourByThree'", refused, ErrorOut},
           {"kling_3p0_standard", START ",'aspect_ratio':'tall','duration_seconds':11,'generate_audio':false",
-           "'aspect_ratio':'9:16','generate_audio':false,'duration':'11'}", 185},
+           "'start_image_url':'s',"
+           "'aspect_ratio':'9:16','generate_audio':false,'duration':'11'}",
+           185},
           {"minimax_h3",
            "'reference_images':{'Urls':['1','2','3','4','5','6','7']},'resolution':'seven_twenty_p','duration_seconds':"
            "6,'aspect_ratio':'auto'",
@@ -176,7 +185,7 @@ TEST(RouterBuildTest, OrdersVideosFromFal) {
           {"seedance_1p5_pro", "'start_frame':{'MediaFileToken':'m'}", "for field 'start_frame/end_frame'"},
           {"sora_2", "'aspect_ratio':'auto','duration_seconds':5", "{'prompt':'','duration':12,'delete_video':false}",
            120},
-          {"sora_2_pro", START ",'aspect_ratio':'auto'", "'aspect_ratio':'auto'", 120},
+          {"sora_2_pro", START ",'aspect_ratio':'auto'", "'resolution':'720p','aspect_ratio':'auto'", 120},
           {"veo_2", START ",'aspect_ratio':'square','negative_prompt':'n'", "{'prompt':'','image_url':'s'}", 250,
            ErrorOut},
           {"veo_3", "'aspect_ratio':'auto'", "'Auto' for field 'aspect_ratio'", refused, ErrorOut},
@@ -186,8 +195,7 @@ TEST(RouterBuildTest, OrdersVideosFromFal) {
            PayLessDowngrade},
           {"veo_3p1",
            "'reference_videos':{'Urls':['v']},'aspect_ratio':'square','duration_seconds':7,'resolution':'four_k'",
-           "extend-video {'prompt':'','video_url':'v','aspect_ratio':'auto','duration':'7s','resolution':'1080p'}",
-           280},
+           "extend-video {'prompt':'','video_url':'v','aspect_ratio':'auto','duration':'7s','resolution':'720p'}", 280},
           {"veo_3p1_fast", "'reference_videos':{'Urls':['v']},'resolution':'four_k'",
            "'Veo 3.1 Fast extend-video does not support 4k'", refused, ErrorOut},
           {"veo_3p1", "'reference_videos':{'Urls':['v','w']}", "requires exactly 1 reference video, got 2"},
@@ -195,7 +203,13 @@ TEST(RouterBuildTest, OrdersVideosFromFal) {
            "reference-to-video cannot combine end_frame with reference_images"},
           {"veo_3p1", END ",'duration_seconds':5", "'5' for field 'duration_seconds'", refused, ErrorOut},
           {"veo_3p1_lite", START "," END ",'resolution':'four_k'",
-           "'first_frame_url':'s','last_frame_url':'e','resolution':'1080p'}", 64, PayLessDowngrade},
+           "'first_frame_url':'s','last_frame_url':'e','duration':'8s','resolution':'1080p'}", 64, PayLessDowngrade},
+          {"veo_3p1", "", "veo3.1 {'prompt':'','duration':'6s'}", 240},
+          {"veo_3p1_fast", "'reference_images':{'Urls':['a']},'duration_seconds':4", "'duration':'8s'}", 120},
+          {"veo_3p1", "'reference_images':{'Urls':['a']},'duration_seconds':4", "'4' for field 'duration_seconds'",
+           refused, ErrorOut},
+          {"veo_3p1_fast", "'reference_videos':{'Urls':['v']},'resolution':'ten_eighty_p'", "'TenEightyP'", refused,
+           ErrorOut},
           {"vidu_q3", "'reference_images':{'Urls':['a']},'resolution':'four_eighty_p','duration_seconds':8",
            "reference-to-video {'prompt':'','reference_image_urls':['a'],'duration':8,'resolution':'540p'}", 56,
            ErrorOut},
@@ -242,6 +256,9 @@ TEST(RouterBuildTest, OrdersVideosFromVezeroAndGrok) {
            "Some(Portrait9x16), duration: Some(15), resolution: Some(SevenTwentyP)", 105, ErrorOut},
           {"grok_imagine_video", START ",'reference_images':{'Urls':['a']},'resolution':'one_k','duration_seconds':0",
            "reference_images: None", 6},
+          {"grok_imagine_video", "'reference_images':{'Urls':['a']},'duration_seconds':15",
+           "duration: Some(10), resolution: Some(SevenTwentyP)", 71},
+          {"grok_imagine_video", START ",'duration_seconds':15", "duration: Some(15)", 106},
           {"grok_imagine_video_1p5", "'reference_images':{'Urls':['a','b']},'resolution':'four_k','duration_seconds':2",
            "url: Some('a'), file_id: None }), reference_images: None", 51},
           {"grok_imagine_video_1p5", "'start_frame':{'MediaFileToken':'m'}", "text-to-video isn't supported"},
@@ -477,17 +494,30 @@ void expect_acceptable(const RouterResult<GenerationRequest>& request) {
   ASSERT_TRUE(error.contains("invalid webhook url")) << error;
 }
 
+const MediaUrls urls_of_m{{MediaFileToken("m"), "u"}};
+
+std::vector<Video> videos_from_all_kinds_of_media() {
+  const MediaFileToken m("m");
+  const MediaListRef one = std::vector{m}, several = std::vector(7, m);
+  return {{},
+          {.start_frame = m},
+          {.start_frame = m, .end_frame = m},
+          {.reference_images = one},
+          {.reference_images = several},
+          {.reference_videos = one},
+          {.reference_images = one, .reference_audio = one}};
+}
+
 TEST(RouterBuildTest, BuildsOnlyWhatTheModelsAccept) {
   const MediaListRef one = std::vector<std::string>{"u"};
   for (auto ratio : any_or_none<CommonAspectRatio>())
     for (auto resolution : any_or_none<CommonResolution>())
       for (auto strategy : {PayMoreUpgrade, PayLessDowngrade}) {
         for (auto model : all_variants<CommonVideoModel>())
-          for (Video video : {Video{}, Video{.start_frame = "s"}, Video{.start_frame = "s", .end_frame = "e"},
-                              Video{.reference_images = one}, Video{.reference_videos = one}}) {
+          for (Video video : videos_from_all_kinds_of_media()) {
             std::tie(video.model, video.aspect_ratio, video.resolution, video.request_mismatch_mitigation_strategy) =
                 std::tie(model, ratio, resolution, strategy);
-            ASSERT_NO_FATAL_FAILURE(expect_acceptable(build2(as_served(video, {}))));
+            ASSERT_NO_FATAL_FAILURE(expect_acceptable(build2(as_served(video, urls_of_m))));
           }
         for (auto model : all_variants<CommonImageModel>())
           for (Image image : {Image{}, Image{.image_inputs = one}}) {
@@ -499,17 +529,15 @@ TEST(RouterBuildTest, BuildsOnlyWhatTheModelsAccept) {
 }
 
 TEST(RouterBuildTest, NeverChargesLessForAVideoThanItsProvider) {
-  MediaUrls urls{{MediaFileToken("m"), "u"}};
+  std::vector<std::optional<uint16_t>> lengths{std::nullopt};
+  for (uint16_t seconds = 0; seconds <= 31; ++seconds) lengths.emplace_back(seconds);
   for (auto model : all_variants<CommonVideoModel>())
     for (auto resolution : any_or_none<CommonResolution>())
-      for (uint16_t seconds = 0; seconds <= 31; ++seconds)
-        for (const auto& frame : {std::optional<MediaRef>(), std::optional<MediaRef>(MediaFileToken("m"))}) {
-          Video video{.model = model,
-                      .start_frame = frame,
-                      .resolution = resolution,
-                      .duration_seconds = seconds,
-                      .video_batch_count = 8};
-          auto order = build2(as_served(video, urls));
+      for (auto seconds : lengths)
+        for (Video video : videos_from_all_kinds_of_media()) {
+          std::tie(video.model, video.resolution, video.duration_seconds) = std::tie(model, resolution, seconds);
+          video.video_batch_count = 8;
+          auto order = build2(as_served(video, urls_of_m));
           if (!order) continue;
           ASSERT_NO_FATAL_FAILURE(expect_acceptable(order));
           ASSERT_GE(build2(video).value().estimate_cost().cost_in_usd_cents, order->estimate_cost().cost_in_usd_cents)

@@ -75,6 +75,10 @@ RouterResult<GenerationRequest> build2(const GenerateMeshRequestBuilder& builder
 RouterResult<GenerationRequest> build2(const GenerateSplatRequestBuilder& builder);
 RouterResult<GenerationRequest> build2(const GenerateAudioRequestBuilder& builder);
 
+// Returns the length of the video if the model offers other lengths than usual for the builder's media, and nullopt
+// otherwise.
+std::optional<uint16_t> seconds_set_by_media(const GenerateVideoRequestBuilder& builder);
+
 // Converts a builder for Zentile, which determines the price, into the one for the provider that generates the medium.
 // Sets that provider and its model, limits the number of videos and the resolution to what is paid for, removes empty
 // lists, and replaces tokens with URLs unless the media will be copied to the provider.

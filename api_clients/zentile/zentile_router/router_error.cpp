@@ -3,6 +3,6 @@
 std::string ZentileRouterError::display() const {
   static constexpr auto beginnings = words("Client error", "Download error", "Unsupported model",
                                            "Unsupported provider/model (for new API during migration)", "Invalid input",
-                                           "Provider error", "Provider billing error");
+                                           "Unusable prompt", "Provider error", "Provider billing error");
   return fmt::format("{}: {}", beginnings[static_cast<size_t>(kind)], message);
 }

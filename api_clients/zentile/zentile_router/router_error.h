@@ -10,6 +10,7 @@ struct ZentileRouterError {
     UnsupportedModel,
     UnsupportedProviderAndModelForNewApi,
     InvalidInput,
+    UnusablePrompt,  // too short or too long for the model; the message tells the user what to change
     Provider,
     ProviderBillingError,  // the balance of our account at fal is spent
   };

@@ -12,6 +12,12 @@ class FalOrder : public Order {
 
   std::string debug() const override { return input_.debug(); }
 
+  RouterResult<void> check(const DraftContext&) const override {
+    if (auto checked = input_.check_lengths(); !checked)
+      return fail(ZentileRouterError{ZentileRouterError::Kind::UnusablePrompt, checked.error().message()});
+    return {};
+  }
+
   RouterResult<GenerationResponse> send(const RouterClient& client) const override {
     const auto& fal = *TRY(require_account(client.fal, RouterProvider::Fal));
     if (form_ != FalForm::Typed && !fal.webhook_url)

@@ -36,8 +36,8 @@ bool is_mere_quote(const VideoPlan& plan) { return plan.strategy() == Strategy::
 RouterResult<GenerateVideoRequestBuilder> settle_in_house(VideoPlan& plan) {
   const auto& [wanted, offer] = std::tie(plan.wanted, plan.model.in_house);
   auto settled = wanted;
-  if (wanted.duration_seconds) TRY(pick::seconds(plan));
-  settled.duration_seconds = is_mere_quote(plan) && offer.quoted_seconds
+  TRY(pick::seconds(plan));
+  settled.duration_seconds = is_mere_quote(plan) && offer.quoted_seconds && !plan.seconds_from_media()
                                  ? offer.quoted_seconds->made_for(wanted.duration_seconds, Strategy::PayMoreUpgrade)
                                  : plan.seconds;
   settled.aspect_ratio =
@@ -98,6 +98,14 @@ RouterResult<GenerationRequest> build2(const GenerateVideoRequestBuilder& builde
   if (is_in_house) return build_in_house(plan);
   TRY(run(plan.model.checks, plan));
   return served->provider.order(plan);
+}
+
+std::optional<uint16_t> seconds_set_by_media(const GenerateVideoRequestBuilder& builder) {
+  auto served = find_served(builder.model);
+  if (!served) return std::nullopt;
+  VideoPlan plan{served->model, builder};
+  auto offered = plan.seconds_from_media();
+  return offered ? offered->made_for(builder.duration_seconds, plan.strategy()) : std::nullopt;
 }
 
 GenerateVideoRequestBuilder as_served(GenerateVideoRequestBuilder builder, const MediaUrls& urls) {

@@ -165,8 +165,21 @@ constexpr auto sora_ratios = wide_or_tall.offer(left_out, auto_but_3k).otherwise
 constexpr auto sora_ratios_from_frame = sora_ratios.offer("auto", auto_but_3k);
 constexpr auto only_720p = Resolutions().offer("720p", {SevenTwentyP}).otherwise("720p");
 constexpr auto sora_seconds = Seconds::one_of({4, 8, 12}).else_extreme();
+
+// Otherwise fal would choose the resolution of the frame, which may cost more than we charge.
+RouterResult<void> sora_pro_resolution_from_frame(VideoPlan& plan) {
+  if (plan.wanted.start_frame && !plan.resolution) plan.resolution = "720p";
+  return {};
+}
+
 constexpr VideoChecks sora_checks = {no_end_frame, start_frame_is_url, pick::aspect_ratio, pick::resolution,
-                                     pick::seconds};
+                                     pick::seconds},
+                      sora_pro_checks = {no_end_frame,
+                                         start_frame_is_url,
+                                         pick::aspect_ratio,
+                                         pick::resolution,
+                                         sora_pro_resolution_from_frame,
+                                         pick::seconds};
 
 // ---- Veo 2 and 3 ----
 
@@ -235,8 +248,14 @@ RouterResult<void> veo_lite_no_references(VideoPlan& plan) {
 constexpr auto veo_3p1_ratios = wide_or_tall.offer(left_out, auto_but_3k);
 constexpr auto veo_3p1_ratios_from_media = wide_or_tall.offer("auto", auto_but_3k).otherwise("auto");
 constexpr auto veo_to_4k = from_720p.offer("4k", {FourK}), veo_to_1080p = from_720p.replace_by("1080p", {FourK});
-constexpr VideoOffer veo_extension{&veo_3p1_ratios_from_media, &veo_to_1080p, Seconds::one_of({4, 6, 7, 8})},
-    veo_3p1_offer{&veo_3p1_ratios, &veo_to_4k, four_six_eight, 1, &veo_3p1_ratios_from_media, &veo_extension};
+constexpr auto only_eight = Seconds::one_of({8}).if_absent(8);
+constexpr VideoOffer veo_extension{&veo_3p1_ratios_from_media, &only_720p, Seconds::one_of({7}).if_absent(7)},
+    veo_3p1_offer{.ratios = &veo_3p1_ratios,
+                  .resolutions = &veo_to_4k,
+                  .seconds = four_six_eight.if_absent(6),
+                  .ratios_from_frame = &veo_3p1_ratios_from_media,
+                  .extension = &veo_extension,
+                  .seconds_from_images = only_eight};
 constexpr VideoChecks veo_3p1_checks = {frames_are_urls, veo_references_are_urls, pick::aspect_ratio,
                                         veo_resolution,  veo_references,          pick::seconds,
                                         veo_4k,          no_lone_end_frame},
@@ -283,13 +302,13 @@ constexpr InHouseOffer with_sound{.takes_audio_flag = true}, with_ultrawide{.rat
 // clang-format off
 constexpr VideoModel models[] = {
     {.model = Flux3, .name = "Flux 3",
-     .offer = {&flux_ratios, &flux_resolutions, Seconds::between(5, 20)},
+     .offer = {&flux_ratios, &flux_resolutions, Seconds::between(5, 20).if_absent(5)},
      .checks = flux_checks,
      .fal = {&flux_3_text_to_video, &flux_3_image_to_video, &flux_3_first_last_frame_to_video},
      .in_house = with_ultrawide_and_sound,
      .price = {.rates = {19.55, 19.55, 33.35}}},
     {.model = Flux3Draft, .name = "Flux 3 Draft",
-     .offer = {&flux_ratios, nullptr, Seconds::between(5, 20)},
+     .offer = {&flux_ratios, nullptr, Seconds::between(5, 20).if_absent(5)},
      .checks = flux_draft_checks,
      .fal = {&flux_3_draft_text_to_video, &flux_3_draft_image_to_video, &flux_3_draft_first_last_frame_to_video},
      .in_house = with_ultrawide_and_sound,
@@ -366,7 +385,7 @@ constexpr VideoModel models[] = {
      .price = {.rates = {11.5}, .usual_seconds = 4}},
     {.model = Sora2Pro, .name = "Sora 2 Pro",
      .offer = {&sora_ratios, &from_720p, sora_seconds, 1, &sora_ratios_from_frame},
-     .checks = sora_checks,
+     .checks = sora_pro_checks,
      .fal = {.text = &sora_2_pro_text_to_video, .start_frame = &sora_2_pro_image_to_video, .is_older = true},
      .price = {.rates = {57.5, 34.5, 57.5},  // 480p is generated as 1080p
                .usual_seconds = 4, .usual_resolution = TenEightyP, .usual_resolution_from_frame = SevenTwentyP}},
@@ -405,7 +424,8 @@ constexpr VideoModel models[] = {
      .in_house = veo_3p1_in_house,
      .price = {.rates = {16.5, 16.5, 16.5, 38.5}, .silent = Rates{11, 11, 11, 33}, .usual_seconds = 6}},
     {.model = Veo3p1Lite, .name = "Veo 3.1 Lite",
-     .offer = {&veo_3p1_ratios, &veo_to_1080p, four_six_eight, 1, &veo_3p1_ratios_from_media},
+     .offer = {.ratios = &veo_3p1_ratios, .resolutions = &veo_to_1080p, .seconds = four_six_eight,
+               .ratios_from_frame = &veo_3p1_ratios_from_media, .seconds_from_both_frames = only_eight},
      .checks = veo_3p1_lite_checks,
      .fal = {&veo_3p1_lite_text_to_video, &veo_3p1_lite_image_to_video, &veo_3p1_lite_first_last_frame_to_video},
      .in_house = {.resolutions = &in_house_from_720p, .takes_audio_flag = true, .quoted_seconds = four_six_eight},

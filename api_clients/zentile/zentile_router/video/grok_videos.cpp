@@ -76,7 +76,8 @@ constexpr auto ratios = seven_ratios.offer(left_out, any_auto)
                             .offer("16:9", {WideFiveByFour, WideTwentyOneByNine})
                             .offer("9:16", {TallFourByFive, TallNineByTwentyOne});
 constexpr Resolutions::Values large = {TenEightyP, TwoK, ThreeK, FourK};
-constexpr auto small = Resolutions().offer("480p", {HalfK, FourEightyP, OneK}).offer("720p", {SevenTwentyP});
+constexpr auto small =
+    Resolutions().offer("480p", {HalfK, FourEightyP, OneK}).offer("720p", {SevenTwentyP}).if_absent("720p");
 constexpr auto to_720p = small.offer("720p", large), to_1080p = small.offer("1080p", large);
 constexpr VideoChecks checks = {pick::aspect_ratio, pick::resolution, pick::seconds_leniently, drop_unusable_media},
                       checks_1p5 = {pick::aspect_ratio,  pick::resolution,    pick::seconds_leniently,
@@ -84,7 +85,10 @@ constexpr VideoChecks checks = {pick::aspect_ratio, pick::resolution, pick::seco
 
 // clang-format off
 constexpr VideoModel models[] = {
-    {.model = GrokImagineVideo, .offer = {&ratios, &to_720p, Seconds::between(1, 15)}, .checks = checks,
+    {.model = GrokImagineVideo,
+     .offer = {.ratios = &ratios, .resolutions = &to_720p, .seconds = Seconds::between(1, 15),
+               .seconds_from_images = Seconds::between(1, 10)},
+     .checks = checks,
      .in_house = {.resolutions = &up_to_720p},
      .price = {.rates = {6.5, 9.1}, .usual_seconds = 8, .start_frame = 0.26, .reference_image = 0.26}},
     {.model = GrokImagineVideo1p5, .offer = {&ratios, &to_1080p, Seconds::between(1, 15)}, .checks = checks_1p5,

@@ -23,7 +23,8 @@ RouterResult<void> pick::seconds(VideoPlan& plan) {
 }
 
 RouterResult<void> pick::seconds_leniently(VideoPlan& plan) {
-  plan.seconds = plan.offer().seconds.made_for(plan.wanted.duration_seconds, plan.strategy());
+  const Seconds offered = plan.seconds_from_media().value_or(plan.offer().seconds);
+  plan.seconds = offered.made_for(plan.wanted.duration_seconds, plan.strategy());
   return {};
 }
 

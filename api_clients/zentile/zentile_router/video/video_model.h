@@ -25,6 +25,8 @@ struct VideoOffer {
   uint16_t most_videos = 1;
   const Ratios* ratios_from_frame = nullptr;  // if a start frame changes the available ratios
   const VideoOffer* extension = nullptr;      // if the model can extend a reference video
+  // Set if the model offers other lengths for videos from these media.
+  std::optional<Seconds> seconds_from_images = {}, seconds_from_both_frames = {};
 };
 
 // The rows in fal_models that are used for each combination of input media.
@@ -101,6 +103,11 @@ struct VideoPlan {
   Strategy strategy() const { return wanted.request_mismatch_mitigation_strategy; }
   bool is_extension() const { return model.offer.extension && count_of(wanted.reference_videos) > 0; }
   const VideoOffer& offer() const { return is_extension() ? *model.offer.extension : model.offer; }
+  // Returns the lengths that the model offers only for the given media, or nullopt if the usual ones apply.
+  std::optional<Seconds> seconds_from_media() const {
+    if (wanted.start_frame) return wanted.end_frame ? offer().seconds_from_both_frames : std::nullopt;
+    return count_of(wanted.reference_images) ? offer().seconds_from_images : std::nullopt;
+  }
   // Returns an error that consists of the model's name and the sentence.
   Refusal refuse(std::string_view field, std::string_view sentence) const {
     return unsupported(field, fmt::format("{} {}", model.name, sentence));

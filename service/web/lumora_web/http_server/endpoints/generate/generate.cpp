@@ -204,6 +204,7 @@ Result<JobTokens, CommonWebError> run_generation(Generation& generation) {
   generation.log(LogLevel::Info, "Fal webhook URL: {}", server.fal.webhook_url.value_or(""));
   if (!mode.label.empty()) generation.log(LogLevel::Info, "{}", mode.label);
   FalInput input = input_of(generation, mode);
+  if (auto checked = input.check_lengths(); !checked) return fail(CommonWebError::bad_input(checked.error().message()));
   return carry_out(generation,
                    {.credits = model.credits ? std::optional(model.credits(input)) : std::nullopt,
                     .recorded_as = mode.recorded_as,

@@ -75,9 +75,10 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
     std::string prompt;  // model, mode, aspect ratio, resolution, images, sound, seconds, text
     std::vector<std::string> context = {};
   } cases[] = {
-      {"image/multi_function/nano_banana", R"(,"resolution":"four_k","num_images":"four")",
-       "fal-ai/gemini-25-flash-image", R"({"prompt":"","num_images":4,"output_format":"png","aspect_ratio":"1:1"})", 16,
-       "nano_banana text - - 4 - - -"},
+      {"image/multi_function/nano_banana", R"(,"prompt":"a fox","resolution":"four_k","num_images":"four")",
+       "fal-ai/gemini-25-flash-image",
+       R"({"prompt":"a fox","num_images":4,"output_format":"png","aspect_ratio":"1:1"})", 16,
+       "nano_banana text - - 4 - - a fox"},
       {"image/multi_function/nano_banana",
        R"(,"prompt":" a fox ","image_media_tokens":["m_owl","m_fox"])",
        "fal-ai/gemini-25-flash-image/edit",
@@ -85,33 +86,35 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
        4,
        "nano_banana edit - - - - -  a fox ",
        {"m_owl imgref", "m_fox imgref"}},
-      {"image/multi_function/nano_banana_2", R"(,"resolution":"half_k","num_images":"three")", "fal-ai/nano-banana-2",
-       R"({"prompt":"","aspect_ratio":"1:1","resolution":"0.5K","num_images":3,"safety_tolerance":"6",)"
+      {"image/multi_function/nano_banana_2", R"(,"prompt":"a fox","resolution":"half_k","num_images":"three")",
+       "fal-ai/nano-banana-2",
+       R"({"prompt":"a fox","aspect_ratio":"1:1","resolution":"0.5K","num_images":3,"safety_tolerance":"6",)"
        R"("output_format":"png"})",
-       24, "nano_banana_2 text - - 3 - - -"},
+       24, "nano_banana_2 text - - 3 - - a fox"},
       {"image/multi_function/nano_banana_2",
-       R"(,"image_media_tokens":["m_fox"],"resolution":"two_k","aspect_ratio":"auto")",
+       R"(,"prompt":"a fox","image_media_tokens":["m_fox"],"resolution":"two_k","aspect_ratio":"auto")",
        "fal-ai/nano-banana-2/edit",
-       R"({"prompt":"","image_urls":["fox"],"aspect_ratio":"auto","resolution":"2K","num_images":1,)"
+       R"({"prompt":"a fox","image_urls":["fox"],"aspect_ratio":"auto","resolution":"2K","num_images":1,)"
        R"("output_format":"png","safety_tolerance":"6"})",
        15,
-       "nano_banana_2 edit auto two_k - - - -",
+       "nano_banana_2 edit auto two_k - - - a fox",
        {"m_fox imgref"}},
-      {"image/multi_function/nano_banana_pro", R"(,"image_media_tokens":[],"aspect_ratio":"auto")",
+      {"image/multi_function/nano_banana_pro", R"(,"prompt":"a fox","image_media_tokens":[],"aspect_ratio":"auto")",
        "fal-ai/nano-banana-pro",
-       R"({"prompt":"","aspect_ratio":"1:1","resolution":"1K","num_images":1,"output_format":"png"})", 15,
-       "nano_banana_pro text auto - - - - -"},
+       R"({"prompt":"a fox","aspect_ratio":"1:1","resolution":"1K","num_images":1,"output_format":"png"})", 15,
+       "nano_banana_pro text auto - - - - a fox"},
       {"image/multi_function/nano_banana_pro",
-       R"(,"num_images":"four","resolution":"four_k","aspect_ratio":"twenty_one_by_nine")", "fal-ai/nano-banana-pro",
-       R"({"prompt":"","aspect_ratio":"21:9","resolution":"4K","num_images":4,"output_format":"png"})", 120,
-       "nano_banana_pro text wide_twenty_one_by_nine four_k 4 - - -"},
+       R"(,"prompt":"a fox","num_images":"four","resolution":"four_k","aspect_ratio":"twenty_one_by_nine")",
+       "fal-ai/nano-banana-pro",
+       R"({"prompt":"a fox","aspect_ratio":"21:9","resolution":"4K","num_images":4,"output_format":"png"})", 120,
+       "nano_banana_pro text wide_twenty_one_by_nine four_k 4 - - a fox"},
 
       {"video/multi_function/veo_3p1_fast",
-       R"(,"prompt":"a fox","negative_prompt":"rain","seed":42,"enhance_prompt":false,"auto_fix":false)",
+       R"(,"prompt":"a fox","aspect_ratio":"auto","negative_prompt":"rain","seed":42,"enhance_prompt":false,"auto_fix":false)",
        "fal-ai/veo3.1/fast",
        R"({"prompt":"a fox","aspect_ratio":"16:9","duration":"6s","negative_prompt":"rain","enhance_prompt":true,)"
        R"("auto_fix":true,"resolution":"1080p","generate_audio":true})",
-       90, "veo_3p1_fast text - - - 1 - a fox"},
+       90, "veo_3p1_fast text auto - - 1 - a fox"},
       {"video/multi_function/veo_3p1_fast",
        R"(,"start_frame_image_media_token":"m_fox","duration":"eight_seconds","aspect_ratio":"auto",)"
        R"("resolution":"seven_twenty_p","generate_audio":false)",
@@ -172,7 +175,7 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
        R"(,"image_media_token":"m_fox","end_image_media_token":"m_owl","generate_audio":false,)"
        R"("duration":"fifteen_seconds")",
        "fal-ai/kling-video/v3/standard/image-to-video",
-       R"({"prompt":"","image_url":"fox","end_image_url":"owl","generate_audio":false,"duration":"15"})",
+       R"({"prompt":"","start_image_url":"fox","end_image_url":"owl","generate_audio":false,"duration":"15"})",
        252,
        "kling_3p0_standard keyframe - - - 0 15 -",
        {"m_fox vid_start_frame", "m_owl vid_end_frame"}},
@@ -182,7 +185,7 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
       {"video/multi_function/kling_2p6_pro",
        R"(,"start_frame_image_media_token":"m_fox","generate_audio":false,"negative_prompt":"rain")",
        "fal-ai/kling-video/v2.6/pro/image-to-video",
-       R"({"prompt":"","image_url":"fox","duration":"5","negative_prompt":"rain","generate_audio":false})",
+       R"({"prompt":"","start_image_url":"fox","duration":"5","negative_prompt":"rain","generate_audio":false})",
        35,
        "kling_2p6_pro keyframe - - - 0 - -",
        {"m_fox vid_start_frame"}},
@@ -224,18 +227,19 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
        R"("aspect_ratio":"1:1","seed":-1,"enable_safety_checker":false})",
        49, "seedance_1p0_lite keyframe square - - - 10 "},
 
-      {"video/multi_function/sora_2", R"(,"resolution":"auto","aspect_ratio":"auto")", "fal-ai/sora-2/text-to-video",
-       R"({"prompt":"","resolution":"720p","aspect_ratio":"16:9","duration":8,"delete_video":false})", 80,
-       "sora_2 text auto - - - - -"},
-      {"video/multi_function/sora_2_pro", R"(,"resolution":"auto")", "fal-ai/sora-2/text-to-video/pro",
-       R"({"prompt":"","resolution":"1080p","aspect_ratio":"16:9","duration":8,"delete_video":false})", 400,
-       "sora_2_pro text - - - - - -"},
+      {"video/multi_function/sora_2", R"(,"prompt":"a fox","resolution":"auto","aspect_ratio":"auto")",
+       "fal-ai/sora-2/text-to-video",
+       R"({"prompt":"a fox","resolution":"720p","aspect_ratio":"16:9","duration":8,"delete_video":false})", 80,
+       "sora_2 text auto - - - - a fox"},
+      {"video/multi_function/sora_2_pro", R"(,"prompt":"a fox","resolution":"auto")", "fal-ai/sora-2/text-to-video/pro",
+       R"({"prompt":"a fox","resolution":"1080p","aspect_ratio":"16:9","duration":8,"delete_video":false})", 400,
+       "sora_2_pro text - - - - - a fox"},
       {"video/multi_function/sora_2_pro",
-       R"(,"image_media_token":"m_fox","resolution":"auto","aspect_ratio":"auto","duration":"four_seconds")",
+       R"(,"prompt":"a fox","image_media_token":"m_fox","resolution":"auto","aspect_ratio":"auto","duration":"four_seconds")",
        "fal-ai/sora-2/image-to-video/pro",
-       R"({"prompt":"","image_url":"fox","resolution":"auto","aspect_ratio":"auto","duration":4,"delete_video":false})",
+       R"({"prompt":"a fox","image_url":"fox","resolution":"auto","aspect_ratio":"auto","duration":4,"delete_video":false})",
        120,
-       "sora_2_pro keyframe auto - - - 4 -",
+       "sora_2_pro keyframe auto - - - 4 a fox",
        {"m_fox vid_start_frame"}},
 
       {"image/multi_function/bytedance_seedream_4", R"(,"max_images":"four")",
@@ -256,23 +260,24 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
        R"({"prompt":"","image_size":"auto_3K","num_images":1,"enable_safety_checker":false})", 4,
        "seedream_5_lite text auto three_k - - - -"},
 
-      {"image/multi_function/gpt_image_1p5", R"(,"mask_image_token":"m_owl")", "fal-ai/gpt-image-1.5",
-       R"({"prompt":"","image_size":"1024x1024","background":"auto","quality":"high","num_images":1,)"
+      {"image/multi_function/gpt_image_1p5", R"(,"prompt":"a fox","mask_image_token":"m_owl")", "fal-ai/gpt-image-1.5",
+       R"({"prompt":"a fox","image_size":"1024x1024","background":"auto","quality":"high","num_images":1,)"
        R"("output_format":"png"})",
-       13, "gpt_image_1p5 text - - - - - -"},
+       13, "gpt_image_1p5 text - - - - - a fox"},
       {"image/multi_function/gpt_image_1p5",
-       R"(,"image_media_tokens":["m_fox"],"mask_image_token":"m_owl","image_size":"wide","num_images":"four",)"
+       R"(,"prompt":"a fox","image_media_tokens":["m_fox"],"mask_image_token":"m_owl","image_size":"wide","num_images":"four",)"
        R"("output_format":"webp")",
        "fal-ai/gpt-image-1.5/edit",
-       R"({"prompt":"","image_urls":["fox"],"mask_image_url":"owl","image_size":"1536x1024","background":"auto",)"
+       R"({"prompt":"a fox","image_urls":["fox"],"mask_image_url":"owl","image_size":"1536x1024","background":"auto",)"
        R"("quality":"high","input_fidelity":"high","num_images":4,"output_format":"png"})",
        80,
-       "gpt_image_1p5 edit wide_sixteen_by_nine - 4 - - -",
+       "gpt_image_1p5 edit wide_sixteen_by_nine - 4 - - a fox",
        {"m_fox imgref"}},
-      {"image/multi_function/gpt_image_1p5", R"(,"image_media_tokens":[],"quality":"low")", "fal-ai/gpt-image-1.5/edit",
-       R"({"prompt":"","image_urls":[],"image_size":"1024x1024","background":"auto","quality":"low",)"
+      {"image/multi_function/gpt_image_1p5", R"(,"prompt":"a fox","image_media_tokens":[],"quality":"low")",
+       "fal-ai/gpt-image-1.5/edit",
+       R"({"prompt":"a fox","image_urls":[],"image_size":"1024x1024","background":"auto","quality":"low",)"
        R"("input_fidelity":"high","num_images":1,"output_format":"png"})",
-       1, "gpt_image_1p5 edit - - - - - -"},
+       1, "gpt_image_1p5 edit - - - - - a fox"},
       {"image/gpt_image_1_text_to_image", R"(,"image_quality":"low","num_images":"four")",
        "fal-ai/gpt-image-1/text-to-image/byok",
        R"({"prompt":"","image_size":"1024x1024","num_images":4,"quality":"low","openai_api_key":"our key"})", 4,
@@ -341,16 +346,16 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
        "seededit_3 edit - - - - - -",
        {"m_fox imgsrc"}},
       {"image/edit/gemini_25_flash",
-       R"(,"image_media_tokens":["m_owl","m_fox"],"image_quality":"low")",
+       R"(,"prompt":"a fox","image_media_tokens":["m_owl","m_fox"],"image_quality":"low")",
        "fal-ai/gemini-25-flash-image/edit",
-       R"({"prompt":"","image_urls":["owl","fox"],"num_images":1,"output_format":"png"})",
+       R"({"prompt":"a fox","image_urls":["owl","fox"],"num_images":1,"output_format":"png"})",
        0,
-       "gemini_25_flash edit - - - - - -",
+       "gemini_25_flash edit - - - - - a fox",
        {"m_owl imgref", "m_fox imgref"}},
       {"image/angle/flux_2_lora",
        R"(,"image_media_token":"m_fox","horizontal_angle":-90,"zoom":0)",
        "fal-ai/flux-2-lora-gallery/multiple-angles",
-       R"({"image_urls":["fox"],"horizontal_angle":-90.0,"zoom":0.0,"enable_safety_checker":false,)"
+       R"({"image_urls":["fox"],"horizontal_angle":270.0,"zoom":0.0,"enable_safety_checker":false,)"
        R"("output_format":"png"})",
        2,
        "flux_2_lora_angles edit - - - - - -",
@@ -466,9 +471,12 @@ TEST_F(GenerateTest, RejectsBadRequestsBeforeItCharges) {
       {veo, R"(,"start_frame_image_media_token":"m_fox ")", signed_in, "", 402, "Payment Required"},
       {kling, R"(,"media_file_token":"m_fox","end_frame_image_media_token":"m_owl ")", signed_in, "", 402,
        "Payment Required"},
-      {pro, R"(,"image_media_tokens":["m_fox "])", signed_in, "", 402, "Payment Required"},
+      {pro, R"(,"prompt":"a fox","image_media_tokens":["m_fox "])", signed_in, "", 402, "Payment Required"},
+      // A prompt that the model doesn't accept.
+      {pro, R"(,"prompt":"hi")", signed_in, "", 400,
+       "The prompt is too short: this model needs at least 3 character(s)."},
       // Too few credits.
-      {pro, "", signed_in, "", 402, "Payment Required"},
+      {pro, R"(,"prompt":"a fox")", signed_in, "", 402, "Payment Required"},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(fmt::format("{} {}", c.path, c.fields));
@@ -551,10 +559,10 @@ TEST_F(GenerateTest, RefundsTheCreditsIfNoJobIsRecorded) {
     answer = c.answer;
     auto token = generate_random_uuid();
     if (c.what == "no row for it") server.db.insert("generic_inference_jobs", {{"uuid_idempotency_token", token}});
-    EXPECT_EQ(ask("image/multi_function/nano_banana_pro", "", signed_in, token).status, 500);
+    EXPECT_EQ(ask("image/multi_function/nano_banana_pro", R"(,"prompt":"a fox")", signed_in, token).status, 500);
     EXPECT_EQ(balance(), 10'000);
     EXPECT_THAT(rows("token", "prompts"), IsEmpty());
-    auto again = ask("image/multi_function/nano_banana_pro", "", signed_in, token);
+    auto again = ask("image/multi_function/nano_banana_pro", R"(,"prompt":"a fox")", signed_in, token);
     EXPECT_EQ(again.status, 400);
     EXPECT_THAT(again.body, HasSubstr("repeated idempotency token"));
   }
@@ -595,7 +603,7 @@ TEST_F(GenerateTest, ManyAtOnceAreEachRecordedAndPaidOnce) {
   size_t left = count;
   for (size_t i = 0; i < count; ++i)
     loop.spawn([&] {
-      int status = ask("image/multi_function/nano_banana_pro", "", signed_in).status;
+      int status = ask("image/multi_function/nano_banana_pro", R"(,"prompt":"a fox")", signed_in).status;
       std::lock_guard lock(mutex);
       ++answers[status];
       if (--left == 0) loop.stop();

@@ -47,8 +47,8 @@ TEST_F(GenerateWithApiKey, StoresMediaFromUrlsAndMakesAVideoOfThem) {
 }
 
 TEST_F(GenerateWithApiKey, SendsFalOurCopyOfAnImage) {
-  ASSERT_EQ(order("image", R"("model":"gpt_image_1","prompt":"p","image_urls":["WEB/fox"])"), "ordered");
-  EXPECT_EQ(charged(), quote("image", R"("model":"gpt_image_1","prompt":"p","image_media_tokens":["m"])"));
+  ASSERT_EQ(order("image", R"("model":"gpt_image_1","prompt":"a fox","image_urls":["WEB/fox"])"), "ordered");
+  EXPECT_EQ(charged(), quote("image", R"("model":"gpt_image_1","prompt":"a fox","image_media_tokens":["m"])"));
   auto sent = must(json::read<std::map<std::string, json::Raw>>(fal.requests().at(0).body));
   auto urls = must(json::read<Texts>(sent.at("image_urls").text));
   EXPECT_THAT(urls, ElementsAre(StartsWith(server.state->media_host.base_url)));
@@ -63,7 +63,7 @@ TEST_F(GenerateWithApiKey, SendsFalOurCopyOfAnImage) {
 }
 
 TEST_F(GenerateWithApiKey, RefundsFailuresAndChargesNoRequestTwice) {
-  for (auto [kind, fields] : {std::pair("image", R"("model":"nano_banana","image_urls":[])"),
+  for (auto [kind, fields] : {std::pair("image", R"("model":"nano_banana","prompt":"a fox","image_urls":[])"),
                               {"video", R"("model":"veo_3p1","prompt":"p")"}}) {
     auto token = generate_random_uuid();
     answer_next({.status = 503});
@@ -78,7 +78,7 @@ TEST_F(GenerateWithApiKey, RefundsFailuresAndChargesNoRequestTwice) {
 TEST_F(GenerateWithApiKey, CompletesAnOrderEvenIfTheClientDisconnects) {
   web.answer("GET", "/film", {.body = make_media({"-f", "lavfi", "-i", "color=size=32x16:rate=10:duration=2"}, "mp4")});
   const std::pair<std::string, std::string> orders[] = {
-      {"image", R"("model":"gpt_image_1","prompt":"p","image_urls":["WEB/fox"])"},
+      {"image", R"("model":"gpt_image_1","prompt":"a fox","image_urls":["WEB/fox"])"},
       {"video", R"("model":"seedance_2p0","prompt":"p","reference_video_urls":["WEB/film","WEB/film"])"},
   };
   for (const auto& [kind, fields] : orders)
@@ -112,9 +112,10 @@ TEST_F(GenerateWithApiKey, RejectsUnusableInputs) {
               "401");
   EXPECT_THAT(web.requests(), IsEmpty());
 
-  EXPECT_EQ(order("image", R"("model":"nano_banana","image_urls":)" + json::write(Texts(30, "WEB/gone"))),
-            "400 Failed to download URL: " + web.url() + "/gone");
-  EXPECT_EQ(order("image", R"("model":"nano_banana","image_urls":["WEB/text"])"),
+  EXPECT_EQ(
+      order("image", R"("model":"nano_banana","prompt":"a fox","image_urls":)" + json::write(Texts(30, "WEB/gone"))),
+      "400 Failed to download URL: " + web.url() + "/gone");
+  EXPECT_EQ(order("image", R"("model":"nano_banana","prompt":"a fox","image_urls":["WEB/text"])"),
             "400 Could not determine file type for URL: " + web.url() + "/text");
   EXPECT_EQ(order("video", R"("model":"seedance_2p0","reference_video_urls":["WEB/fox"])"),
             "400 Unpermitted mime type for URL " + web.url() + "/fox: image/png");
@@ -140,7 +141,7 @@ TEST_F(GenerateWithApiKey, AcceptsAnOrderLaterIfItsAddressFetchesTooMuchNow) {
     std::string path, fields;
     const http::Headers& who;
   } orders[] = {
-      {"omni_api/generate/image", R"("model":"nano_banana","image_urls":["WEB/fox"])", with_key},
+      {"omni_api/generate/image", R"("model":"nano_banana","prompt":"a fox","image_urls":["WEB/fox"])", with_key},
       {"omni_api/generate/video", R"("model":"grok_imagine_video_1p5","start_frame_image_url":"WEB/fox")", with_key},
       {"generate/video/edit/beeble_switchx", R"("source_video_media_token":"m_clip","prompt":"a")", as_ann},
       {"character/create", R"("model":"nano_banana","character_name":"n","image_media_token":"m_fox")", as_ann},
@@ -149,7 +150,8 @@ TEST_F(GenerateWithApiKey, AcceptsAnOrderLaterIfItsAddressFetchesTooMuchNow) {
   std::vector<runtime::UsageByAddress::Entry> fetches;
   while (auto fetch = begin_unpaid_fetch()) fetches.push_back(*std::move(fetch));
   EXPECT_THAT(fetches, SizeIs(400));
-  EXPECT_EQ(order("image", R"("model":"nano_banana","image_urls":null)"), "ordered") << "nothing is fetched for it";
+  EXPECT_EQ(order("image", R"("model":"nano_banana","prompt":"a fox","image_urls":null)"), "ordered")
+      << "nothing is fetched for it";
   for (auto [path, fields, who] : orders) {
     if (auto at = fields.find("WEB"); at != fields.npos) fields.replace(at, 3, web.url());
     auto token = generate_random_uuid();
@@ -165,7 +167,7 @@ TEST_F(GenerateWithApiKey, AcceptsAnOrderLaterIfItsAddressFetchesTooMuchNow) {
 
 TEST_F(GenerateWithApiKey, FetchesNothingFromTheServersOwnNetwork) {
   own_network.emplace("ALLOW_PRIVATE_DOWNLOADS", "false");
-  EXPECT_EQ(order("image", R"("model":"nano_banana","image_urls":["WEB/fox"])"),
+  EXPECT_EQ(order("image", R"("model":"nano_banana","prompt":"a fox","image_urls":["WEB/fox"])"),
             "400 Failed to download URL: " + web.url() + "/fox");
   EXPECT_THAT(web.requests(), IsEmpty());
 }

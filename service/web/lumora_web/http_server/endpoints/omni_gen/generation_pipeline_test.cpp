@@ -144,8 +144,8 @@ TEST_F(UnifiedGenerationTest, RecordsTheRequestAndItsProvider) {
        "text p - - - - 5",
        {},
        {"http_request"}},
-      {"image", R"("model":"nano_banana","prompt":"p","image_media_tokens":[],"image_batch_count":2)",
-       "fal_queue fal_image nano_banana 0 0", "edit p - - 2 - -"},
+      {"image", R"("model":"nano_banana","prompt":"a fox","image_media_tokens":[],"image_batch_count":2)",
+       "fal_queue fal_image nano_banana 0 0", "edit a fox - - 2 - -"},
       {"image",
        R"("model":"seedream_5p0_pro_u","prompt":"p")",
        "seedance2pro_bpu_queue seedance2pro_image_bpu seedream_5p0_pro_u 1 0",
@@ -288,7 +288,7 @@ const std::pair<std::string, std::string> every_pipeline[] = {
     {"video", R"("model":"veo_3p1","prompt":"p")"},
     {"video", R"("model":"grok_imagine_video","prompt":"p")"},
     {"video", R"("model":"seedance_2p0","prompt":"p")"},
-    {"image", R"("model":"nano_banana","prompt":"p")"},
+    {"image", R"("model":"nano_banana","prompt":"a fox")"},
     {"image", R"("model":"midjourney_8","prompt":"p")"},
     {"audio", R"("model":"seed_audio_1p0","prompt":"p")"},
     {"audio", R"("model":"suno_music","prompt":"p")"},
@@ -324,7 +324,7 @@ TEST_F(UnifiedGenerationTest, OrdersNothingAtFalWithoutAWebhook) {
   for (std::string model : {"veo_3p1", "sora_2"})
     EXPECT_EQ(generate("video", fmt::format(R"("model":"{}","prompt":"p")", model)), "500");
   EXPECT_EQ(post("generate/image/multi_function/nano_banana_pro",
-                 fmt::format(R"("uuid_idempotency_token":"{}","prompt":"p")", generate_random_uuid()), as_ann),
+                 fmt::format(R"("uuid_idempotency_token":"{}","prompt":"a fox")", generate_random_uuid()), as_ann),
             "500");
   EXPECT_THAT(fal.requests(), IsEmpty());
   EXPECT_THAT(rows("token", "wallet_ledger_entries WHERE is_refunded"), SizeIs(3));
@@ -528,7 +528,7 @@ TEST_F(UnifiedGenerationTest, FetchesMediaFromTheOverrideOfTheCdn) {
   EXPECT_EQ(generate("video", R"("model":"wan_3p0","prompt":"p","reference_video_media_tokens":["m_short"])"),
             "ordered");
   EXPECT_THAT(cdn.requests(), SizeIs(1));
-  EXPECT_EQ(generate("image", R"("model":"nano_banana","prompt":"p","image_media_tokens":["m_fox"])"), "ordered");
+  EXPECT_EQ(generate("image", R"("model":"nano_banana","prompt":"a fox","image_media_tokens":["m_fox"])"), "ordered");
   EXPECT_THAT(fal.requests().back().body, HasSubstr(cdn.url() + path_of("fox", "png")));
 }
 
@@ -565,7 +565,8 @@ TEST_F(UnifiedGenerationTest, RejectsImpossibleRequestsBeforeItIdentifiesTheCall
     return fmt::format(R"("prompt":"{}{}")", std::string(9'999, 'a'), end);
   };
   const std::string references = R"("reference_image_media_tokens":)", front = R"("front_image_media_token":"m")",
-                    back = R"("back_image_media_token":"m")", mesh = R"("input_mesh_media_token":"m")",
+                    back = R"("back_image_media_token":"m")", left = R"("left_image_media_token":"m")",
+                    right = R"("right_image_media_token":"m")", mesh = R"("input_mesh_media_token":"m")",
                     prompt = R"("prompt":"p")";
   struct {
     std::string kind, model, fields, refusal;  // empty if the request passes
@@ -617,6 +618,11 @@ TEST_F(UnifiedGenerationTest, RejectsImpossibleRequestsBeforeItIdentifiesTheCall
       {"mesh", "meshy_v6", mesh, "model MeshyV6 does not take an input mesh"},
       {"mesh", "meshy_v6", back, "model MeshyV6 requires an input image or a prompt"},
       {"mesh", "meshy_v6", front + "," + back, "model MeshyV6 does not support multi-view input"},
+      {"mesh", "tripo3d_h3p1", front + "," + back, "model Tripo3dH3p1 requires a left image with a back or right one"},
+      {"mesh", "tripo3d_h3p1", front + "," + left + "," + right,
+       "model Tripo3dH3p1 requires a back image with a right one"},
+      {"mesh", "tripo3d_h3p1", front + "," + left, ""},
+      {"mesh", "tripo3d_h3p1", front + "," + left + "," + back + "," + right, ""},
       {"splat", "triposplat", prompt, "model triposplat requires exactly one reference image"},
       {"splat", "triposplat", references + R"(["m"],"reference_video_media_token":"m")",
        "model triposplat does not support a reference video"},
@@ -656,6 +662,10 @@ TEST_F(UnifiedGenerationTest, ChargesNothingForWhatItCannotOrder) {
       {"video", fmt::format(R"("model":"wan_3p0_prime","prompt":"{}")", std::string(20'001, 'a'))},
   };
   for (const auto& [kind, fields] : unsendable) EXPECT_EQ(generate(kind, fields), "500") << fields.substr(0, 100);
+  EXPECT_EQ(generate("video", fmt::format(R"("model":"kling_3p0_pro","prompt":"{}")", std::string(2501, 'a'))),
+            "400 The prompt is too long: this model accepts at most 2500 characters (got 2501).");
+  EXPECT_EQ(generate("image", R"("model":"nano_banana_2","prompt":"hi","image_media_tokens":["m_fox"])"),
+            "400 The prompt is too short: this model needs at least 3 character(s).");
   EXPECT_THAT(rows("token", "wallet_ledger_entries"), IsEmpty());
   EXPECT_EQ(generate("video", fmt::format(R"("model":"wan_3p0","prompt":"{}")", std::string(20'000, 'a'))), "ordered");
 }

@@ -55,6 +55,12 @@ Result<void, CommonWebError> validate_inputs(const Request& request, MadeFrom ma
   if (!image && !prompt) return refuse("requires an input image or a prompt");
   if (sides && made_from != MadeFrom::ViewsOrPrompt) return refuse("does not support multi-view input");
   if (sides && !image) return refuse_request("multi-view side images require a front/reference image");
+  // Tripo identifies the images by their positions (front, left, back, right), so none may be missing in between.
+  if (request.model == Tripo3dH3p1) {
+    if (sides && !request.left_image_media_token) return refuse("requires a left image with a back or right one");
+    if (request.right_image_media_token && !request.back_image_media_token)
+      return refuse("requires a back image with a right one");
+  }
   return {};
 }
 
@@ -117,6 +123,7 @@ const MediaKind<Request, GenerateMeshRequestBuilder> mesh_kind{
               .qualifier = "mesh ",
               .build_failed = "Failed to build2 for mesh v2 pipeline",
               .price_failed = "Failed to build2 mesh cost estimate for v2",
+              .finalize_failed = "Failed to finalize v2 mesh draft",
               .send_failed = "v2 mesh generation failed",
               .jobs = {{RouterProvider::Fal, "fal mesh job", "fal mesh inference job"}}},
 };

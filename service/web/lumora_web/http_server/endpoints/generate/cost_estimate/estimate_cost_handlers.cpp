@@ -44,19 +44,33 @@ constexpr auto words_of(VideoMode) {
 struct EstimateVideoCostRequest {
   CommonVideoModel model;
   GenerationProvider provider;
-  GenerationMode<VideoMode, VideoMode::ReferenceImageToVideo> generation_mode;  // doesn't affect the price
+  GenerationMode<VideoMode, VideoMode::ReferenceImageToVideo> generation_mode;  // only affects the length
   std::optional<CommonAspectRatio> aspect_ratio;
   std::optional<CommonResolution> resolution;
   std::optional<uint16_t> duration_seconds, video_batch_count;
   std::optional<bool> generate_audio;
 };
+
+// Returns the requested length, unless the model makes another one from the media of this mode.
+std::optional<uint16_t> seconds_to_price(const EstimateVideoCostRequest& request) {
+  using enum VideoMode;
+  const MediaFileToken any;
+  GenerateVideoRequestBuilder video{.model = request.model, .duration_seconds = request.duration_seconds};
+  VideoMode mode = request.generation_mode.type;
+  if (mode == StartFrameToVideo || mode == StartAndEndFrameToVideo) video.start_frame = any;
+  if (mode == StartAndEndFrameToVideo) video.end_frame = any;
+  if (mode == ReferenceImageToVideo) video.reference_images = std::vector{any};
+  auto seconds = seconds_set_by_media(video);
+  return seconds ? seconds : request.duration_seconds;
+}
+
 Result<GenerationCostEstimate> cost_of(const EstimateVideoCostRequest& request) {
   if (request.model == CommonVideoModel::Seedance2p0Ultra || request.model == CommonVideoModel::Seedance2p0UltraFast)
     return fail(fmt::format("Model is not supported: {}", variant_name(request.model)));
   return in_house_cost(GenerateVideoRequestBuilder{.model = request.model,
                                                    .resolution = request.resolution,
                                                    .aspect_ratio = request.aspect_ratio,
-                                                   .duration_seconds = request.duration_seconds,
+                                                   .duration_seconds = seconds_to_price(request),
                                                    .video_batch_count = request.video_batch_count,
                                                    .generate_audio = request.generate_audio});
 }

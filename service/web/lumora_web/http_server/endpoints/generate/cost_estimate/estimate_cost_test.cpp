@@ -90,6 +90,21 @@ TEST(EstimateCostTest, ReturnsWhatWouldBeCharged) {
        "`GrokVideo` is not supported for provider Zentile"},
       {"seedance_2p0_u", "", "400 invalid_input: Model is not supported: Seedance2p0Ultra"},
   };
+  // Some models make videos of other lengths from these media.
+  static constexpr Case from_images[] = {
+      {"veo_3p1", "", "384"},
+      {"veo_3p1", R"("duration_seconds":4)", "384"},
+      {"veo_3p1_fast", R"("duration_seconds":6,"generate_audio":false)", "88"},
+      {"veo_3p1_lite", R"("duration_seconds":4)", "23"},
+      {"grok_imagine_video", R"("duration_seconds":15)", "91"},
+      {"grok_imagine_video", R"("duration_seconds":3)", "28"},
+      {"veo_3", R"("duration_seconds":5)", "288"},
+  };
+  static constexpr Case from_both_frames[] = {
+      {"veo_3p1", R"("duration_seconds":4)", "192"},
+      {"veo_3p1_lite", R"("duration_seconds":4)", "46"},
+      {"grok_imagine_video", R"("duration_seconds":15)", "137"},
+  };
   static constexpr Case splats[] = {
       {"marble_0p1_mini", "", "18"},
       {"marble_0p1_plus", R"("has_reference_image":true)", "126"},
@@ -105,6 +120,8 @@ TEST(EstimateCostTest, ReturnsWhatWouldBeCharged) {
   };
   check("image", R"(,"generation_mode":{"count":2,"type":"image_edit"})", images);
   check("video", R"(,"generation_mode":{"type":"text_to_video","count":"any"})", videos);
+  check("video", R"(,"generation_mode":{"count":2,"type":"reference_image_to_video"})", from_images);
+  check("video", R"(,"generation_mode":["start_and_end_frame_to_video"])", from_both_frames);
   check("splat", "", splats);
 }
 

@@ -7,12 +7,17 @@ struct GenerationModeTypes {
   std::span<const std::string_view> words;
   std::string_view counted, counted_name;
 };
-bool read_generation_mode(json::Reader& reader, const GenerationModeTypes& types);
+// Returns the index of the type, or nullopt if the value is invalid.
+std::optional<size_t> read_generation_mode(json::Reader& reader, const GenerationModeTypes& types);
 
-// Validates the value without storing it, because nothing uses it.
+// Stores only the type. The count is validated, but nothing uses it.
 template <Enumeration Type, Type counted>
 struct GenerationMode {
+  Type type;
+
   bool read_json(json::Reader& reader) {
-    return read_generation_mode(reader, {reflect::Words<Type>::words, to_str(counted), variant_name(counted)});
+    auto index = read_generation_mode(reader, {reflect::Words<Type>::words, to_str(counted), variant_name(counted)});
+    if (index) type = static_cast<Type>(*index);
+    return index.has_value();
   }
 };

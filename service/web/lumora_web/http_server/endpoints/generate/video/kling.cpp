@@ -81,7 +81,7 @@ static const GenerationModel kling_2p6_pro{
                {"generate_audio"},
                option<aspect_ratios>("aspect_ratio", "square")},
     .first_steps = generation_steps::multi_function_video,
-    .modes = {{needs::Image, "image-to-video case", per_model_endpoints::kling_2p6_pro_image_to_video,
+    .modes = {{needs::Image, "image-to-video case", kling_2p6_pro_image_to_video,
                "enqueue_kling_v2p6_pro_image_to_video_webhook", Keyframe},
               {needs::Nothing, "text-to-video case", kling_2p6_pro_text_to_video,
                "enqueue_kling_v2p6_pro_text_to_video_webhook", Text}},

@@ -29,6 +29,9 @@ static const std::initializer_list<RequestField> veo_3p1_fields = {
     {"unused_switch", "auto_fix"},
 };
 
+// Only a frame can determine the aspect ratio.
+static constexpr FalMode::Substitute wide_without_frame{"aspect_ratio", "auto", "sixteen_by_nine"};
+
 static const GenerationModel veo_3p1{
     .type = CommonModelType::Veo3p1,
     .request_name = "Veo3p1MultiFunctionVideoGenRequest",
@@ -38,8 +41,12 @@ static const GenerationModel veo_3p1{
                veo_3p1_first_last_frame_to_video, "veo_3p1_first_last_frame_image_to_video_webhook", Keyframe},
               {needs::Image, "image-to-video case (start frame only)", veo_3p1_image_to_video,
                "enqueue_veo_3p1_image_to_video_webhook", Keyframe},
-              {needs::Nothing, "text-to-video case", veo_3p1_text_to_video, "enqueue_veo_3p1_text_to_video_webhook",
-               Text}},
+              {needs::Nothing,
+               "text-to-video case",
+               veo_3p1_text_to_video,
+               "enqueue_veo_3p1_text_to_video_webhook",
+               Text,
+               {wide_without_frame}}},
     .credits = price_of_fal_model,
     .audio_when_absent = true,
 };
@@ -55,8 +62,12 @@ static const GenerationModel veo_3p1_fast{
                Keyframe},
               {needs::Image, "image-to-video case (start frame only)", veo_3p1_fast_image_to_video,
                "enqueue_veo_3p1_fast_image_to_video_webhook", Keyframe},
-              {needs::Nothing, "text-to-video case", veo_3p1_fast_text_to_video,
-               "enqueue_veo_3p1_fast_text_to_video_webhook", Text}},
+              {needs::Nothing,
+               "text-to-video case",
+               veo_3p1_fast_text_to_video,
+               "enqueue_veo_3p1_fast_text_to_video_webhook",
+               Text,
+               {wide_without_frame}}},
     .credits = price_of_fal_model,
     .audio_when_absent = true,
 };
