@@ -55,17 +55,17 @@ std::optional<T> member(std::string_view object, const std::string& key) {
   return value ? std::optional(*std::move(value)) : std::nullopt;
 }
 
-// Error responses come in several shapes. If the message can't be found, the whole response is searched for moderation.
+// Error responses come in several shapes. One without an "error" is searched for moderation as a whole.
 VideoFailed read_error_response(const std::string& body) {
   auto part = [&](const char* key) { return member<json::Raw>(body, key).value_or(json::Raw{}).text; };
-  auto in_error = [&](const char* key) { return member<std::string>(part("error"), key); };
-  VideoStatusError error{.code = member<std::string>(body, "code").or_else([&] { return in_error("code"); }),
-                         .message = member<std::string>(body, "error").or_else([&] { return in_error("message"); })};
+  auto error = part("error");
+  auto in_error = [&](const char* key) { return member<std::string>(error, key); };
+  auto code = member<std::string>(body, "code");
   return {.cost_in_usd_ticks = member<uint64_t>(part("usage"), "cost_in_usd_ticks"),
-          .code = error.code,
-          .message = error.message,
+          .code = code ? code : in_error("code"),
+          .message = member<std::string>(body, "error").or_else([&] { return in_error("message"); }),
           .raw_body = body,
-          .moderated = error.message ? indicates_moderation(error) : body_indicates_moderation(body)};
+          .moderated = body_indicates_moderation(error == "null" ? body : code.value_or("") + " " + error)};
 }
 
 }  // namespace
