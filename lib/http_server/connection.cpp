@@ -109,6 +109,7 @@ bool Connection::serve_request() {
   auto head_size = receive_head();
   if (!head_size) return refuse(head_size.error());
   request.peer_address = peer_address_;
+  request.stopping = &service_.stopping;
   auto framing = parse_head(buffer_.view().substr(0, *head_size), request);
   if (!framing) return refuse(framing.error());
   buffer_.take(*head_size);

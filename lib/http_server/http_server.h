@@ -1,6 +1,7 @@
 #pragma once
 // An HTTP/1.1 server whose handlers are plain functions: Response(Request&). Each connection is a separate task.
 #include <any>
+#include <atomic>
 #include <chrono>
 #include <filesystem>
 #include <functional>
@@ -56,9 +57,12 @@ class Request {
   std::string_view route;                                             // the pattern that matched, or empty
   // The time at which its first byte arrived.
   std::chrono::steady_clock::time_point began = std::chrono::steady_clock::now();
+  const std::atomic<bool>* stopping = nullptr;  // of the server; null in tests without one
 
   std::optional<std::string_view> header(std::string_view name) const { return headers.get(name); }
   std::string_view path_value(std::string_view placeholder) const;
+  // A handler that only waits for something should end then.
+  bool server_is_stopping() const { return stopping && *stopping; }
 
   // Reads the whole body and undoes its content encoding. Fails as soon as the body is larger than the limit.
   Result<std::string, BodyError> read_body(size_t limit);

@@ -76,14 +76,13 @@ TEST_F(BeebleEdit, EndsInAStoredVideo) {
 
   outside.answer("GET", "/render",
                  {.body = make_media({"-f", "lavfi", "-i", "testsrc=size=80x60:duration=1"}, ".mp4")});
-  EXPECT_EQ(
-      deliver(fmt::format(R"({{"id":"b1","status":"completed","output":{{"render":"{0}/render","alpha":"{0}/gone"}}}})",
-                          outside.url())),
-      200);
+  auto result = fmt::format(
+      R"({{"id":"b1","status":"completed","output":{{"render":"{0}/render","alpha":"{0}/gone"}}}})", outside.url());
+  for (int time = 0; time < 2; ++time) EXPECT_EQ(deliver(result), 200);
   EXPECT_EQ(deliver(R"({"id":"b1","status":"failed"})"), 200);  // too late: the result stays
   EXPECT_THAT(jobs(), ElementsAre("beeble_queue complete_success"));
   EXPECT_THAT(rows("origin_product_category, maybe_frame_width, maybe_creator_user_token",
-                   "media_files WHERE token = (SELECT on_success_result_entity_token FROM generic_inference_jobs)"),
+                   "media_files WHERE maybe_source_job_token IS NOT NULL"),
               ElementsAre("video_edit 80 " + ann.text));
 }
 

@@ -255,9 +255,10 @@ TEST_F(FalWebhook, StoresSoundsAndPartsWhoseTypeOnlyTheDeliveryStates) {
   EXPECT_EQ(job(token, "on_success_result_batch_token"), media_files("maybe_batch_token")[1]);
 
   auto nothing = fmt::format(R"({{"audio":{{"url":"{}","content_type":"audio/mpeg"}}}})", file("/nothing", ""));
-  EXPECT_EQ(deliver_result("fal_1", nothing).status, 500);
+  insert_job("fal_2");
+  EXPECT_EQ(deliver_result("fal_2", nothing).status, 500);
   // The file name determines the type only for models.
-  EXPECT_EQ(deliver_result("fal_1", fmt::format(R"({{"video":{{"url":"{}","file_name":"a.glb"}}}})", url)).status, 500);
+  EXPECT_EQ(deliver_result("fal_2", fmt::format(R"({{"video":{{"url":"{}","file_name":"a.glb"}}}})", url)).status, 500);
 }
 
 TEST_F(FalWebhook, RecordsWhyFalRejectedAJob) {
@@ -303,12 +304,63 @@ TEST_F(FalWebhook, KeepsTheJobForAnotherDeliveryWhenOneFails) {
   EXPECT_EQ(page.third_party_id, "fal_1");
   EXPECT_THAT(*page.description, HasSubstr("503"));
 
-  for (size_t copies : {1, 2}) {  // a repeated delivery stores the files again
-    EXPECT_EQ(deliver_result("fal_1", payload).status, 200);
-    auto files = media_files("token");
-    ASSERT_EQ(files.size(), copies);
-    EXPECT_EQ(job(token, "on_success_result_entity_token"), files.back());
-  }
+  EXPECT_EQ(deliver_result("fal_1", payload).status, 200);
+  auto files = media_files("token");
+  ASSERT_EQ(files.size(), 1);
+  EXPECT_EQ(job(token, "on_success_result_entity_token"), files[0]);
+}
+
+TEST_F(FalWebhook, StoresAResultOnceHoweverOftenItIsDelivered) {
+  constexpr int deliveries = 5;
+  auto token = insert_job("fal_1");
+  auto received = [&] { return must(Transactor(db).fetch_one<int>("SELECT COUNT(*) FROM debug_logs")); };
+  provider.answer("GET", "/slow.png", [&, bytes = make_picture("png")](auto&) {
+    eventually([&] { return received() == deliveries; });
+    return http::Response{.body = bytes};
+  });
+  auto payload = fmt::format(R"({{"images":[{{"url":"{0}/slow.png"}},{{"url":"{0}/slow.png"}}]}})", provider.url());
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < deliveries; ++i)
+    threads.emplace_back([&] { EXPECT_EQ(deliver_result("fal_1", payload).status, 200); });
+  threads.clear();
+  EXPECT_EQ(media_files("token").size(), 2);
+
+  must(Transactor(db).execute("UPDATE generic_inference_jobs SET updated_at = '2026-01-01'"));
+  auto before = job(token, "on_success_result_entity_token, on_success_result_batch_token, updated_at, retry_at");
+  EXPECT_EQ(deliver_result("fal_1", payload).status, 200);
+  EXPECT_EQ(job(token, "on_success_result_entity_token, on_success_result_batch_token, updated_at, retry_at"), before);
+  EXPECT_EQ(media_files("token").size(), 2);
+}
+
+TEST_F(FalWebhook, WaitsForADeliveryAtAnotherServerButNotForADeadOne) {
+  auto token = insert_job("fal_1");
+  auto execute = [&](std::string_view sql) { must(Transactor(db).execute(sql)); };
+  execute("UPDATE generic_inference_jobs SET retry_at = NOW() + INTERVAL 1 MINUTE");
+  auto payload = fmt::format(R"({{"image":{{"url":"{}"}}}})", file("/1.png", make_picture("png")));
+  std::jthread delivery([&] { EXPECT_EQ(deliver_result("fal_1", payload).status, 200); });
+  ASSERT_TRUE(eventually([&] { return must(Transactor(db).fetch_one<bool>("SELECT COUNT(*) FROM debug_logs")); }));
+
+  // Meanwhile, the database is interrupted.
+  execute("RENAME TABLE generic_inference_jobs TO out_of_reach");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+  execute("RENAME TABLE out_of_reach TO generic_inference_jobs");
+  EXPECT_EQ(job(token, "status"), R"(["pending"])");
+  EXPECT_EQ(provider.requests().size(), 1);  // for the keys
+
+  execute("UPDATE generic_inference_jobs SET retry_at = NOW()");
+  delivery.join();
+  EXPECT_EQ(job(token, "status, retry_at"), R"(["complete_success", null])");
+  EXPECT_EQ(server.wait_for_pages(0).size(), 0);
+}
+
+TEST_F(FalWebhook, AStoppingServerRejectsDeliveriesThatWait) {
+  insert_job("fal_1");
+  must(Transactor(db).execute("UPDATE generic_inference_jobs SET retry_at = NOW() + INTERVAL 1 MINUTE"));
+  std::jthread delivery([&] { EXPECT_EQ(deliver_result("fal_1", "{}").status, 503); });
+  ASSERT_TRUE(eventually([&] { return must(Transactor(db).fetch_one<bool>("SELECT COUNT(*) FROM debug_logs")); }));
+  server.stop();
+  delivery.join();
+  EXPECT_EQ(server.wait_for_pages(0).size(), 0);
 }
 
 TEST_F(FalWebhook, HoldsNoDatabaseConnectionWhileItDownloads) {

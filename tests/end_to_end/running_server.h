@@ -11,6 +11,7 @@ class RunningServer : public TestServer {
   ~RunningServer();
 
   std::string url() const { return "http://" + server_->address(); }
+  void stop() { server_->stop(); }  // requests in progress may still finish
   // Waits until this many alerts have arrived, but no longer than ten seconds, and returns those that have.
   std::vector<NotificationDetails> wait_for_pages(size_t count) const;
 

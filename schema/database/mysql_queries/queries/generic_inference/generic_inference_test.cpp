@@ -9,6 +9,7 @@
 #include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
+#include "schema/database/mysql_queries/queries/generic_inference/reserve_jobs.h"
 #include "tests/testing/test_database.h"
 
 namespace mysql_queries {
@@ -216,6 +217,49 @@ TEST_F(GenericInferenceTest, MarksChangeAJobUnlessItsStateForbidsIt) {
             fmt::format(R"(["{0}", "{0}", "c", true])", cut(128)));
   must(cancelled(job));
   EXPECT_EQ(row(job, "is_dismissed_by_user"), "[1]");
+}
+
+TEST_F(GenericInferenceTest, OnlyOneDeliveryReservesAJob) {
+  using enum DeliveryStep;
+  struct {
+    std::string_view status, retry_at;
+    DeliveryStep step;
+    bool reserves;
+  } cases[] = {
+      {"pending", "NULL", Downloading, true},
+      {"cancelled_by_user", "NOW()", Downloading, true},
+      {"complete_failure", "NOW() + INTERVAL 10 SECOND", Downloading, false},
+      {"pending", "NOW() + INTERVAL 10 SECOND", Storing, true},  // the other one is only downloading
+      {"pending", "NOW() + INTERVAL 30 SECOND", Storing, false},
+      {"pending", "NOW() + INTERVAL 1 DAY", Downloading, true},  // not a reservation
+      {"complete_success", "NULL", Storing, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(fmt::format("{} {}", c.status, c.retry_at));
+    auto job = insert_job(c.status, {{"maybe_external_third_party", "fal"}, {"updated_at", "2026-01-01"}});
+    must(Transactor(db).execute(
+        fmt::format("UPDATE generic_inference_jobs SET retry_at = {}, updated_at = updated_at WHERE token = ?",
+                    c.retry_at),
+        job));
+    auto before = row(job, "retry_at");
+    auto attempt = must(try_to_reserve_job(db, job, c.step));
+    EXPECT_EQ(attempt.end.has_value(), c.reserves);
+    EXPECT_EQ(attempt.job_has_result, c.status == "complete_success");
+    EXPECT_EQ(row(job, "retry_at") != before, c.reserves);
+    if (!attempt.end) continue;
+
+    // Neither other deliveries nor other changes end the reservation.
+    EXPECT_FALSE(must(try_to_reserve_job(db, job, Downloading)).end);
+    must(end_job_reservation(db, job, *attempt.end + std::chrono::seconds(1)));
+    EXPECT_EQ(row(job, "updated_at = '2026-01-01'"), "[true]");
+    must(mark_generic_inference_job_cancelled_by_user(db.pool(), job));
+    must(mark_job_failed_by_token(db, job, "reason"));
+    EXPECT_FALSE(must(try_to_reserve_job(db, job, Downloading)).end);
+    auto extended = must(try_to_reserve_job(db, job, Storing, attempt.end));
+    ASSERT_TRUE(extended.end);
+    must(end_job_reservation(db, job, *extended.end));
+    EXPECT_EQ(row(job, "retry_at"), "[null]");
+  }
 }
 
 TEST_F(GenericInferenceTest, DismissesOnlyRecentEndedJobsOfTheUser) {

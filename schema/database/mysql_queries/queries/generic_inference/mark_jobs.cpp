@@ -23,6 +23,11 @@ static Result<void, DatabaseError> update_job(Transactor db, const InferenceJobT
 static constexpr std::string_view always, unless_succeeded = "AND status != 'complete_success'",
                                           unless_ended = "AND status NOT IN ('complete_success', 'complete_failure')";
 
+// The value of `retry_at` after a job was cancelled or has failed. The jobs of fal and Beeble keep theirs, because it
+// is the reservation of a delivery that may still store a result: see reserve_jobs.h.
+static constexpr std::string_view reservation_or_null =
+    "IF(maybe_external_third_party IN ('fal', 'beeble'), retry_at, NULL)";
+
 // Ends a job and refunds what it has cost, in one transaction. Does nothing if the job doesn't meet the condition.
 template <class... Values>
 static Result<void, WalletRefundError> end_and_refund(const mysql::Pool& mysql, const InferenceJobToken& job,
@@ -75,12 +80,14 @@ Result<void, DatabaseError> mark_job_failed_by_token(Transactor db, const Infere
                                                      const std::optional<std::string>& failure_reason,
                                                      std::optional<FrontendFailureCategory> frontend_failure_category) {
   auto cut = [](std::string_view reason) { return truncate_bytes(trim(reason), 512); };
-  return update_job(db, job, unless_succeeded, R"(
+  return update_job(db, job, unless_succeeded,
+                    fmt::format(R"(
       status = 'complete_failure',
       failure_reason = ?,
       internal_debugging_failure_reason = ?,
       frontend_failure_category = ?,
-      retry_at = NULL)",
+      retry_at = {})",
+                                reservation_or_null),
                     failure_reason.transform(cut), cut(internal_debugging_failure_reason), frontend_failure_category);
 }
 
@@ -145,10 +152,11 @@ static Result<void, WalletRefundError> cancel_if_unclaimed(const mysql::Pool& my
 
 Result<void, WalletRefundError> mark_generic_inference_job_cancelled_by_user(const mysql::Pool& mysql,
                                                                              const InferenceJobToken& job) {
-  constexpr std::string_view cancelled = R"(
-      retry_at = IF(status IN ('pending', 'started', 'attempt_failed'), NULL, retry_at),
+  auto cancelled = fmt::format(R"(
+      retry_at = IF(status IN ('pending', 'started', 'attempt_failed'), {}, retry_at),
       status = IF(status IN ('pending', 'started', 'attempt_failed'), 'cancelled_by_user', status),
-      is_dismissed_by_user = TRUE)";
+      is_dismissed_by_user = TRUE)",
+                               reservation_or_null);
   TRY(cancel_if_unclaimed(mysql, job, cancelled));
   TRY(update_job(mysql, job, always, cancelled));
   return {};

@@ -41,6 +41,7 @@ constexpr ErrorKindFacts kinds[] = {
     {"TooManyRequestsWithMessage", "Too many requests: ", 429, true},
     {"UncaughtServerError", "Server error: ", 500, false},
     {"UncaughtServerErrorWithInternalMessage", "Server error: ", 500, true},
+    {"ServiceUnavailable", "Service unavailable", 503, false},
 };
 
 }  // namespace

@@ -29,6 +29,7 @@ class CommonWebError {
     TooManyRequestsWithMessage,
     UncaughtServerError,
     UncaughtServerErrorWithInternalMessage,
+    ServiceUnavailable,
   };
 
   CommonWebError(Kind kind) : kind_(kind) {}

@@ -61,6 +61,16 @@ void WebhookDelivery::write_debug_log(Transactor db, const mysql_queries::Provid
         inserted.error().display());
 }
 
+Result<void, CommonWebError> WebhookDelivery::handle_once(
+    const InferenceJobToken& job, const std::function<Result<void, CommonWebError>(JobReservation&)>& handle) const {
+  JobReservation reservation(call_, job);
+  auto outcome = reservation.begin_downloading();
+  if (outcome) outcome = handle(reservation);
+  if (outcome || !mysql_queries::job_has_result(call_.server.mysql, job).value_or(false)) return outcome;
+  log(LogLevel::Info, "Job {} already has a result", job);
+  return {};
+}
+
 http::Response WebhookDelivery::answer(const std::string& id, const Result<void, CommonWebError>& outcome) const {
   if (outcome) return simple_json_success();
   const CommonWebError& error = outcome.error();

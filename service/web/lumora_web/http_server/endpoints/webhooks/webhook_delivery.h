@@ -1,7 +1,7 @@
 #pragma once
 // The steps that the providers' webhooks share. A provider gets a response only after its whole delivery was stored.
 // After any response but a success, it delivers again, for example after a 404 because the job's row wasn't written
-// yet.
+// yet. It also does that if the response takes too long: see job_reservation.h.
 #include "lib/log/log.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/replace_all.h"
@@ -9,6 +9,7 @@
 #include "schema/public/enums/logs.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/endpoints/webhooks/job_reservation.h"
 
 // How logs and alerts name the sender.
 struct WebhookSender {
@@ -43,6 +44,10 @@ class WebhookDelivery {
 
   // Writes the body to the debug log for staff, if the job has one.
   void write_debug_log(Transactor db, const mysql_queries::ProviderJobDetails& job, DebugLogLevel level) const;
+  // Calls `handle` once no other delivery is handling the job, unless the job has a result by then. Never fails if the
+  // job has a result in the end, because it doesn't matter which delivery has stored it.
+  Result<void, CommonWebError> handle_once(
+      const InferenceJobToken& job, const std::function<Result<void, CommonWebError>(JobReservation&)>& handle) const;
   // Returns the response for this outcome. A server error also alerts the operators.
   http::Response answer(const std::string& id, const Result<void, CommonWebError>& outcome) const;
 

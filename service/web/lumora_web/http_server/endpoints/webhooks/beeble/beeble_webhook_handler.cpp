@@ -49,20 +49,24 @@ static Result<void, CommonWebError> record_failure(Transactor db, const BeebleJo
   return {};
 }
 
-static Result<MediaFileToken, CommonWebError> download_and_upload_video(const ServerState& server,
-                                                                        const BeebleJobDetails& job,
-                                                                        std::string_view label,
-                                                                        const std::string& url) {
-  static constexpr ResultKind edited_video{
-      .word = "video", .media_class = MediaFileClass::Video, .measures = Measures::Video, .maker = "Beeble"};
+static constexpr ResultKind edited_video{
+    .word = "video", .media_class = MediaFileClass::Video, .measures = Measures::Video, .maker = "Beeble"};
+
+static Download download_video(const BeebleJobDetails& job, std::string_view label, const std::string& url) {
   log_info("Downloading Beeble {} video from {} for job_id {}", label, url, job.external_third_party_id);
+  return download_result(edited_video, {url});
+}
+
+static Result<MediaFileToken, CommonWebError> store_video(const ServerState& server, const BeebleJobDetails& job,
+                                                          Download download) {
+  auto downloaded = TRY(std::move(download));
   auto row = result_row(job);
   row.origin_product_category = MediaFileOriginProductCategory::VideoEdit;
-  return store_result(server, edited_video, {url}, std::move(row));
+  return store_result(server, edited_video, std::move(downloaded), std::move(row));
 }
 
 static Result<void, CommonWebError> record_success(const ServerState& server, const BeebleJobDetails& job,
-                                                   const BeebleWebhookPayload& payload) {
+                                                   const BeebleWebhookPayload& payload, JobReservation& reservation) {
   const auto& [id, output] = std::tie(payload.id, payload.output);
   if (!output || !output->render) {
     std::string_view missing = output ? "render URL" : "output";
@@ -70,10 +74,13 @@ static Result<void, CommonWebError> record_success(const ServerState& server, co
     return fail(
         CommonWebError::server_error_with_message(fmt::format("Beeble webhook completed but {} is missing", missing)));
   }
-  auto render = TRY(download_and_upload_video(server, job, "render", *output->render));
+  auto render_download = TRY(download_video(job, "render", *output->render));
+  auto alpha_download = output->alpha.transform([&](auto& url) { return download_video(job, "alpha", url); });
+  TRY(reservation.begin_storing());
+  auto render = TRY(store_video(server, job, std::move(render_download)));
   log_info("Render video uploaded with token {} for job_id {}", render, id);
-  if (output->alpha) {
-    auto alpha = download_and_upload_video(server, job, "alpha", *output->alpha);
+  if (alpha_download) {
+    auto alpha = store_video(server, job, *std::move(alpha_download));
     if (alpha) log_info("Alpha video uploaded with token {} for job_id {}", *alpha, id);
     else log_warn("Failed to process alpha video for job_id {}: {}", id, alpha.error().display());
   }
@@ -85,8 +92,8 @@ static Result<void, CommonWebError> record_success(const ServerState& server, co
 }
 
 static Result<void, CommonWebError> process(const ServerState& server, const BeebleJobDetails& job,
-                                            const BeebleWebhookPayload& payload) {
-  if (payload.status == BeebleWebhookStatus::Completed) return record_success(server, job, payload);
+                                            const BeebleWebhookPayload& payload, JobReservation& reservation) {
+  if (payload.status == BeebleWebhookStatus::Completed) return record_success(server, job, payload, reservation);
   if (payload.status == BeebleWebhookStatus::Failed) return record_failure(server.mysql, job, payload);
   auto message = "Beeble webhook received unknown status for job_id " + payload.id;
   log_warn("{}", message);
@@ -106,5 +113,7 @@ http::Response beeble_webhook_handler(Call& call) {
   auto job = find_job(call.server.mysql, payload->id);
   if (!job) return job.error().error_response();
   delivery->write_debug_log(call.server.mysql, *job, DebugLogLevel::Info);
-  return delivery->answer(payload->id, process(call.server, *job, *payload));
+  auto outcome = delivery->handle_once(
+      job->job_token, [&](JobReservation& reservation) { return process(call.server, *job, *payload, reservation); });
+  return delivery->answer(payload->id, outcome);
 }

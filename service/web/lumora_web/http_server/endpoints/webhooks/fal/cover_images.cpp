@@ -6,14 +6,14 @@
 #include "service/web/lumora_web/state/server_state.h"
 
 Result<void, CommonWebError> attach_cover_image(const ServerState& server, const mysql_queries::ProviderJobDetails& job,
-                                                const MediaFileToken& media_file, const ResultFile& picture,
+                                                const MediaFileToken& media_file, DownloadedFile picture,
                                                 MediaFileOriginProductCategory product_category) {
   auto row = result_row(job);
   row.maybe_source_job_token.reset();  // it isn't a result of the job
   row.is_intermediate_system_file = true;
   row.creator_set_visibility = Visibility::Hidden;
   row.origin_product_category = product_category;
-  auto cover = TRY(store_result(server, cover_result, picture, std::move(row)));
+  auto cover = TRY(store_result(server, cover_result, std::move(picture), std::move(row)));
   auto set = mysql_queries::set_media_file_cover_image(server.mysql, media_file, cover);
   if (!set) log_warn("Failed to set cover image on media file {}: {}", media_file, set.error().display());
   return {};

@@ -4,7 +4,7 @@
 
 // Stores the image as a hidden file and sets it as the cover.
 Result<void, CommonWebError> attach_cover_image(const ServerState& server, const mysql_queries::ProviderJobDetails& job,
-                                                const MediaFileToken& media_file, const ResultFile& picture,
+                                                const MediaFileToken& media_file, DownloadedFile picture,
                                                 MediaFileOriginProductCategory product_category);
 
 // Uses the first image to which the prompt refers as the cover. If there is none, or if this fails, there is no cover.

@@ -23,34 +23,48 @@ struct ListKind {
 constexpr ListKind image_list{image_result, "image", "images", "images", "image payload"};
 constexpr ListKind result_file_list{mesh_result, "result file", "result files", "files", "result file"};
 
+Result<ResultFile, CommonWebError> downloadable(const FalFile& file, std::string_view place_of_url) {
+  if (file.url) return ResultFile{*file.url, file.content_type, file.file_name};
+  log_warn("No `url` in {}", place_of_url);
+  return fail(CommonWebError::server_error_with_message(fmt::format("no `url` in {}", place_of_url)));
+}
+
+Download download(const FalFile& file, const ResultKind& kind, std::string_view place_of_url) {
+  return download_result(kind, TRY(downloadable(file, place_of_url)));
+}
+
+std::optional<Download> download_cover(const std::optional<FalFile>& picture, std::string_view label) {
+  return picture.transform(
+      [&](const FalFile& file) { return download(file, cover_result, fmt::format("{} payload", label)); });
+}
+
 class FalDelivery {
  public:
-  FalDelivery(const ServerState& server, const FalJobDetails& job) : server_(server), job_(job) {}
+  FalDelivery(const ServerState& server, const FalJobDetails& job, JobReservation& reservation)
+      : server_(server), job_(job), reservation_(reservation) {}
 
-  StoredOrError image(const FalFile& file) const { return store(image_result, file, "image payload"); }
-  StoredOrError video(const FalFile& file) const { return store(video_result, file, "video payload"); }
-  StoredOrError audio(const FalFile& file) const { return store(audio_result, file, "audio payload"); }
+  StoredOrError image(const FalFile& file) const { return single(image_result, file, "image payload"); }
+  StoredOrError video(const FalFile& file) const { return single(video_result, file, "video payload"); }
+  StoredOrError audio(const FalFile& file) const { return single(audio_result, file, "audio payload"); }
   StoredOrError list(const ListKind& kind, const std::vector<FalFile>& files) const;
   StoredOrError glb(const FalFile& primary, const ExtractedContents& contents) const;
   StoredOrError mesh(const FalFile& file, const std::optional<FalFile>& preprocessed_image) const;
   StoredOrError obj(const FalFile& file) const;
 
  private:
-  StoredOrError store(const ResultKind& kind, const FalFile& file, std::string_view place_of_url,
+  StoredOrError single(const ResultKind& kind, const FalFile& file, std::string_view place_of_url) const {
+    return store(kind, file, download(file, kind, place_of_url));
+  }
+  StoredOrError store(const ResultKind& kind, const FalFile& file, Download download,
                       const std::optional<BatchGenerationToken>& batch = {}) const;
   void page(std::string title, std::string_view description, const CommonWebError& error) const;
-  void attach_cover(const MediaFileToken& model, const std::optional<FalFile>& picture, std::string_view label,
+  void attach_cover(const MediaFileToken& model, std::optional<Download> picture, std::string_view label,
                     MediaFileOriginProductCategory product_category) const;
 
   const ServerState& server_;
   const FalJobDetails& job_;
+  JobReservation& reservation_;
 };
-
-Result<ResultFile, CommonWebError> downloadable(const FalFile& file, std::string_view place_of_url) {
-  if (file.url) return ResultFile{*file.url, file.content_type, file.file_name};
-  log_warn("No `url` in {}", place_of_url);
-  return fail(CommonWebError::server_error_with_message(fmt::format("no `url` in {}", place_of_url)));
-}
 
 uint64_t to_millis(double seconds) {
   double millis = seconds * 1000;
@@ -58,12 +72,14 @@ uint64_t to_millis(double seconds) {
   return millis >= 0x1p64 ? UINT64_MAX : static_cast<uint64_t>(millis);
 }
 
-StoredOrError FalDelivery::store(const ResultKind& kind, const FalFile& file, std::string_view place_of_url,
+StoredOrError FalDelivery::store(const ResultKind& kind, const FalFile& file, Download download,
                                  const std::optional<BatchGenerationToken>& batch) const {
+  auto downloaded = TRY(std::move(download));
+  TRY(reservation_.begin_storing());
   auto row = result_row(job_);
   row.maybe_batch_token = batch;
   if (kind.media_class == MediaFileClass::Audio) row.maybe_duration_millis = file.duration.transform(to_millis);
-  auto token = TRY(store_result(server_, kind, TRY(downloadable(file, place_of_url)), std::move(row)));
+  auto token = TRY(store_result(server_, kind, std::move(downloaded), std::move(row)));
   return Stored{std::move(token), batch};
 }
 
@@ -74,10 +90,12 @@ StoredOrError FalDelivery::list(const ListKind& kind, const std::vector<FalFile>
   std::optional<Stored> first;
   std::optional<CommonWebError> last_error;
   auto store_each = [&](const std::vector<FalFile>& wanted) {
+    std::vector<Download> downloads;
+    for (const FalFile& file : wanted) downloads.push_back(download(file, kind.kind, kind.place_of_url));
     std::vector<FalFile> failed;
     for (size_t i = 0; i < wanted.size(); ++i) {
       log_info("Uploading {} {} of {}: {}", kind.one, i + 1, wanted.size(), debug(wanted[i].url));
-      auto stored = store(kind.kind, wanted[i], kind.place_of_url, batch);
+      auto stored = store(kind.kind, wanted[i], std::move(downloads[i]), batch);
       if (!stored) {
         last_error = stored.error();
         failed.push_back(wanted[i]);
@@ -110,12 +128,11 @@ void FalDelivery::page(std::string title, std::string_view description, const Co
                               .urgency = NotificationUrgency::Medium});
 }
 
-void FalDelivery::attach_cover(const MediaFileToken& model, const std::optional<FalFile>& picture,
-                               std::string_view label, MediaFileOriginProductCategory product_category) const {
+void FalDelivery::attach_cover(const MediaFileToken& model, std::optional<Download> picture, std::string_view label,
+                               MediaFileOriginProductCategory product_category) const {
   if (!picture) return try_to_attach_prompt_imageref_cover(server_, job_, model);
   auto attach = [&]() -> Result<void, CommonWebError> {
-    auto file = TRY(downloadable(*picture, fmt::format("{} payload", label)));
-    return attach_cover_image(server_, job_, model, file, product_category);
+    return attach_cover_image(server_, job_, model, TRY(*std::move(picture)), product_category);
   };
   auto attached = attach();
   if (!attached) log_warn("Could not attach {} as cover image to media file: {}", label, attached.error().display());
@@ -144,10 +161,18 @@ StoredOrError FalDelivery::glb(const FalFile& primary, const ExtractedContents& 
   std::optional<BatchGenerationToken> batch;
   if (!secondary.empty()) batch = BatchGenerationToken::generate();
 
-  auto model = TRY(store(mesh_result, primary, "model glb payload", batch));
-  for (const auto& [name, file] : secondary) {
-    auto stored = store(mesh_result, file, name, batch);
-    if (!stored) stored = store(mesh_result, file, name, batch);  // fal won't deliver it again
+  constexpr std::string_view cover_label = "thumbnail";
+  auto primary_download = TRY(download(primary, mesh_result, "model glb payload"));
+  std::vector<Download> downloads;
+  for (const auto& [name, file] : secondary) downloads.push_back(download(file, mesh_result, name));
+  auto cover = download_cover(contents.thumbnail ? contents.thumbnail : contents.rendered_image, cover_label);
+
+  auto model = TRY(store(mesh_result, primary, std::move(primary_download), batch));
+  for (size_t i = 0; i < secondary.size(); ++i) {
+    const auto& [name, file] = secondary[i];
+    auto stored = store(mesh_result, file, std::move(downloads[i]), batch);
+    // fal won't deliver it again.
+    if (!stored) stored = store(mesh_result, file, download(file, mesh_result, name), batch);
     if (stored) continue;
     log_warn("Failed to upload {} GLB variant: {}", name, stored.error().display());
     page(fmt::format("Failure to download {} GLB variant from FAL webhook", name),
@@ -156,19 +181,21 @@ StoredOrError FalDelivery::glb(const FalFile& primary, const ExtractedContents& 
                      name),
          stored.error());
   }
-  attach_cover(model.token, contents.thumbnail ? contents.thumbnail : contents.rendered_image, "thumbnail",
-               MediaFileOriginProductCategory::Unknown);
+  attach_cover(model.token, std::move(cover), cover_label, MediaFileOriginProductCategory::Unknown);
   return model;
 }
 
 StoredOrError FalDelivery::mesh(const FalFile& file, const std::optional<FalFile>& preprocessed_image) const {
-  auto model = TRY(store(mesh_result, file, "model mesh payload"));
-  attach_cover(model.token, preprocessed_image, "preprocessed image", MediaFileOriginProductCategory::WorldGen);
+  constexpr std::string_view cover_label = "preprocessed image";
+  auto model_download = TRY(download(file, mesh_result, "model mesh payload"));
+  auto cover = download_cover(preprocessed_image, cover_label);
+  auto model = TRY(store(mesh_result, file, std::move(model_download)));
+  attach_cover(model.token, std::move(cover), cover_label, MediaFileOriginProductCategory::WorldGen);
   return model;
 }
 
 StoredOrError FalDelivery::obj(const FalFile& file) const {
-  auto model = TRY(store(mesh_result, file, "model obj payload"));
+  auto model = TRY(single(mesh_result, file, "model obj payload"));
   try_to_attach_prompt_imageref_cover(server_, job_, model.token);
   return model;
 }
@@ -206,10 +233,12 @@ Result<std::optional<Stored>, CommonWebError> store_contents(const FalDelivery& 
 }  // namespace
 
 Result<void, CommonWebError> handle_successful_fal_webhook(const ServerState& server, const FalJobDetails& job,
-                                                           const WebhookSuccessData& data) {
+                                                           const WebhookSuccessData& data,
+                                                           JobReservation& reservation) {
   const auto& request_id = job.external_third_party_id;
   log_info("Fal webhook job record for request_id {}: {}", request_id, debug(job));
-  auto result = TRY(store_contents(FalDelivery(server, job), job, data.contents.value_or(ExtractedContents{})));
+  FalDelivery delivery(server, job, reservation);
+  auto result = TRY(store_contents(delivery, job, data.contents.value_or(ExtractedContents{})));
   if (!result) {
     log_warn("No media token found in payload for request_id {} / job {}", request_id, job.job_token);
     return {};

@@ -1,7 +1,7 @@
 #pragma once
 #include "api_clients/fal_client/fal_webhook.h"
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
-#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/endpoints/webhooks/job_reservation.h"
 
 class ServerState;
 
@@ -11,4 +11,4 @@ class ServerState;
 // delivery starts from the beginning.
 Result<void, CommonWebError> handle_successful_fal_webhook(const ServerState& server,
                                                            const mysql_queries::FalJobDetails& job,
-                                                           const WebhookSuccessData& data);
+                                                           const WebhookSuccessData& data, JobReservation& reservation);

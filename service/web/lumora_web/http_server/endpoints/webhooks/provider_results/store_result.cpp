@@ -5,7 +5,6 @@
 #include "lib/files/images/image_info.h"
 #include "lib/http_client/download.h"
 #include "lib/log/log.h"
-#include "service/web/lumora_web/http_server/endpoints/webhooks/provider_results/resolve_file_metadata.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::InsertMediaFileGenericArgs;
@@ -37,19 +36,14 @@ Result<TemporaryFile, CommonWebError> download(const ResultKind& kind, const std
   return file;
 }
 
-struct TypedFile {
-  TemporaryFile file;
-  ResolvedFileMetadata metadata;
-};
-
-Result<TypedFile, CommonWebError> as_png(const TemporaryFile& webp) {
+Download as_png(const TemporaryFile& webp) {
   log_info("Zentile can't handle WebP images yet; converting to PNG...");
   auto png = webp_file_to_png_file(webp.path());
   if (!png) {
     log_warn("Failed to convert WebP to PNG: {}", png.error().display());
     return fail(CommonWebError(png.error()));
   }
-  return TypedFile{*std::move(png), {"image/png", MetadataSource::MagicBytes, FileExtension::Png}};
+  return DownloadedFile{*std::move(png), {"image/png", MetadataSource::MagicBytes, FileExtension::Png}};
 }
 
 std::string unknown_type_message(const ResultKind& kind, const ResultFile& result, uint64_t bytes) {
@@ -57,17 +51,6 @@ std::string unknown_type_message(const ResultKind& kind, const ResultFile& resul
     return fmt::format("Could not determine file type for {} {} (bytes: {})", kind.maker, kind.word, bytes);
   return fmt::format("Could not determine file type for {} (bytes: {}, fal content_type: {})", kind.word, bytes,
                      debug(result.content_type));
-}
-
-Result<TypedFile, CommonWebError> fetch(const ResultKind& kind, const ResultFile& result) {
-  auto file = TRY(download(kind, result.url));
-  auto first_bytes = TRY(filesys::file_read_start(file.path(), bytes_to_sniff));
-  bool is_model = !kind.media_class;
-  auto metadata = resolve_file_metadata(first_bytes, result.content_type, is_model ? result.file_name : std::nullopt);
-  if (!metadata) return server_error(unknown_type_message(kind, result, TRY(filesys::file_size(file.path()))));
-  log_info("File type: {}, extension: {}, source: {}", metadata->mime_type, metadata->extension, metadata->source);
-  if (kind.turns_webp_into_png && metadata->extension == FileExtension::Webp) return as_png(file);
-  return TypedFile{std::move(file), *std::move(metadata)};
 }
 
 void describe_model(InsertMediaFileGenericArgs& row) {
@@ -82,9 +65,20 @@ void describe_model(InsertMediaFileGenericArgs& row) {
 
 }  // namespace
 
+Download download_result(const ResultKind& kind, const ResultFile& result) {
+  auto file = TRY(download(kind, result.url));
+  auto first_bytes = TRY(filesys::file_read_start(file.path(), bytes_to_sniff));
+  bool is_model = !kind.media_class;
+  auto metadata = resolve_file_metadata(first_bytes, result.content_type, is_model ? result.file_name : std::nullopt);
+  if (!metadata) return server_error(unknown_type_message(kind, result, TRY(filesys::file_size(file.path()))));
+  log_info("File type: {}, extension: {}, source: {}", metadata->mime_type, metadata->extension, metadata->source);
+  if (kind.turns_webp_into_png && metadata->extension == FileExtension::Webp) return as_png(file);
+  return DownloadedFile{std::move(file), *std::move(metadata)};
+}
+
 Result<MediaFileToken, CommonWebError> store_result(const ServerState& server, const ResultKind& kind,
-                                                    const ResultFile& result, InsertMediaFileGenericArgs row) {
-  auto [file, metadata] = TRY(fetch(kind, result));
+                                                    DownloadedFile downloaded, InsertMediaFileGenericArgs row) {
+  auto& [file, metadata] = downloaded;
   row.media_type = try_from_mime_type(metadata.mime_type);
   if (!row.media_type) return server_error("Unsupported media file type: " + metadata.mime_type);
   if (kind.media_class) row.media_class = *kind.media_class;

@@ -1,10 +1,14 @@
 #pragma once
-// Downloads what a provider has made, determines its type and stores it in the library.
+// Downloads what a provider has made, determines its type and stores it in the library. Download all files of a
+// delivery before you store the first one. Otherwise, if the server is killed during a long download, the next delivery
+// stores the first files again.
+#include "lib/files/temporary_file.h"
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
 #include "schema/database/mysql_queries/queries/media_files/insert_media_file.h"
 #include "service/media_storage/media_storage.h"
 #include "service/media_storage/result_row.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/endpoints/webhooks/provider_results/resolve_file_metadata.h"
 
 class ServerState;
 
@@ -31,6 +35,13 @@ struct ResultFile {
   std::optional<std::string> file_name;     // decides the type of a model if nothing else does
 };
 
+struct DownloadedFile {
+  TemporaryFile file;
+  ResolvedFileMetadata metadata;
+};
+using Download = Result<DownloadedFile, CommonWebError>;
+Download download_result(const ResultKind& kind, const ResultFile& result);
+
 Result<MediaFileToken, CommonWebError> store_result(const ServerState& server, const ResultKind& kind,
-                                                    const ResultFile& result,
+                                                    DownloadedFile downloaded,
                                                     mysql_queries::InsertMediaFileGenericArgs row);

@@ -1,0 +1,33 @@
+#pragma once
+// Ensures that only one delivery stores the result of a job. Providers deliver a result again if they get no response
+// within 10 or 15 seconds, so several deliveries for one job may be in progress, also on different servers.
+//
+// A delivery that has to download files first reserves the job for 15 seconds. After that, the next one may download
+// them, too, because a download may hardly progress. The first delivery that has its files then reserves the job until
+// it has stored them.
+#include "schema/database/mysql_queries/queries/generic_inference/reserve_jobs.h"
+#include "service/web/lumora_web/http_server/answer.h"
+#include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+
+class JobReservation {
+ public:
+  JobReservation(const Call& call, const InferenceJobToken& job) : call_(call), job_(job) {}
+  ~JobReservation();
+  JobReservation(const JobReservation&) = delete;
+
+  // Both functions wait while another delivery has reserved the job. They fail if the job has a result by then, or if
+  // the server is stopping.
+  Result<void, CommonWebError> begin_downloading() { return reserve(mysql_queries::DeliveryStep::Downloading); }
+  // Call this before you store anything. Further calls do nothing.
+  Result<void, CommonWebError> begin_storing();
+
+ private:
+  Result<void, CommonWebError> reserve(mysql_queries::DeliveryStep step);
+  void extend();
+
+  const Call& call_;
+  InferenceJobToken job_;
+  std::optional<DateTime> end_;
+  bool is_storing_ = false;
+  runtime::Parker stop_extending_, stopped_extending_;
+};
