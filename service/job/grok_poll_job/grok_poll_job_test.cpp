@@ -44,7 +44,8 @@ TEST_F(GrokPollJob, HandlesEachResponse) {
   for (size_t i = 0; const auto& [status, answer, outcome] : cases) add_job(std::to_string(i++), status, answer);
   EXPECT_THAT(run_a_pass(std::size(cases)), AllOf(HasSubstr("for job jinf_1 still pending (42% progress)."),
                                                   HasSubstr("for job jinf_2 still pending (? progress).")));
-  for (size_t i = 0; const auto& [status, answer, outcome] : cases) EXPECT_EQ(outcome_of(std::to_string(i++)), outcome) << answer;
+  for (size_t i = 0; const auto& [status, answer, outcome] : cases)
+    EXPECT_EQ(outcome_of(std::to_string(i++)), outcome) << answer;
   EXPECT_EQ(provider.requests()[0].headers.get("Authorization"), "Bearer our key");
   EXPECT_THAT(files(), ElementsAre("video mp4 video/mp4 3 video_gen zentile jinf_0"));
 }
