@@ -24,15 +24,27 @@ Result<void, CommonWebError> JobReservation::reserve(DeliveryStep step) {
   }
 }
 
-Result<void, CommonWebError> JobReservation::begin_storing() {
-  if (is_storing_) return {};
-  TRY(reserve(DeliveryStep::Storing));
-  is_storing_ = true;
-  runtime::spawn([this, stopped = stopped_extending_]() mutable {
-    while (!stop_extending_.park(runtime::after(20s))) extend();
+Result<void, CommonWebError> JobReservation::begin(DeliveryStep step) {
+  if (step_ == step) return {};
+  stop_extending();
+  TRY(reserve(step));
+  step_ = step;
+  if (step == DeliveryStep::Storing) keep_extending();
+  return {};
+}
+
+void JobReservation::keep_extending() {
+  runtime::spawn([this, stopped = stopped_]() mutable {
+    while (!stop_.park(runtime::after(20s))) extend();
     stopped.unpark();
   });
-  return {};
+}
+
+void JobReservation::stop_extending() {
+  if (step_ != DeliveryStep::Storing) return;
+  stop_.unpark();
+  stopped_.park();
+  step_.reset();
 }
 
 void JobReservation::extend() {
@@ -42,10 +54,7 @@ void JobReservation::extend() {
 }
 
 JobReservation::~JobReservation() {
-  if (is_storing_) {
-    stop_extending_.unpark();
-    stopped_extending_.park();
-  }
+  stop_extending();
   if (!end_) return;
   auto ended = mysql_queries::end_job_reservation(call_.server.mysql, job_, *end_);
   if (!ended) log_warn("Could not end the reservation of job {}: {}", job_, ended.error().display());

@@ -15,19 +15,21 @@ class JobReservation {
   ~JobReservation();
   JobReservation(const JobReservation&) = delete;
 
-  // Both functions wait while another delivery has reserved the job. They fail if the job has a result by then, or if
-  // the server is stopping.
-  Result<void, CommonWebError> begin_downloading() { return reserve(mysql_queries::DeliveryStep::Downloading); }
-  // Call this before you store anything. Further calls do nothing.
-  Result<void, CommonWebError> begin_storing();
+  // Call these before you download or store anything. They do nothing if that step has already begun. Both wait while
+  // another delivery has reserved the job, and fail if the job has a result by then or if the server is stopping.
+  Result<void, CommonWebError> begin_downloading() { return begin(mysql_queries::DeliveryStep::Downloading); }
+  Result<void, CommonWebError> begin_storing() { return begin(mysql_queries::DeliveryStep::Storing); }
 
  private:
+  Result<void, CommonWebError> begin(mysql_queries::DeliveryStep step);
   Result<void, CommonWebError> reserve(mysql_queries::DeliveryStep step);
+  void keep_extending();
   void extend();
+  void stop_extending();
 
   const Call& call_;
   InferenceJobToken job_;
   std::optional<DateTime> end_;
-  bool is_storing_ = false;
-  runtime::Parker stop_extending_, stopped_extending_;
+  std::optional<mysql_queries::DeliveryStep> step_;
+  runtime::Parker stop_, stopped_;  // for the task that extends the reservation while files are stored
 };

@@ -52,14 +52,17 @@ static Result<void, CommonWebError> record_failure(Transactor db, const BeebleJo
 static constexpr ResultKind edited_video{
     .word = "video", .media_class = MediaFileClass::Video, .measures = Measures::Video, .maker = "Beeble"};
 
-static Download download_video(const BeebleJobDetails& job, std::string_view label, const std::string& url) {
+static Download download_video(const BeebleJobDetails& job, JobReservation& reservation, std::string_view label,
+                               const std::string& url) {
+  TRY(reservation.begin_downloading());
   log_info("Downloading Beeble {} video from {} for job_id {}", label, url, job.external_third_party_id);
   return download_result(edited_video, {url});
 }
 
 static Result<MediaFileToken, CommonWebError> store_video(const ServerState& server, const BeebleJobDetails& job,
-                                                          Download download) {
+                                                          JobReservation& reservation, Download download) {
   auto downloaded = TRY(std::move(download));
+  TRY(reservation.begin_storing());
   auto row = result_row(job);
   row.origin_product_category = MediaFileOriginProductCategory::VideoEdit;
   return store_result(server, edited_video, std::move(downloaded), std::move(row));
@@ -74,16 +77,23 @@ static Result<void, CommonWebError> record_success(const ServerState& server, co
     return fail(
         CommonWebError::server_error_with_message(fmt::format("Beeble webhook completed but {} is missing", missing)));
   }
-  auto render_download = TRY(download_video(job, "render", *output->render));
-  auto alpha_download = output->alpha.transform([&](auto& url) { return download_video(job, "alpha", url); });
-  TRY(reservation.begin_storing());
-  auto render = TRY(store_video(server, job, std::move(render_download)));
+  auto download = [&](std::string_view label, const std::string& url) {
+    return download_video(job, reservation, label, url);
+  };
+  auto store = [&](Download video) { return store_video(server, job, reservation, std::move(video)); };
+  auto render_download = TRY(download("render", *output->render));
+  auto alpha_download = output->alpha.transform([&](auto& url) { return download("alpha", url); });
+  auto render = TRY(store(std::move(render_download)));
   log_info("Render video uploaded with token {} for job_id {}", render, id);
   if (alpha_download) {
-    auto alpha = store_video(server, job, *std::move(alpha_download));
+    auto alpha = store(*std::move(alpha_download));
+    // Tries again, because the job ends now and Beeble won't deliver the video again. There may be room for it now that
+    // the other one is no longer in the temporary folder.
+    if (!alpha) alpha = store(download("alpha", *output->alpha));
     if (alpha) log_info("Alpha video uploaded with token {} for job_id {}", *alpha, id);
     else log_warn("Failed to process alpha video for job_id {}: {}", id, alpha.error().display());
   }
+  TRY(reservation.begin_storing());  // fails if another delivery has stored everything meanwhile
   TRY(log_failure(
       LogLevel::Warn, "Error marking job as successfully done for job_id " + id,
       mysql_queries::mark_fal_generic_inference_job_successfully_done(server.mysql, job.job_token, render, {})));

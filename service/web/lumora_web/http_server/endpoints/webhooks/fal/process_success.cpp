@@ -29,15 +29,6 @@ Result<ResultFile, CommonWebError> downloadable(const FalFile& file, std::string
   return fail(CommonWebError::server_error_with_message(fmt::format("no `url` in {}", place_of_url)));
 }
 
-Download download(const FalFile& file, const ResultKind& kind, std::string_view place_of_url) {
-  return download_result(kind, TRY(downloadable(file, place_of_url)));
-}
-
-std::optional<Download> download_cover(const std::optional<FalFile>& picture, std::string_view label) {
-  return picture.transform(
-      [&](const FalFile& file) { return download(file, cover_result, fmt::format("{} payload", label)); });
-}
-
 class FalDelivery {
  public:
   FalDelivery(const ServerState& server, const FalJobDetails& job, JobReservation& reservation)
@@ -52,6 +43,14 @@ class FalDelivery {
   StoredOrError obj(const FalFile& file) const;
 
  private:
+  Download download(const FalFile& file, const ResultKind& kind, std::string_view place_of_url) const {
+    TRY(reservation_.begin_downloading());
+    return download_result(kind, TRY(downloadable(file, place_of_url)));
+  }
+  std::optional<Download> download_cover(const std::optional<FalFile>& picture, std::string_view label) const {
+    return picture.transform(
+        [&](const FalFile& file) { return download(file, cover_result, fmt::format("{} payload", label)); });
+  }
   StoredOrError single(const ResultKind& kind, const FalFile& file, std::string_view place_of_url) const {
     return store(kind, file, download(file, kind, place_of_url));
   }
@@ -89,27 +88,27 @@ StoredOrError FalDelivery::list(const ListKind& kind, const std::vector<FalFile>
   if (files.size() > 1) batch = BatchGenerationToken::generate();
   std::optional<Stored> first;
   std::optional<CommonWebError> last_error;
-  auto store_each = [&](const std::vector<FalFile>& wanted) {
-    std::vector<Download> downloads;
-    for (const FalFile& file : wanted) downloads.push_back(download(file, kind.kind, kind.place_of_url));
-    std::vector<FalFile> failed;
-    for (size_t i = 0; i < wanted.size(); ++i) {
-      log_info("Uploading {} {} of {}: {}", kind.one, i + 1, wanted.size(), debug(wanted[i].url));
-      auto stored = store(kind.kind, wanted[i], std::move(downloads[i]), batch);
-      if (!stored) {
-        last_error = stored.error();
-        failed.push_back(wanted[i]);
-      } else if (!first) {
-        first = *std::move(stored);
-      }
-    }
-    return failed;
+  auto download_one = [&](const FalFile& file) { return download(file, kind.kind, kind.place_of_url); };
+  auto is_stored = [&](const FalFile& file, Download download) {
+    auto stored = store(kind.kind, file, std::move(download), batch);
+    if (!stored) last_error = stored.error();
+    else if (!first) first = *std::move(stored);
+    return stored.has_value();
   };
-  auto failed = store_each(files);
+  std::vector<Download> downloads;
+  for (const FalFile& file : files) downloads.push_back(download_one(file));
+  std::vector<FalFile> failed;
+  for (size_t i = 0; i < files.size(); ++i) {
+    log_info("Uploading {} {} of {}: {}", kind.one, i + 1, files.size(), debug(files[i].url));
+    if (!is_stored(files[i], std::move(downloads[i]))) failed.push_back(files[i]);
+  }
   if (!first && last_error) return fail(*last_error);
   if (!first)
     return fail(CommonWebError::server_error_with_message(fmt::format("none of the {} could be processed", kind.many)));
-  if (!failed.empty()) failed = store_each(failed);  // the job ends now, so fal won't deliver them again
+  // Tries again, because the job ends now and fal won't deliver these files again. There may be room for them now that
+  // the others are no longer in the temporary folder.
+  std::erase_if(failed, [&](const FalFile& file) { return is_stored(file, download_one(file)); });
+  TRY(reservation_.begin_storing());  // fails if another delivery has stored everything meanwhile
   if (!failed.empty())
     page(fmt::format("Failure to download all {} from FAL webhook: {} out of {} succeeded", kind.many,
                      files.size() - failed.size(), files.size()),
@@ -174,6 +173,7 @@ StoredOrError FalDelivery::glb(const FalFile& primary, const ExtractedContents& 
     // fal won't deliver it again.
     if (!stored) stored = store(mesh_result, file, download(file, mesh_result, name), batch);
     if (stored) continue;
+    TRY(reservation_.begin_storing());  // fails if another delivery has stored everything meanwhile
     log_warn("Failed to upload {} GLB variant: {}", name, stored.error().display());
     page(fmt::format("Failure to download {} GLB variant from FAL webhook", name),
          fmt::format("We uploaded the primary GLB and marked the job as a success, but the {} variant failed and the "

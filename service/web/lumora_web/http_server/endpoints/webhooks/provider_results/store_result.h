@@ -1,7 +1,7 @@
 #pragma once
-// Downloads what a provider has made, determines its type and stores it in the library. Download all files of a
-// delivery before you store the first one. Otherwise, if the server is killed during a long download, the next delivery
-// stores the first files again.
+// Downloads what a provider has made, determines its type and stores it in the library. If possible, download all files
+// of a delivery before you store the first one. Otherwise, if a download takes long or the server is killed meanwhile,
+// the next delivery stores the first files again.
 #include "lib/files/temporary_file.h"
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
 #include "schema/database/mysql_queries/queries/media_files/insert_media_file.h"
