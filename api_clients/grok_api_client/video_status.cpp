@@ -2,6 +2,7 @@
 
 #include "api_clients/api_call.h"
 #include "lib/log/log.h"
+#include "lib/text/replace_all.h"
 
 namespace grok {
 namespace {
@@ -55,17 +56,15 @@ std::optional<T> member(std::string_view object, const std::string& key) {
   return value ? std::optional(*std::move(value)) : std::nullopt;
 }
 
-// Error responses come in several shapes. One without an "error" is searched for moderation as a whole.
-VideoFailed read_error_response(const std::string& body) {
+// Error responses come in several shapes.
+VideoFailed build_moderated_failed_response(const std::string& body) {
   auto part = [&](const char* key) { return member<json::Raw>(body, key).value_or(json::Raw{}).text; };
-  auto error = part("error");
-  auto in_error = [&](const char* key) { return member<std::string>(error, key); };
-  auto code = member<std::string>(body, "code");
+  auto in_error = [&](const char* key) { return member<std::string>(part("error"), key); };
   return {.cost_in_usd_ticks = member<uint64_t>(part("usage"), "cost_in_usd_ticks"),
-          .code = code ? code : in_error("code"),
+          .code = member<std::string>(body, "code").or_else([&] { return in_error("code"); }),
           .message = member<std::string>(body, "error").or_else([&] { return in_error("message"); }),
           .raw_body = body,
-          .moderated = body_indicates_moderation(error == "null" ? body : code.value_or("") + " " + error)};
+          .moderated = true};
 }
 
 }  // namespace
@@ -82,7 +81,9 @@ Result<VideoStatusOutcome, GrokError> video_status(const ProviderSettings& grok,
     if (!status && answer.status == 202) return VideoPending{};  // its body may be empty
     return classify_status_field(TRY(std::move(status)), answer.body);
   }
-  if (auto failed = read_error_response(answer.body); failed.moderated) return failed;
+  auto searched = answer.body;
+  replace_all(searched, "respect_moderation", "");  // a field that is there whatever the reason
+  if (body_indicates_moderation(searched)) return build_moderated_failed_response(answer.body);
   return fail(*classify_grok_http_error(answer.status, answer.body));
 }
 

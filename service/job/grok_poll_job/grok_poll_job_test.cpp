@@ -37,7 +37,7 @@ TEST_F(GrokPollJob, HandlesEachResponse) {
       {200, R"({"status":"failed","error":{"code":"content_policy"}})", moderated + "no details"},
       {200, R"({"status":"failed","video":{"respect_moderation":false}})", moderated + "no details"},
       {400, R"({"code":7,"error":{"message":"content policy"}})", moderated + "content policy"},
-      {400, R"({"error":{"message":"m","type":"content_policy_violation"}})", moderated + "m"},
+      {400, R"({"error":{"message":"m"},"detail":"content_policy"})", moderated + "m"},
       {403, R"({"error":"disallowed"})", moderated + "disallowed"},
       {404, "Blocked by us", moderated + "no details"},
   };
