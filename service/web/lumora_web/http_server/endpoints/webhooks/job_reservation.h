@@ -2,9 +2,9 @@
 // Ensures that only one delivery stores the result of a job. Providers deliver a result again if they get no response
 // within 10 or 15 seconds, so several deliveries for one job may be in progress, also on different servers.
 //
-// A delivery that has to download files first reserves the job for 15 seconds. After that, the next one may download
-// them, too, because a download may hardly progress. The first delivery that has its files then reserves the job until
-// it has stored them.
+// Each delivery reserves the job for 15 seconds, in which it can download its files. After that, the next one may
+// download them, too, because a download may hardly progress. The first delivery that has its files then reserves the
+// job until it has stored them.
 #include "schema/database/mysql_queries/queries/generic_inference/reserve_jobs.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
@@ -15,8 +15,9 @@ class JobReservation {
   ~JobReservation();
   JobReservation(const JobReservation&) = delete;
 
-  // Call these before you download or store anything. They do nothing if that step has already begun. Both wait while
-  // another delivery has reserved the job, and fail if the job has a result by then or if the server is stopping.
+  // Call these before you download or store anything. They do nothing if that step has already begun.
+  // begin_downloading() waits while another delivery has reserved the job, and begin_storing() only while another one
+  // is storing. They fail if the job has a result by then, or if the server is stopping while they wait.
   Result<void, CommonWebError> begin_downloading() { return begin(mysql_queries::DeliveryStep::Downloading); }
   Result<void, CommonWebError> begin_storing() { return begin(mysql_queries::DeliveryStep::Storing); }
 

@@ -44,8 +44,8 @@ class WebhookDelivery {
 
   // Writes the body to the debug log for staff, if the job has one.
   void write_debug_log(Transactor db, const mysql_queries::ProviderJobDetails& job, DebugLogLevel level) const;
-  // Calls `handle` once no other delivery is handling the job, unless the job has a result by then. Never fails if the
-  // job has a result in the end, because it doesn't matter which delivery has stored it.
+  // Reserves the job and then calls `handle`, unless the job has a result by then. Never fails if the job has a result
+  // in the end, because it doesn't matter which delivery has stored it.
   Result<void, CommonWebError> handle_once(
       const InferenceJobToken& job, const std::function<Result<void, CommonWebError>(JobReservation&)>& handle) const;
   // Returns the response for this outcome. A server error also alerts the operators.
