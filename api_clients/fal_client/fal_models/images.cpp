@@ -196,7 +196,7 @@ static constexpr FalKey horizontal_angle = number("horizontal_angle"), vertical_
                         guidance_scale = number("guidance_scale"), steps = number("num_inference_steps");
 
 // These models accept only horizontal angles from 0 to 360 degrees.
-static void turn_into_range(FalInput& input) {
+static void normalize_horizontal_angle(FalInput& input) {
   auto angle = json::read<double>(input.get("horizontal_angle").value_or("0"));
   if (!angle || (*angle >= 0 && *angle <= 360)) return;
   double rest = std::fmod(*angle, 360);
@@ -211,13 +211,13 @@ const FalModel flux_2_lora_edit_image_angle{"fal-ai/flux-2-lora-gallery/multiple
                                             {image_urls, horizontal_angle, vertical_angle, zoom, lora_scale, size,
                                              guidance_scale, steps, maybe_num_images, no_safety_checker, as_png},
                                             per_image<2>,
-                                            turn_into_range};
+                                            normalize_horizontal_angle};
 const FalModel qwen_edit_2511_edit_image_angle{
     "fal-ai/qwen-image-edit-2511-multiple-angles",
     {image_urls, horizontal_angle, vertical_angle, zoom, text("additional_prompt"), lora_scale, size, guidance_scale,
      steps, maybe_num_images, no_safety_checker, as_png},
     per_image<4>,
-    turn_into_range};
+    normalize_horizontal_angle};
 const FalModel rembg_remove_background{"fal-ai/imageutils/rembg", {image_url}};
 
 }  // namespace fal_models

@@ -14,7 +14,7 @@ Result<void, CommonWebError> JobReservation::reserve(DeliveryStep step) {
       end_ = attempt->end;
       return {};
     }
-    if (attempt && attempt->job_has_result)
+    if (attempt && attempt->job_has_result)  // WebhookDelivery::handle_once() reports this as a success
       return fail(CommonWebError::server_error_with_message("the job already has a result"));
     if (attempt) last_success = runtime::Clock::now();
     else log_warn("Could not reserve job {}: {}", job_, attempt.error().display());
@@ -34,6 +34,7 @@ Result<void, CommonWebError> JobReservation::begin(DeliveryStep step) {
 }
 
 void JobReservation::keep_extending() {
+  // The task needs its own copy of `stopped_`, because this object may be destroyed as soon as it is woken.
   runtime::spawn([this, stopped = stopped_]() mutable {
     while (!stop_.park(runtime::after(20s))) extend();
     stopped.unpark();
