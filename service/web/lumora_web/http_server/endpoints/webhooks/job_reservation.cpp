@@ -34,7 +34,7 @@ Result<void, CommonWebError> JobReservation::begin(DeliveryStep step) {
 }
 
 void JobReservation::keep_extending() {
-  // The task needs its own copy of `stopped_`, because this object may be destroyed as soon as it is woken.
+  // The task needs its own copy of `stopped_`, because unpark() lets the destructor of this object continue.
   runtime::spawn([this, stopped = stopped_]() mutable {
     while (!stop_.park(runtime::after(20s))) extend();
     stopped.unpark();
