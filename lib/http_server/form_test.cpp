@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <unistd.h>
 #include <zstd.h>
 
 #include <csignal>
@@ -52,7 +53,7 @@ double resident_megabytes() {
   std::ifstream status("/proc/self/statm");
   uint64_t pages = 0, resident = 0;
   status >> pages >> resident;
-  return static_cast<double>(resident) * 4096 / 1e6;
+  return static_cast<double>(resident) * getpagesize() / 1e6;
 }
 
 // Counts the open descriptors of temporary files, which have no names.

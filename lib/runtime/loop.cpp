@@ -20,7 +20,7 @@ namespace {
 class StackAllocator {
  public:
   explicit StackAllocator(Task* task) : task_(task) {}
-  static constexpr size_t stack_size = 256 * 1024, page = 4096;
+  static inline const size_t page = getpagesize(), stack_size = 256 * 1024 + page;  // including the guard page
   static constexpr size_t most_kept = 256;
 
   boost::context::stack_context allocate() {
@@ -280,11 +280,11 @@ void Loop::stop() {
 }
 
 void release_unused_stack() {
-  constexpr uintptr_t page = StackAllocator::page, of_this_call = 512;
+  constexpr uintptr_t of_this_call = 512;
   Task* task = this_task();
   if (!task) return;
   auto here = reinterpret_cast<uintptr_t>(__builtin_frame_address(0)) - of_this_call;
-  auto* used = reinterpret_cast<char*>(here & ~(page - 1));
+  auto* used = reinterpret_cast<char*>(here & ~(StackAllocator::page - 1));
   if (used > task->stack) madvise(task->stack, used - task->stack, MADV_DONTNEED);
 }
 

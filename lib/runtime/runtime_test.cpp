@@ -136,23 +136,26 @@ TEST(Runtime, ShortWorkOfAUserDoesNotBlockOtherCallers) {
 
 #ifndef __SANITIZE_ADDRESS__
 TEST(Runtime, UnusedStackMemoryIsReleased) {
-  constexpr size_t page = 4096, deep = 25 * page;
   runtime::Loop loop;
   loop.spawn([] {
-    uintptr_t deepest = 0;
+    // Pages have up to 64 KiB, so the checked memory consists of whole pages on every system. It is so deep in the
+    // stack that the calls below don't use it again.
+    constexpr size_t checked = 64 * 1024;
+    const size_t page = getpagesize();
+    void* deepest = nullptr;
     [&] {
-      volatile char used[deep];
-      for (size_t i = 0; i < deep; i += page) used[i] = 1;
-      deepest = (reinterpret_cast<uintptr_t>(used) + page) & ~(page - 1);
+      volatile char used[3 * checked];
+      for (size_t i = 0; i < sizeof used; i += page) used[i] = 1;
+      deepest = reinterpret_cast<void*>((reinterpret_cast<uintptr_t>(used) + page - 1) & ~(page - 1));
     }();
     auto resident_pages = [&] {
-      unsigned char resident[deep / page];
-      EXPECT_EQ(mincore(reinterpret_cast<void*>(deepest), deep - 4 * page, resident), 0);
-      return std::count(resident, resident + deep / page - 4, 1);
+      std::vector<unsigned char> resident(checked / page);
+      EXPECT_EQ(mincore(deepest, checked, resident.data()), 0);
+      return std::count(resident.begin(), resident.end(), 1);
     };
-    EXPECT_EQ(resident_pages(), deep / page - 4);
+    EXPECT_EQ(resident_pages(), checked / page);
     runtime::release_unused_stack();
-    EXPECT_LE(resident_pages(), 2);
+    EXPECT_EQ(resident_pages(), 0);
   });
   loop.stop();
   loop.run();
