@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <climits>
+#include <csignal>
 
 #include "lib/easyenv/env.h"
 #include "lib/easyenv/init.h"
@@ -108,4 +109,9 @@ int exit_status_of(const Result<void>& outcome) {
   if (outcome) return 0;
   fmt::print(stderr, "Error: {}\n", outcome.error().debug());
   return 1;
+}
+
+void end_on_stop_signals() {
+  if (getpid() != 1) return;  // everywhere else, this is the default
+  for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, [](int received) { _exit(128 + received); });
 }

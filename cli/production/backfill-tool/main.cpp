@@ -44,6 +44,7 @@ static Result<void> run(CommandLine command_line) {
 }
 
 int main(int argc, char** argv) {
+  end_on_stop_signals();
   std::puts("backfill-tool: run backfill or migration operations");
   std::fflush(stdout);
   logging::set_line_format(log_line);

@@ -25,6 +25,7 @@ static constexpr std::string_view help =
     "are pending or starting. It takes no arguments, and waits three seconds first.";
 
 int main(int argc, char** argv) {
+  end_on_stop_signals();
   exit_if_help_requested(argc, argv, help);
   return exit_status_of(run());
 }

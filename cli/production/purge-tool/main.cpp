@@ -29,4 +29,7 @@ static Result<void> run(int argc, char** argv) {
   return migrate_media_files_enum_values(mysql);
 }
 
-int main(int argc, char** argv) { return exit_status_of(run(argc, argv)); }
+int main(int argc, char** argv) {
+  end_on_stop_signals();
+  return exit_status_of(run(argc, argv));
+}

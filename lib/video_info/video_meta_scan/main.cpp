@@ -1,4 +1,5 @@
 // Shows which generation service made a video, or each video of a folder.
+#include "lib/bootstrap/bootstrap.h"
 #include "lib/reflect/words.h"
 #include "lib/video_info/video_meta_scan/arguments.h"
 #include "lib/video_info/video_meta_scan/directory_table.h"
@@ -14,6 +15,7 @@ static Result<std::string> scan(const Arguments& arguments) {
 }
 
 int main(int argc, char** argv) {
+  end_on_stop_signals();
   auto arguments = parse_arguments({argv + 1, argv + argc});
   if (!arguments) {
     fmt::print(stderr, "{}\n{}", arguments.error().message(), usage);

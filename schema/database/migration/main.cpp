@@ -10,6 +10,7 @@ static constexpr std::string_view help =
     "It takes no arguments.";
 
 int main(int argc, char** argv) {
+  end_on_stop_signals();
   exit_if_help_requested(argc, argv, help);
   init_all_with_default_logging("info,mysql=warn");
   return exit_status_of(migrate(env_get_mysql_connection_string_or_default(), all_migrations()));
