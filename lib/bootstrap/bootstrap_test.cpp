@@ -121,6 +121,7 @@ static std::optional<int> status_of_first_process_after(int signal_number) {
   if (host == 0) {
     if (unshare(CLONE_NEWUSER | CLONE_NEWPID) != 0) _exit(not_allowed);
     pid_t first = fork();
+    if (first < 0) _exit(not_allowed);
     if (first == 0) {
       end_on_stop_signals();
       (void)!write(ready[1], "", 1);
