@@ -8,7 +8,8 @@ WORKDIR /source
 COPY . .
 RUN ./dev build programs
 
-# Lists the packages with the libraries that the programs use. Fails if a library belongs to none.
+# Copies the programs without their debug information, and lists the packages with the libraries that they use. Fails if
+# a library belongs to no package.
 RUN find build -maxdepth 1 -type f -executable -exec install -D -s -t /lumora {} + && \
     ldd /lumora/* | awk '$2 == "=>" {print "*/" $1}' | sort -u | xargs dpkg -S >/libraries && \
     cut -d : -f 1 /libraries | sort -u >/packages
