@@ -26,9 +26,12 @@ std::string select_records(const RecordSource& source, const reflect::Type& reco
   std::string columns;
   add_columns(source, record, columns);
   auto sql = fmt::format("SELECT {} FROM {} AS m ", columns, source.table);
-  for (const RecordSource::Join& join : source.joins)
-    if (is_used(join.alias, columns))
-      sql += fmt::format("{} {} ", join.is_required ? "JOIN" : "LEFT OUTER JOIN", join.sql);
+  for (const RecordSource::Join& join : source.joins) {
+    if (!is_used(join.alias, columns)) continue;
+    sql += fmt::format("{} {} ", join.is_required ? "JOIN" : "LEFT OUTER JOIN", join.sql);
+    if (join.is_live_only)
+      sql += fmt::format("AND {0}.user_deleted_at IS NULL AND {0}.mod_deleted_at IS NULL ", join.alias);
+  }
   return sql;
 }
 

@@ -23,12 +23,14 @@ struct RecordSource {
   struct Join {
     std::string_view alias, sql;  // "users AS creator ON …", which finds one row at most
     bool is_required = false;     // records without a match are left out
+    bool is_live_only = false;    // deleted rows don't match
   };
   std::string_view table;
   std::span<const Field> fields;
   std::span<const Join> joins;
   std::string_view is_live = row_is_live;
 };
+constexpr RecordSource::Join live(RecordSource::Join join) { return join.is_live_only = true, join; }
 
 std::string select_records(const RecordSource& source, const reflect::Type& record);
 

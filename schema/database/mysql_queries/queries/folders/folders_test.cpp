@@ -253,7 +253,7 @@ TEST_F(FolderMediaFilesTest, ChangesLockTheirFoldersFirstAndInTheOrderOfTheToken
 
 TEST_F(FolderMediaFilesTest, ListsAreSortedByTheAgeOfTheFile) {
   auto cats = folder("Cats"), deleted = folder("deleted");
-  auto cover = make_media_file(db, {{"public_bucket_directory_hash", "cover"}, {"user_deleted_at", "2024-05-01"}});
+  auto cover = make_media_file(db, {{"public_bucket_directory_hash", "cover"}, {"creator_set_visibility", "private"}});
   auto a = file("a"), b = file("b", {{"media_class", "video"}}), c = file("c");
   auto d = file("d", {{"is_intermediate_system_file", true}, {"maybe_cover_image_media_file_token", cover}});
   auto e = file("e", {{"mod_deleted_at", "2024-05-01 12:00:00"}});

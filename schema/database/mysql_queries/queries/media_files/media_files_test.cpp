@@ -140,7 +140,7 @@ TEST_F(MediaFilesTest, ReadsAFileWithItsRelatedRecords) {
   insert_file("cover", {{"public_bucket_directory_hash", "ch"},
                         {"maybe_public_bucket_prefix", "cp"},
                         {"maybe_public_bucket_extension", "ce"},
-                        {"user_deleted_at", "2024-01-01"}});
+                        {"creator_set_visibility", "private"}});
   insert_file("weight_cover", {{"public_bucket_directory_hash", "wh"},
                                {"maybe_public_bucket_prefix", "wp"},
                                {"maybe_public_bucket_extension", "we"}});

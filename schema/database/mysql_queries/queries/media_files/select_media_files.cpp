@@ -34,15 +34,15 @@ static constexpr RecordSource::Field fields[] = {
 
 static constexpr RecordSource::Join joins[] = {
     {"creator", "users AS creator ON creator.token = m.maybe_creator_user_token"},
-    {"cover_image", "media_files AS cover_image ON cover_image.token = m.maybe_cover_image_media_file_token"},
+    live({"cover_image", "media_files AS cover_image ON cover_image.token = m.maybe_cover_image_media_file_token"}),
     {"stats", "entity_stats AS stats ON stats.entity_type = 'media_file' AND stats.entity_token = m.token"},
     {"prompt", "prompts AS prompt ON prompt.token = m.maybe_prompt_token"},
     {"featured",
      "featured_items AS featured ON featured.entity_type = 'media_file' AND featured.entity_token = m.token"
      " AND featured.deleted_at IS NULL"},
     {"weight", "model_weights AS weight ON weight.token = m.maybe_origin_model_token"},
-    {"weight_cover_image",
-     "media_files AS weight_cover_image ON weight_cover_image.token = weight.maybe_cover_image_media_file_token"},
+    live({"weight_cover_image",
+          "media_files AS weight_cover_image ON weight_cover_image.token = weight.maybe_cover_image_media_file_token"}),
     {"weight_creator", "users AS weight_creator ON weight_creator.token = weight.creator_user_token"},
 };
 

@@ -26,7 +26,7 @@ static constexpr RecordSource::Field fields[] = {
 
 static constexpr RecordSource::Join joins[] = {
     {"creator", "users AS creator ON creator.token = m.creator_user_token", true},
-    {"cover_image", "media_files AS cover_image ON cover_image.token = m.maybe_cover_image_media_file_token"},
+    live({"cover_image", "media_files AS cover_image ON cover_image.token = m.maybe_cover_image_media_file_token"}),
     {"stats", "entity_stats AS stats ON stats.entity_type = 'model_weight' AND stats.entity_token = m.token"},
     {"featured",
      "featured_items AS featured ON featured.entity_type = 'model_weight' AND featured.entity_token = m.token"

@@ -1,5 +1,5 @@
 // Searches media files by title. A program outside this system fills the index, which lacks the versions of thumbnails,
-// so they are read from the database.
+// so they are read from the database. Covers may have been deleted after they were indexed.
 #include "schema/database/elasticsearch_schema/search_media_files.h"
 #include "service/web/lumora_web/http_server/common_responses/media_lookups.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/media_file_lists.h"
@@ -64,13 +64,17 @@ Result<SearchMediaFilesSuccessResponse, CommonWebError> search(const ServerState
     log_warn("Searching error: {}", documents.error().debug());
     return fail(CommonWebError(documents.error()));
   }
-  MediaFileTokens videos;
-  for (const auto& document : *documents)
-    if (document.maybe_public_bucket_extension == ".mp4") videos.push_back(document.token);
-  auto thumbnail_infos = lookup_video_thumbnail_info_by_tokens(server.mysql, videos);
+  MediaFileTokens videos_and_covers;
+  for (const auto& document : *documents) {
+    if (document.maybe_public_bucket_extension == ".mp4") videos_and_covers.push_back(document.token);
+    if (const auto& cover = document.maybe_cover_image_media_file_token) videos_and_covers.push_back(*cover);
+  }
+  auto thumbnail_infos = lookup_video_thumbnail_info_by_tokens(server.mysql, videos_and_covers);
 
   SearchMediaFilesSuccessResponse response;
   for (auto& document : *documents) {
+    const auto& cover = document.maybe_cover_image_media_file_token;
+    if (cover && !thumbnail_infos.contains(*cover)) document.maybe_cover_image_public_bucket_hash.reset();  // deleted
     MediaFileView view;
     if (auto info = thumbnail_infos.find(document.token); info != thumbnail_infos.end())
       view.maybe_thumbnail_info = info->second;
