@@ -57,6 +57,7 @@ Result<std::optional<MediaFileToken>, DatabaseError> get_first_imageref_for_prom
       JOIN media_files AS m ON pci.media_token = m.token
       WHERE pci.prompt_token = ?
         AND m.media_class = 'image'
+        AND m.creator_set_visibility != 'private'
         AND m.user_deleted_at IS NULL
         AND m.mod_deleted_at IS NULL
       ORDER BY pci.id

@@ -30,7 +30,7 @@ Result<std::vector<StoredPromptContextItem>, DatabaseError> list_prompt_context_
 Result<std::vector<StoredPromptContextItem>, DatabaseError> batch_list_prompt_context_items(
     Transactor db, const std::vector<PromptToken>& prompts);
 
-// Returns the prompt's first image that isn't deleted, whatever its semantic type.
+// Returns the prompt's first image that is neither deleted nor private, whatever its semantic type.
 Result<std::optional<MediaFileToken>, DatabaseError> get_first_imageref_for_prompt(Transactor db,
                                                                                    const PromptToken& prompt);
 

@@ -55,13 +55,15 @@ TEST_F(PromptContextItemsTest, AreListedInOrderWithTheLocationsOfTheirFiles) {
   EXPECT_THAT(must(list_prompt_context_items(db, PromptToken("prompt_none"))), IsEmpty());
 }
 
-TEST_F(PromptContextItemsTest, FirstImageSkipsVideosAndDeletedFiles) {
+TEST_F(PromptContextItemsTest, FirstImageSkipsVideosAndPrivateOrDeletedFiles) {
   auto video = make_media_file(db, {{"media_class", "video"}});
   auto deleted = make_media_file(db, {{"user_deleted_at", "2024-05-01 12:00:00"}});
   auto banned = make_media_file(db, {{"mod_deleted_at", "2024-05-01 12:00:00"}});
-  auto newer = make_media_file(db), older = make_media_file(db);
+  auto secret = make_media_file(db, {{"creator_set_visibility", "private"}});
+  auto newer = make_media_file(db), older = make_media_file(db, {{"creator_set_visibility", "hidden"}});
   insert(second, {{newer, ImageReference}});
-  insert(first, {{video, VideoReference}, {deleted, ImageReference}, {banned, ImageReference}});
+  insert(first,
+         {{video, VideoReference}, {deleted, ImageReference}, {banned, ImageReference}, {secret, ImageReference}});
   EXPECT_EQ(must(get_first_imageref_for_prompt(db, first)), std::nullopt);
   insert(first, {{older, VideoStartFrame}, {newer, ImageReference}});
   EXPECT_EQ(must(get_first_imageref_for_prompt(db, first)), older);
