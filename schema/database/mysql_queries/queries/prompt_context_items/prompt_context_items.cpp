@@ -35,6 +35,7 @@ Result<std::vector<StoredPromptContextItem>, DatabaseError> batch_list_prompt_co
         m.maybe_thumbnail_version,
         m.maybe_creator_user_token,
         m.creator_set_visibility,
+        m.user_deleted_at IS NOT NULL OR m.mod_deleted_at IS NOT NULL AS is_deleted,
         m.created_at
       FROM prompt_context_items AS pci
       JOIN media_files AS m ON pci.media_token = m.token

@@ -21,8 +21,9 @@ struct StoredPromptContextItem {
   MediaFileToken media_token;
   PromptContextSemanticType context_semantic_type;
   MediaFileLocation location;
-  std::optional<UserToken> maybe_creator_user_token;  // of the file, like the next two
+  std::optional<UserToken> maybe_creator_user_token;  // of the file, like the rest
   Visibility creator_set_visibility;
+  bool is_deleted;
   DateTime created_at;
 };
 Result<std::vector<StoredPromptContextItem>, DatabaseError> list_prompt_context_items(Transactor db,

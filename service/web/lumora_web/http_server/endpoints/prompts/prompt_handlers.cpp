@@ -23,11 +23,13 @@ struct GetPromptImageContextItem {
 };
 using ContextImages = std::vector<GetPromptImageContextItem>;
 
-// Only their creator and staff see private files.
+// Only their creator and staff see private and deleted files.
 void add(ContextImages& images, const ServerState& server, const std::optional<SessionUserRecord>& viewer,
          const mysql_queries::StoredPromptContextItem& item) {
   bool sees_private = viewer && (item.maybe_creator_user_token == viewer->user_token || is_moderator(*viewer));
+  bool sees_deleted = sees_private || (viewer && viewer->permissions.can_delete_other_users_tts_results);
   if (item.creator_set_visibility == Visibility::Private && !sees_private) return;
+  if (item.is_deleted && !sees_deleted) return;
   images.push_back({item.media_token, item.context_semantic_type,
                     media_links_of(server.media_host, item.location, item.created_at)});
 }
@@ -122,13 +124,14 @@ PromptInfo describe(const mysql_queries::Prompt& prompt, ContextImages images, b
 Result<GetPromptSuccessResponse, CommonWebError> get_prompt(Call& call, PathToken<PromptToken> token) {
   const ServerState& server = call.server;
   auto caller = TRY(server.session_checker.maybe_get_user_session(call.request));
+  auto viewer = caller ? caller : TRY(find_viewer(call));  // programs see their owner's images, but no staff fields
   auto prompt = TRY(log_failure(LogLevel::Warn, "query error", mysql_queries::get_prompt(server.mysql, token)));
   if (!prompt) return fail(CommonWebError(CommonWebError::NotFound));
 
   ContextImages images;
   if (auto items = log_failure(LogLevel::Warn, "Error listing prompt context items",
                                mysql_queries::list_prompt_context_items(server.mysql, token)))
-    for (const auto& item : *items) add(images, server, caller, item);
+    for (const auto& item : *items) add(images, server, viewer, item);
   bool for_moderator = caller && caller->permissions.can_ban_users;
   return GetPromptSuccessResponse{.prompt = describe(*prompt, std::move(images), for_moderator)};
 }
@@ -169,14 +172,14 @@ Result<std::vector<PromptToken>, CommonWebError> tokens_to_read(const BatchGetPr
 Result<BatchGetPromptsResponse, CommonWebError> batch_get_prompts(Call& call, Query<BatchGetPromptsQuery> query) {
   const ServerState& server = call.server;
   auto tokens = TRY(tokens_to_read(*query));
-  auto caller = find_user_session(call).value_or(std::nullopt);  // anyone may ask, even with an invalid cookie
+  auto viewer = find_viewer(call).value_or(std::nullopt);  // anyone may ask, even with an invalid cookie
   auto prompts = TRY(log_failure(LogLevel::Warn, "Batch get prompts query error",
                                  mysql_queries::batch_get_prompts(server.mysql, tokens)));
   auto items = TRY(log_failure(LogLevel::Warn, "Batch list prompt context items query error",
                                mysql_queries::batch_list_prompt_context_items(server.mysql, tokens)));
   std::map<PromptToken, ContextImages> images;
   for (const auto& item : items)
-    if (is_shown_in_batch(item.context_semantic_type)) add(images[item.prompt_token], server, caller, item);
+    if (is_shown_in_batch(item.context_semantic_type)) add(images[item.prompt_token], server, viewer, item);
 
   BatchGetPromptsResponse response;
   for (const auto& prompt : prompts)

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "lib/json/json.h"
+#include "schema/database/mysql_queries/stored_credential.h"
 #include "service/web/lumora_web/testing/test_server.h"
 #include "tests/testing/support.h"
 
@@ -30,20 +31,32 @@ class PromptsTest : public testing::Test {
   TestServer server;
 };
 
-TEST_F(PromptsTest, PrivateImagesAreOnlyShownToTheirCreatorAndStaff) {
+TEST_F(PromptsTest, PrivateAndDeletedImagesAreOnlyShownToTheirCreatorAndStaff) {
   auto ann = make_user(server.db);
-  make_media_file(server.db, {{"creator_set_visibility", "private"}, {"maybe_creator_user_token", ann}},
-                  MediaFileToken("m_1"));
+  server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
+  make_media_file(server.db, {{"maybe_creator_user_token", ann}}, MediaFileToken("m_1"));
   insert_prompt("prompt_1");
   add_context("prompt_1", {"imgref"});
   const std::pair<http::Headers, bool> viewers[] = {{{}, false},
                                                     {{{"Cookie", "session=x"}}, false},
+                                                    {{{"Authorization", "Bearer nonsense"}}, false},
                                                     {server.signed_in(make_user(server.db)), false},
                                                     {server.signed_in(ann), true},
+                                                    {{{"Authorization", "Bearer key_ann"}}, true},
                                                     {server.signed_in(make_user(server.db, {.role = "admin"})), true}};
-  for (const auto& [who, is_shown] : viewers)
-    for (auto path : {"prompts/prompt_1", "prompt/batch?tokens=prompt_1"})
-      EXPECT_EQ(get(path, who).contains("m_1"), is_shown);
+  for (auto state : {"creator_set_visibility = 'private'", "creator_set_visibility = 'hidden', user_deleted_at = NOW()",
+                     "user_deleted_at = NULL, mod_deleted_at = NOW()"}) {
+    must(Transactor(server.db).execute(fmt::format("UPDATE media_files SET {}", state)));
+    for (const auto& [who, is_shown] : viewers)
+      for (auto path : {"prompts/prompt_1", "prompt/batch?tokens=prompt_1"})
+        EXPECT_EQ(get(path, who).contains("m_1"), is_shown) << state;
+  }
+  // Staff who may delete results see deleted images, but not private ones.
+  server.db.insert("user_roles", {{"slug", "cleaner"}, {"can_delete_other_users_tts_results", true}});
+  auto cleaner = server.signed_in(make_user(server.db, {.role = "cleaner"}));
+  EXPECT_THAT(get("prompts/prompt_1", cleaner), HasSubstr("m_1"));
+  must(Transactor(server.db).execute("UPDATE media_files SET creator_set_visibility = 'private'"));
+  EXPECT_THAT(get("prompts/prompt_1", cleaner), Not(HasSubstr("m_1")));
 }
 
 TEST_F(PromptsTest, ShowTheSettingsOfAGeneration) {
