@@ -270,6 +270,8 @@ static const Query queries[] = {
     {"a user's jobs, for staff", [](auto& db) { return list_user_jobs_for_moderation(db, ordinary); }},
 
     {"media file", [](auto& db) { return get_media_file(db, MediaFileToken("m_1234"), false); }},
+    {"creator of a private file",
+     [](auto& db) { return find_creator_of_private_or_deleted_file(db, MediaFileToken("m_7")); }},
     {"lengths of films", [](auto& db) { return batch_get_film_lengths(db, {MediaFileToken("m_1234")}); }},
     {"everybody's files", [](auto& db) { return list_media_files(db, any_file, newest); }},
     {"everybody's files, old page", [](auto& db) { return list_media_files(db, {}, old_page); }},

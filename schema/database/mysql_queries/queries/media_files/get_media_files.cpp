@@ -50,6 +50,16 @@ Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_t
   return rows;
 }
 
+Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_private_or_deleted_file(
+    Transactor db, const MediaFileToken& token) {
+  return db.fetch_optional<MediaFileCreatorTokens>(R"(
+      SELECT maybe_creator_user_token, maybe_creator_anonymous_visitor_token
+      FROM media_files
+      WHERE token = ?
+        AND (creator_set_visibility = 'private' OR user_deleted_at IS NOT NULL OR mod_deleted_at IS NOT NULL))",
+                                                   token);
+}
+
 Result<std::optional<MediaFileForCoverCheck>, DatabaseError> lookup_media_file_for_cover_check(
     Transactor db, const MediaFileToken& token) {
   return db.fetch_optional<MediaFileForCoverCheck>(R"(

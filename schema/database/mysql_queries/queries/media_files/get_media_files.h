@@ -25,6 +25,15 @@ struct MediaFileThumbnailRow {
 Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_thumbnails_by_tokens(
     Transactor db, const std::vector<MediaFileToken>& tokens);
 
+// Who created a file. Both are absent for an anonymous caller without a visitor cookie.
+struct MediaFileCreatorTokens {
+  std::optional<UserToken> maybe_creator_user_token;
+  std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;  // also set for users
+};
+// Returns nullopt if the file is neither private nor deleted, or if it doesn't exist.
+Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_private_or_deleted_file(
+    Transactor db, const MediaFileToken& token);
+
 // The columns that decide whether a file may be a cover image, or have one.
 struct MediaFileForCoverCheck {
   std::optional<UserToken> maybe_creator_user_token;

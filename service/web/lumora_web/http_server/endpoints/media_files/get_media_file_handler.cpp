@@ -4,6 +4,7 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_info.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::MediaFile;
@@ -23,20 +24,40 @@ const MediaFileInfo<MediaFile> get_media_file_info(R"(
     maybe_prompt_token maybe_original_filename maybe_duration_millis is_emulated_media_file is_featured stats
     created_at updated_at maybe_moderator_fields)");
 
-Result<json::Raw, CommonWebError> modern_media_file_lookup(const MediaFileToken& token, const ServerState& server,
+// Returns whether the caller may know from which scene the film was made. Private and deleted scenes are only for staff
+// and for those who created the scene or the film.
+Result<bool, CommonWebError> may_see_scene(const Call& call, const MediaFileToken& scene, const MediaFile& film) {
+  auto scene_creator = TRY(mysql_queries::find_creator_of_private_or_deleted_file(call.server.mysql, scene));
+  if (!scene_creator) return true;
+  auto user = TRY(find_viewer(call));
+  if (user && sees_private_files(*user)) return true;
+  auto visitor = call.server.visitor_cookies.get_avt_token_from_request(call.request);
+  auto is_caller = [&](const mysql_queries::MediaFileCreatorTokens& creator) {
+    const auto& [creator_user, creator_visitor] = creator;
+    return creator_user ? user && user->user_token == creator_user : visitor && visitor == creator_visitor;
+  };
+  return is_caller(*scene_creator) ||
+         is_caller({film.creator.maybe_creator_user_token, film.maybe_creator_anonymous_visitor_token});
+}
+
+Result<json::Raw, CommonWebError> modern_media_file_lookup(const Call& call, const MediaFileToken& token,
                                                            bool can_see_deleted) {
+  const ServerState& server = call.server;
   auto file = mysql_queries::get_media_file(server.mysql, token, can_see_deleted);
   if (!file) {
     log_warn("query error: {}", file.error().display());
     return fail(file.error());
   }
   if (!*file) return fail(CommonWebError(CommonWebError::NotFound));
+  auto& scene = (*file)->maybe_scene_source_media_file_token;
+  if (scene && !TRY(may_see_scene(call, *scene, **file))) scene.reset();
   return get_media_file_info.of(**file, server.media_host, {.by_moderator = can_see_deleted});
 }
 
 // Returns speech of the older voices as if it were a media file.
-Result<json::Raw, CommonWebError> legacy_result_lookup(const MediaFileToken& token, const ServerState& server,
+Result<json::Raw, CommonWebError> legacy_result_lookup(const Call& call, const MediaFileToken& token,
                                                        bool can_see_deleted) {
+  const ServerState& server = call.server;
   auto found = mysql_queries::select_tts_result_by_token(server.mysql, token.text, can_see_deleted);
   if (!found) {
     log_warn("query error (legacy TTS): {}", found.error().display());
@@ -65,7 +86,7 @@ Result<GetMediaFileSuccessResponse, CommonWebError> get_media_file(Call& call, P
   auto user = TRY(call.server.session_checker.maybe_get_user_session(call.request));
   bool can_see_deleted = user && user->permissions.can_delete_other_users_tts_results;
   auto* lookup = token->text.starts_with("TR:") ? legacy_result_lookup : modern_media_file_lookup;
-  auto file = TRY(lookup(token, call.server, can_see_deleted));
+  auto file = TRY(lookup(call, token, can_see_deleted));
   return GetMediaFileSuccessResponse{.media_file = std::move(file)};
 }
 

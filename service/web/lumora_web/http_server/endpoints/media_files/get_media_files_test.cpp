@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "schema/database/mysql_queries/stored_credential.h"
 #include "service/web/lumora_web/testing/test_server.h"
 #include "tests/testing/support.h"
 
@@ -188,6 +189,60 @@ TEST_F(GetMediaFilesTest, DeletedFilesAreForModerators) {
   }
   EXPECT_EQ(get("batch?tokens=user_deleted_at&tokens=mod_deleted_at"), R"({"success":true,"media_files":[]})");
   EXPECT_THAT(get("batch?tokens=mod_deleted_at", moderator), HasSubstr("mod_deleted_at"));
+}
+
+TEST_F(GetMediaFilesTest, OnlyShowsAPrivateOrDeletedSceneToStaffAndToCreators) {
+  auto ann = make_user(server.db), ben = make_user(server.db);
+  server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
+  const AnonymousVisitorTrackingToken first("avt_1"), second("avt_2"), third("avt_3");
+  insert_file({{"token", "m_film"},
+               {"maybe_scene_source_media_file_token", "m_scene"},
+               {"maybe_creator_user_token", ann},
+               {"maybe_creator_anonymous_visitor_token", first}});
+  insert_file({{"token", "m_visitors_film"},
+               {"maybe_scene_source_media_file_token", "m_visitors_scene"},
+               {"maybe_creator_anonymous_visitor_token", first}});
+  insert_file({{"token", "m_scene"}, {"maybe_creator_user_token", ben}});
+  insert_file({{"token", "m_visitors_scene"}, {"maybe_creator_anonymous_visitor_token", second}});
+
+  auto cookies = [](const http::Headers& a, const http::Headers& b) -> http::Headers {
+    return {{"Cookie", fmt::format("{}; {}", *a.get("Cookie"), *b.get("Cookie"))}};
+  };
+  struct Viewer {
+    std::string_view name;
+    http::Headers headers;
+    bool sees_scene, sees_visitors_scene;
+  };
+  const Viewer viewers[] = {
+      {"anyone", {}, false, false},
+      {"another user", server.signed_in(make_user(server.db)), false, false},
+      {"an invalid key", {{"Authorization", "Bearer nonsense"}}, false, false},
+      {"the film's creator", server.signed_in(ann), true, false},
+      {"their API key", {{"Authorization", "Bearer key_ann"}}, true, false},
+      {"the scene's creator", server.signed_in(ben), true, false},
+      {"a visitor who made a film", server.visitor(first), false, true},
+      {"the same after signing up", cookies(server.visitor(first), server.signed_in(ben)), true, true},
+      {"a visitor who made a scene", server.visitor(second), false, true},
+      {"another visitor", server.visitor(third), false, false},
+      {"a moderator", moderator, true, true},
+      {"an admin", server.signed_in(make_user(server.db, {.role = "admin"})), true, true},
+  };
+  const std::pair<std::string_view, bool> states[] = {
+      {"creator_set_visibility = 'hidden'", true},
+      {"creator_set_visibility = 'private'", false},
+      {"creator_set_visibility = 'public', user_deleted_at = NOW()", false},
+      {"user_deleted_at = NULL, mod_deleted_at = NOW()", false},
+      {"mod_deleted_at = NULL", true}};
+  for (auto [state, is_for_everyone] : states) {
+    must(Transactor(server.db).execute(fmt::format("UPDATE media_files SET {} WHERE token LIKE '%scene'", state)));
+    for (const auto& viewer : viewers) {
+      EXPECT_EQ(get("file/m_film", viewer.headers).contains("m_scene"), is_for_everyone || viewer.sees_scene)
+          << viewer.name << ", " << state;
+      EXPECT_EQ(get("file/m_visitors_film", viewer.headers).contains("m_visitors_scene"),
+                is_for_everyone || viewer.sees_visitors_scene)
+          << viewer.name << ", " << state;
+    }
+  }
 }
 
 TEST_F(GetMediaFilesTest, RejectsInvalidRequests) {
