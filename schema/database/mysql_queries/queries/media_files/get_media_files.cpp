@@ -60,6 +60,17 @@ Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_pri
                                                    token);
 }
 
+Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_batch(Transactor db,
+                                                                                   const BatchGenerationToken& batch) {
+  return db.fetch_optional<MediaFileCreatorTokens>(R"(
+      SELECT maybe_creator_user_token, maybe_creator_anonymous_visitor_token
+      FROM media_files
+      WHERE maybe_batch_token = ?
+      ORDER BY created_at, id
+      LIMIT 1)",
+                                                   batch);
+}
+
 Result<std::optional<MediaFileForCoverCheck>, DatabaseError> lookup_media_file_for_cover_check(
     Transactor db, const MediaFileToken& token) {
   return db.fetch_optional<MediaFileForCoverCheck>(R"(

@@ -33,6 +33,9 @@ struct MediaFileCreatorTokens {
 // Returns nullopt if the file is neither private nor deleted, or if it doesn't exist.
 Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_private_or_deleted_file(
     Transactor db, const MediaFileToken& token);
+// Returns who created the batch's oldest file, even if it is deleted now. Returns nullopt for a new batch.
+Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_batch(Transactor db,
+                                                                                   const BatchGenerationToken& batch);
 
 // The columns that decide whether a file may be a cover image, or have one.
 struct MediaFileForCoverCheck {

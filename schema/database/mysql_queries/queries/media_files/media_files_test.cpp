@@ -268,6 +268,22 @@ TEST_F(MediaFilesTest, CoverCheckReturnsCreatorAndType) {
   EXPECT_FALSE(must(lookup_media_file_for_cover_check(db, file)));
 }
 
+TEST_F(MediaFilesTest, TheOldestFileOfABatchTellsWhoBeganIt) {
+  const BatchGenerationToken batch("batch_g_1");
+  EXPECT_FALSE(must(find_creator_of_batch(db, batch)));
+  auto insert = [&](std::string_view name, std::string_view created_at, const UserToken& creator) {
+    insert_file(name, {{"maybe_batch_token", batch},
+                       {"created_at", created_at},
+                       {"maybe_creator_user_token", creator},
+                       {"user_deleted_at", "2024-02-01"}});
+  };
+  insert("younger", "2024-01-02", ann);
+  EXPECT_EQ(must(find_creator_of_batch(db, batch))->maybe_creator_user_token, ann);
+  insert("oldest", "2024-01-01", ben);
+  insert("of the same second", "2024-01-01", ann);
+  EXPECT_EQ(must(find_creator_of_batch(db, batch))->maybe_creator_user_token, ben);
+}
+
 // ---- edits ----
 
 TEST_F(MediaFilesTest, EditsChangeOnlyTheGivenFile) {

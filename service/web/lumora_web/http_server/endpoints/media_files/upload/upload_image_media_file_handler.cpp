@@ -1,5 +1,8 @@
+#include "lib/log/log.h"
+#include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/permitted_mime_types.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
+#include "service/web/lumora_web/state/server_state.h"
 
 namespace {
 
@@ -15,6 +18,25 @@ struct UploadImageMediaFileForm {
   static constexpr FormSizes largest{.file = 512 << 20, .text = 2048};
 };
 
+// Accepts either token, because the uploader may have signed up since, or use an API key now.
+bool is_uploader(const mysql_queries::MediaFileCreatorTokens& creator, const Uploader& uploader) {
+  const auto& [user, visitor] = creator;
+  if (user && user == uploader.user) return true;
+  if (visitor || uploader.visitor) return visitor == uploader.visitor;
+  return !user && !uploader.user;
+}
+
+// Returns nullopt if somebody else began the batch, because they couldn't delete the uploader's files from it.
+Result<std::optional<BatchGenerationToken>, MediaFileUploadError> own_batch(const Call& call, const Uploader& uploader,
+                                                                            std::optional<BatchGenerationToken> batch) {
+  if (!batch) return std::nullopt;
+  auto creator = mysql_queries::find_creator_of_batch(call.server.mysql, *batch);
+  if (!creator) return upload_server_error("Error looking up the batch's creator", creator.error());
+  if (!*creator || is_uploader(**creator, uploader)) return batch;
+  log_info("Storing the image without its batch, which somebody else began: {}", debug(*batch));
+  return std::nullopt;
+}
+
 template <ReadUploader read_uploader>
 Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Call& call, Form<UploadImageMediaFileForm> form) {
   if (form->uuid_idempotency_token.empty()) return refuse_upload("Idempotency token is required");
@@ -29,7 +51,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Call& call
   row.media_type = try_from_mime_type(mime_type).value_or(MediaFileType::Image);
   row.is_intermediate_system_file = form->is_intermediate_system_file.value_or(false);
   row.maybe_prompt_token = form->maybe_prompt_token;
-  row.maybe_batch_token = form->maybe_batch_token;
+  row.maybe_batch_token = TRY(own_batch(call, uploader, form->maybe_batch_token));
   row.maybe_title = form->maybe_title;
   row.maybe_mime_type = mime_type;
   auto origin = origin_of_medium(row);

@@ -329,11 +329,7 @@ TEST_F(Uploads, IdentifyTheirUploader) {
   EXPECT_EQ(upload("/video", {}, File{"a", make_video("mp4")}, headers).status, 200);
   EXPECT_EQ(newest("maybe_creator_user_token"), R"(["user_ann"])");
 
-  http::Request visit;
-  visit.headers = {{"Host", "example.com"}};
-  auto visitor = AnonymousVisitorTrackingToken("avt_1");
-  auto cookie = server.state->visitor_cookies.make_new_cookie_with_apriori_token(visitor, visit).value();
-  EXPECT_EQ(upload("/image", {}, png, {{"Cookie", cookie.name + "=" + cookie.value}}).status, 200);
+  EXPECT_EQ(upload("/image", {}, png, server.visitor(AnonymousVisitorTrackingToken("avt_1"))).status, 200);
   EXPECT_EQ(newest("maybe_creator_user_token, maybe_creator_anonymous_visitor_token, creator_set_visibility"),
             R"([null, "avt_1", "public"])");
 
@@ -355,6 +351,49 @@ TEST_F(Uploads, BelongToTheOwnerOfAnApiKey) {
             200);
   // The visibility that ann prefers applies only to her sessions.
   EXPECT_EQ(newest("maybe_creator_user_token, creator_set_visibility"), R"(["user_ann", "public"])");
+}
+
+TEST_F(Uploads, OnlyJoinABatchThatTheirUploaderBegan) {
+  struct Client {
+    std::string_view name;
+    http::Headers headers;
+  };
+  auto program = [&](std::string_view name, const UserToken& owner) -> Client {
+    server.db.insert("api_keys", {{"owner_user_token", owner}, {"api_key", mysql_queries::stored_credential(name)}});
+    return {name, {{"Authorization", fmt::format("Bearer {}", name)}}};
+  };
+  auto ben = make_user(server.db);
+  const Client nobody{"nobody"}, anns{"ann", server.signed_in(ann)}, bens{"ben", server.signed_in(ben)},
+      anns_program = program("anns_program", ann), bens_program = program("bens_program", ben),
+      visitor{"visitor", server.visitor(AnonymousVisitorTrackingToken("avt_1"))},
+      other_visitor{"other visitor", server.visitor(AnonymousVisitorTrackingToken("avt_2"))},
+      signed_up{"the visitor after signing up",
+                {{"Cookie", fmt::format("{}; {}", *visitor.headers.get("Cookie"), *anns.headers.get("Cookie"))}}};
+  const std::tuple<const Client&, const Client&, bool> cases[] = {
+      {anns, anns, true},
+      {anns, anns_program, true},
+      {anns_program, anns, true},
+      {anns, bens, false},
+      {anns, nobody, false},
+      {anns_program, bens_program, false},
+      {anns_program, nobody, false},
+      {visitor, visitor, true},
+      {visitor, signed_up, true},
+      {signed_up, visitor, true},
+      {visitor, other_visitor, false},
+      {visitor, bens, false},
+      {nobody, nobody, true},  // perhaps the same program, which has no cookies
+      {nobody, bens, false},
+  };
+  const File png{"a.png", make_picture("png")};
+  for (const auto& [first, second, joins] : cases) {
+    SCOPED_TRACE(fmt::format("{}, then {}", first.name, second.name));
+    const auto batch = BatchGenerationToken::generate().text, in_batch = fmt::format(R"(["{}"])", batch);
+    EXPECT_EQ(upload("/image", {{"maybe_batch_token", batch}}, png, first.headers).status, 200);
+    EXPECT_EQ(newest("maybe_batch_token"), in_batch);
+    EXPECT_EQ(upload("/image", {{"maybe_batch_token", batch}}, png, second.headers).status, 200);
+    EXPECT_EQ(newest("maybe_batch_token"), joins ? in_batch : "[null]");
+  }
 }
 
 TEST_F(Uploads, InsertNoRowWhenTheBucketFails) {
