@@ -7,6 +7,7 @@ Result<void, CommonWebError> attach_cover_image(const ServerState& server, const
                                                 const MediaFileToken& media_file, DownloadedFile picture,
                                                 MediaFileOriginProductCategory product_category);
 
-// Uses the first image to which the prompt refers as the cover. If there is none, or if this fails, there is no cover.
+// Uses the first image to which the prompt refers, and which isn't private, as the cover. If there is none, or if this
+// fails, there is no cover.
 void try_to_attach_prompt_imageref_cover(const ServerState& server, const mysql_queries::ProviderJobDetails& job,
                                          const MediaFileToken& media_file);
