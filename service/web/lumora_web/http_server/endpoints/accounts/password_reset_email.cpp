@@ -5,7 +5,7 @@
 namespace {
 
 struct SiteSettings {
-  const char *sender, *url;
+  const char *sender, *url;  // the names of the settings
   std::string_view page;
 };
 constexpr SiteSettings zentile{"ZENTILE_EMAIL_SENDER", "ZENTILE_WEBSITE_URL", "/forgot-password/verify"};

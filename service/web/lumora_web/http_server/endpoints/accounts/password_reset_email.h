@@ -3,7 +3,7 @@
 #include "lib/bootstrap/server_environment.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
 
-// What the email with a reset code takes from the web site that requested it.
+// The parts of an email with a reset code that depend on the web site on which the user requested it.
 struct PasswordResetSite {
   std::string_view brand;
   std::string sender;
