@@ -15,6 +15,7 @@
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/pending_provider_jobs.h"
+#include "schema/database/mysql_queries/queries/mail_dispatch_jobs/dispatching.h"
 #include "schema/database/mysql_queries/queries/mcp_sessions/mcp_sessions.h"
 #include "schema/database/mysql_queries/queries/media_files/film_lengths.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
@@ -121,6 +122,8 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"on_success_result_entity_type", "'media_file'"},
          {"on_success_result_entity_token", "CONCAT('m_', seq DIV 2)"},
          {"created_at", "NOW() - INTERVAL (2000000 - seq) * 30 SECOND"}});
+  table("mail_dispatch_jobs", 200'000,
+        {{"status", "IF(seq > 199990, 'pending', 'complete_success')"}, {"email_category", "'password_reset'"}});
   table("wallet_ledger_entries", 1'000'000,
         {{"wallet_token", "CONCAT('wallet_', IF(seq % 1000 = 0, 1, seq % 100000))"},
          {"entry_type", "'deduct_banked'"},
@@ -224,7 +227,8 @@ struct Query {
       : name(name), run([run](auto& db) { return count(must(run(db))); }), looks_through(looks_through) {}
 };
 
-static Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> claim_job(const mysql::Pool& db) {
+static Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> claim_first_party_job(
+    const mysql::Pool& db) {
   auto transaction = TRY(db.begin());
   auto job = TRY(select_pending_first_party_minimax_h3_job_for_update(transaction, FirstPartyMinimaxH3Model::Turbo));
   if (job) TRY(mark_first_party_minimax_h3_job_started(transaction, job->job_token, "worker", std::nullopt));
@@ -269,7 +273,7 @@ static const Query queries[] = {
     {"session jobs, visitor",
      [](auto& db) { return list_session_jobs(db, AnonymousVisitorTrackingToken("avt_1"), {}); }},
     {"job by fal's id", [](auto& db) { return get_inference_job_by_fal_id(db, "request_1235"); }},
-    {"job claim", claim_job},
+    {"job claim", claim_first_party_job},
     {"queue length", queue_length},
     {"a user's jobs, for staff", [](auto& db) { return list_user_jobs_for_moderation(db, ordinary); }},
 
@@ -375,6 +379,8 @@ static const Query queries[] = {
     {"e-mail changes, idle user",
      [](auto& db) { return list_user_email_changes_for_user(db, "user_2", std::nullopt, 25); }},
 
+    {"waiting emails", [](auto& db) { return list_available_mail_dispatch_jobs(db, true, false, 10); }},
+    {"expired emails", [](auto& db) { return fail_expired_password_resets(db); }},
     {"a provider's pending jobs",
      [](auto& db) { return list_pending_provider_jobs(db, InferenceJobExternalThirdParty::GrokApi); }},
     {"videos without previews",
