@@ -102,6 +102,9 @@ Result<void, CommonWebError> use_idempotency_token(const Call& call, const Gener
 // Fails like use_idempotency_token() if the token was used before, but doesn't mark it as used.
 Result<void, CommonWebError> check_idempotency_token_unused(const Call& call, const GenerationCaller& caller,
                                                             const std::optional<std::string>& token);
+// Jobs at the partner site have idempotency tokens of their own. They are derived from the order's token, so that a
+// repeated order finds its job.
+std::string partner_job_idempotency_token(std::string_view order_token);
 Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, const OrderRules& rules,
                                                            const GenerationCaller& caller,
                                                            std::string idempotency_token, PromptRecords records,

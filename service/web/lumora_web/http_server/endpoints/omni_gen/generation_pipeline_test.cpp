@@ -397,8 +397,8 @@ TEST_F(UnifiedGenerationTest, ChargesOnceForARequestThatIsSentManyTimesAtOnce) {
 
 TEST_F(UnifiedGenerationTest, NamesTheJobOfARepeatedOrderToItsOwner) {
   const std::pair<std::string, std::string> orders[] = {
-      {"video", "veo_2"},      {"video", "minimax_h3_ultra"}, {"image", "flux_1_dev"},
-      {"audio", "suno_music"}, {"mesh", "meshy_v6"},          {"splat", "marble_1p1"},
+      {"video", "veo_2"},        {"video", "minimax_h3_ultra"}, {"video", "seedance_2p0"}, {"image", "flux_1_dev"},
+      {"image", "midjourney_8"}, {"audio", "suno_music"},       {"mesh", "meshy_v6"},      {"splat", "marble_1p1"},
   };
   for (const auto& [kind, model] : orders) {
     auto order = [&, token = generate_random_uuid()](const http::Headers& who) {
