@@ -273,6 +273,7 @@ static const Query queries[] = {
     {"session jobs, visitor",
      [](auto& db) { return list_session_jobs(db, AnonymousVisitorTrackingToken("avt_1"), {}); }},
     {"job by fal's id", [](auto& db) { return get_inference_job_by_fal_id(db, "request_1235"); }},
+    {"job of a repeated order", [](auto& db) { return find_user_job_by_idempotency_token(db, busiest, "uuid_1230"); }},
     {"job claim", claim_first_party_job},
     {"queue length", queue_length},
     {"a user's jobs, for staff", [](auto& db) { return list_user_jobs_for_moderation(db, ordinary); }},
