@@ -248,6 +248,7 @@ static const Query queries[] = {
     {"API key", [](auto& db) { return get_api_or_web_session_user_by_api_key(db, "key 1234"); }},
     {"MCP session",
      [](auto& db) { return get_api_or_web_session_user_by_mcp_private_session_token(db, "session 1234"); }},
+    {"owner of a program's credential", [](auto& db) { return get_session_user(db, ordinary); }},
 
     {"primary wallet",
      [](auto& db) { return find_primary_wallet_token_for_owner(db, ordinary, PaymentsNamespace::Zentile); }},
@@ -295,7 +296,9 @@ static const Query queries[] = {
     {"own projects, idle user",
      [](auto& db) { return list_session_project_media_files(db, idle, std::nullopt, newest); }},
     {"batch",
-     [](auto& db) { return list_batch_generated_redux_media_files(db, BatchGenerationToken("batch_g_1234"), false); }},
+     [](auto& db) {
+       return list_batch_generated_redux_media_files(db, BatchGenerationToken("batch_g_1234"), {}, false);
+     }},
     {"files of a job",
      [](auto& db) { return list_media_files_by_source_job(db, InferenceJobToken("jinf_10"), busiest, 100); }},
     {"folder's files", [](auto& db) { return list_folder_media_files(db, FolderToken("folder_10"), std::nullopt, 25); },

@@ -24,6 +24,12 @@ class TestServer {
     return {{"Cookie", fmt::format("session={}", payload)}};
   }
 
+  // Returns the headers of a browser in which nobody is logged in.
+  http::Headers visitor(const AnonymousVisitorTrackingToken& token) const {
+    auto cookie = state->visitor_cookies.make_new_cookie_with_apriori_token(token, {}).value();
+    return {{"Cookie", fmt::format("{}={}", cookie.name, cookie.value)}};
+  }
+
   http::Response ask(std::string method, std::string target, http::Headers headers = {}, std::string body = {},
                      runtime::Clock::time_point began = runtime::Clock::now()) {
     http::Request request;

@@ -156,6 +156,19 @@ Result<AnySession, CommonWebError> require_api_or_web_session(const Call& call) 
   return into_session_rejecting_banned(TRY(find_user_of_key(call, *key)), ApiKey);
 }
 
+Result<std::optional<SessionUserRecord>, CommonWebError> find_viewer(const Call& call) {
+  if (call.request.header("Authorization")) {
+    auto program = require_any_session_or_key(call);
+    if (program) return TRY(mysql_queries::get_session_user(call.server.mysql, program->user_token));
+    if (program.error().kind() != CommonWebError::NotAuthorized) return fail(program.error());
+  }
+  return TRY(call.server.session_checker.maybe_get_user_session(call.request));
+}
+
+bool sees_private_files(const SessionUserRecord& user) {
+  return is_moderator(user) || user.permissions.can_delete_other_users_tts_results;
+}
+
 Result<ApiKeyUser, CommonWebError> require_api_key_user(const Call& call) {
   auto key = presented_credential(call.request);
   if (!key) return refuse("Missing or malformed Authorization header API key");

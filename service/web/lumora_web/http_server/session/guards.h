@@ -40,6 +40,12 @@ Result<AnySession, CommonWebError> require_any_session_or_key(const Call& call);
 // Like require_any_session_or_key(), but rejects MCP sessions.
 Result<AnySession, CommonWebError> require_api_or_web_session(const Call& call);
 
+// Returns the caller of an endpoint that anyone may call, or nullopt if they are anonymous. API keys and MCP sessions
+// have all rights of their owner. If the Authorization header is invalid, it is ignored.
+Result<std::optional<SessionUserRecord>, CommonWebError> find_viewer(const Call& call);
+// Returns whether the user may see all users' private media files.
+bool sees_private_files(const SessionUserRecord& user);
+
 struct ApiKeyUser {
   ApiKeyToken api_key_token;
   UserToken user_token;

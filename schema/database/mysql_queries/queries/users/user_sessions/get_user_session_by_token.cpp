@@ -5,8 +5,9 @@
 
 namespace mysql_queries {
 
-static const std::string& statement() {
-  static const std::string text = fmt::format(R"(
+// `tables` includes the table users, and `condition` has one placeholder.
+static std::string select_session_user(std::string_view tables, std::string_view condition) {
+  return fmt::format(R"(
       SELECT
         users.token AS user_token,
         users.username,
@@ -30,23 +31,28 @@ static const std::string& statement() {
         users.user_role_slug,
         users.is_banned,
         {}
-      FROM user_sessions
-      JOIN users ON users.token = user_sessions.user_token
+      FROM {}
       LEFT OUTER JOIN user_roles ON users.user_role_slug = user_roles.slug
       WHERE {}
         AND users.user_deleted_at IS NULL
         AND users.mod_deleted_at IS NULL)",
-                                              role_permission_columns(), live_session_with_token);
-  return text;
+                     role_permission_columns(), tables, condition);
 }
 
 Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(Transactor db,
                                                                                   std::string_view session_token) {
-  auto user = db.fetch_optional<SessionUserRecord>(statement(), session_token);
+  static const std::string statement = select_session_user(
+      "user_sessions JOIN users ON users.token = user_sessions.user_token", live_session_with_token);
+  auto user = db.fetch_optional<SessionUserRecord>(statement, session_token);
   if (!user) log_warn("Session query error: {}", debug(user.error()));
   // Logs only part of the token. With all of it, a reader of the log could sign in if the account is ever restored.
   else if (!*user) log_warn("Valid cookie; invalid session: {}...", session_token.substr(0, 12));
   return user;
+}
+
+Result<std::optional<SessionUserRecord>, DatabaseError> get_session_user(Transactor db, const UserToken& user) {
+  static const std::string statement = select_session_user("users", "users.token = ?");
+  return db.fetch_optional<SessionUserRecord>(statement, user);
 }
 
 bool can_access_studio(const SessionUserRecord& user) {

@@ -35,6 +35,8 @@ struct SessionUserRecord {
 };
 Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(Transactor db,
                                                                                   std::string_view session_token);
+// Returns the same record for a user who was identified in another way.
+Result<std::optional<SessionUserRecord>, DatabaseError> get_session_user(Transactor db, const UserToken& user);
 // Returns true if the account's own setting or its feature flag allows it.
 bool can_access_studio(const SessionUserRecord& user);
 

@@ -300,7 +300,7 @@ TEST_F(ListMediaFilesTest, ShowWhatTheViewerMaySee) {
       {"list_v2/user/ann", as_mod, "workflow private public"},
       {"list_v2/user/ann?include_user_uploads=true", {}, "workflow upload public"},
       {"list_v2/user/nobody", {}, ""},
-      {"batch/batch_1", {}, "ben's workflow upload private public"},
+      {"batch/batch_1", {}, "ben's workflow upload public"},
       {"batch_gen_redux/batch_1", as_ann, "public private upload workflow ben's"},
       {"batch_gen_redux/batch_1", as_cleaner, "public private upload workflow deleted ben's"},
       {"mesh/list", as_ann, "workflow upload private public"},
@@ -313,6 +313,61 @@ TEST_F(ListMediaFilesTest, ShowWhatTheViewerMaySee) {
   for (const auto& c : cases) EXPECT_EQ(listed(c.path, c.viewer), c.expected) << c.path;
   for (std::string path : {"list", "splat/list", "by_job/job_1"}) EXPECT_EQ(get(path).status, 401) << path;
   EXPECT_EQ(get("list", as_ben).status, 401);
+}
+
+TEST_F(ListMediaFilesTest, BatchesShowPrivateFilesToTheirCreatorsAndToStaff) {
+  const AnonymousVisitorTrackingToken visitor("avt_1");
+  const Columns of_ann{{"maybe_creator_user_token", ann}, {"maybe_creator_anonymous_visitor_token", visitor}},
+      of_visitor{{"maybe_creator_user_token", std::nullopt}, {"maybe_creator_anonymous_visitor_token", visitor}},
+      of_anyone{{"maybe_creator_user_token", std::nullopt}};
+  const std::tuple<const char*, const char*, Columns> files[] = {{"public", "public", of_ann},
+                                                                 {"hidden", "hidden", of_ann},
+                                                                 {"ann's", "private", of_ann},
+                                                                 {"visitor's", "private", of_visitor},
+                                                                 {"nobody's", "private", of_anyone}};
+  for (auto [token, visibility, columns] : files) {
+    columns.insert(columns.end(), {{"creator_set_visibility", visibility}, {"maybe_batch_token", "batch_1"}});
+    insert_file(token, std::move(columns));
+  }
+  server.db.insert("user_roles", {{"slug", "cleaner"}, {"can_delete_other_users_tts_results", true}});
+  const auto cleaner = make_user(server.db, {.role = "cleaner"});
+  for (const auto& [owner, key] : {std::pair(ann, "key_ann"), {cleaner, "key_cleaner"}})
+    server.db.insert("api_keys", {{"owner_user_token", owner}, {"api_key", mysql_queries::stored_credential(key)}});
+  server.db.insert("mcp_sessions", {{"user_token", ann},
+                                    {"private_session_token", mysql_queries::stored_credential("mcp_session_ann")},
+                                    {"expires_at", utc_now() + std::chrono::hours(1)}});
+
+  const auto as_visitor = server.visitor(visitor);
+  const http::Headers ann_in_same_browser{
+      {"Cookie", fmt::format("{}; {}", *as_ann.get("Cookie"), *as_visitor.get("Cookie"))}};
+  auto ann_with_bad_key = as_ann;
+  ann_with_bad_key.add("Authorization", "Basic c3RhZ2luZw==");
+  const struct {
+    const char* viewer;
+    http::Headers headers;
+    std::string expected;
+  } cases[] = {
+      {"a stranger", {}, "public hidden"},
+      {"another user", server.signed_in(make_user(server.db)), "public hidden"},
+      {"a program with an invalid key", {{"Authorization", "key_none"}}, "public hidden"},
+      {"the creator", as_ann, "public hidden ann's"},
+      {"the creator, behind a proxy's login", ann_with_bad_key, "public hidden ann's"},
+      {"the creator's program", {{"Authorization", "Bearer key_ann"}}, "public hidden ann's"},
+      {"the creator's MCP session", {{"Authorization", "mcp_session_ann"}}, "public hidden ann's"},
+      {"the visitor", as_visitor, "public hidden visitor's"},
+      {"the visitor after signing up", ann_in_same_browser, "public hidden ann's visitor's"},
+      {"a moderator", as_mod, "public hidden ann's visitor's nobody's"},
+      {"a program of staff", {{"Authorization", "key_cleaner"}}, "public hidden ann's visitor's nobody's"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.viewer);
+    EXPECT_EQ(listed("batch_gen_redux/batch_1", c.headers), c.expected);
+    json::Raw pagination;
+    EXPECT_EQ(listed("batch/batch_1?page_size=1&sort_ascending=true", c.headers, &pagination), "public");
+    EXPECT_EQ(pagination.text,
+              fmt::format(R"({{"current":0,"total_page_count":{}}})", 2 + std::ranges::count(c.expected, ' ')));
+    EXPECT_EQ(listed("batch/batch_1?sort_ascending=true", c.headers), c.expected);
+  }
 }
 
 TEST_F(ListMediaFilesTest, StudioFilesCanBeLimitedToUsersWithAccess) {
