@@ -272,6 +272,11 @@ static const Query queries[] = {
 
     {"media file", [](auto& db) { return get_media_file(db, MediaFileToken("m_1234"), false); }},
     {"lengths of films", [](auto& db) { return batch_get_film_lengths(db, {MediaFileToken("m_1234")}); }},
+    {"private ones of three files",
+     [](auto& db) {
+       return filter_private_or_deleted_media_files(
+           db, {MediaFileToken("m_7"), MediaFileToken("m_8"), MediaFileToken("m_700000")});
+     }},
     {"everybody's files", [](auto& db) { return list_media_files(db, any_file, newest); }},
     {"everybody's files, old page", [](auto& db) { return list_media_files(db, {}, old_page); }},
     {"everybody's skyboxes", [](auto& db) { return list_media_files(db, skyboxes, newest); }},

@@ -409,10 +409,12 @@ TEST_F(ListMediaFilesTest, FeaturedFilesAreCachedPerQuery) {
 
 TEST_F(ListMediaFilesTest, PinnedFilesComeInTheOrderOfTheirList) {
   EXPECT_EQ(listed("list_pinned"), "");
-  for (std::string token : {"a", "b", "c"}) insert_file(token, {{"creator_set_visibility", "private"}});
+  for (std::string token : {"a", "b", "c"}) insert_file(token, {{"creator_set_visibility", "hidden"}});
   insert_file("deleted", {{"user_deleted_at", "2024-01-01"}});
-  must(server.state->redis.command("SET", "pinned_media_files_list", " c, ,a,deleted,c,none,"));
+  insert_file("private", {{"creator_set_visibility", "private"}});
+  must(server.state->redis.command("SET", "pinned_media_files_list", " c, ,private,a,deleted,c,none,"));
   EXPECT_EQ(listed("list_pinned"), "c a");
+  EXPECT_EQ(listed("list_pinned", as_ann), "c a");
   server.state->redis = redis::Pool({.url = "redis://127.0.0.1:1"});
   EXPECT_EQ(get("list_pinned").status, 500);
 }
@@ -451,6 +453,15 @@ TEST_F(ListMediaFilesTest, SearchesShowWhatTheIndexFinds) {
       "updated_at":"2024-05-02T12:00:00Z"}]})")));
   EXPECT_EQ(listed("search_featured?search_term="), "m_video m_gone");
 
+  // The index may not know yet that a file was made private or deleted.
+  for (auto [change, expected] : {std::pair("creator_set_visibility = 'hidden'", "m_video m_gone"),
+                                  {"creator_set_visibility = 'private'", "m_gone"},
+                                  {"creator_set_visibility = 'public', mod_deleted_at = NOW()", "m_gone"}}) {
+    must(Transactor(server.db).execute(fmt::format("UPDATE media_files SET {}", change)));
+    EXPECT_EQ(listed("search_featured?search_term="), expected) << change;
+  }
+  EXPECT_EQ(listed("search_session?search_term=", as_ann), "m_video m_gone");
+
   auto requests = index.requests();
   EXPECT_THAT(requests[0].body, HasSubstr(R"({"term":{"maybe_creator_user_token":"user_ann"}})"));
   EXPECT_THAT(requests[0].body, HasSubstr(R"({"term":{"media_class":"video"}})"));
@@ -462,7 +473,7 @@ TEST_F(ListMediaFilesTest, SearchesShowWhatTheIndexFinds) {
   EXPECT_EQ(get("search_session?search_term=fox", logged_out).status, 401);
   EXPECT_EQ(get("search_session?search_term=fox", {{"Cookie", "session=forged"}}).status, 500);
   EXPECT_EQ(get("search_featured").status, 400);
-  EXPECT_EQ(index.requests().size(), 2);
+  EXPECT_EQ(index.requests().size(), 6);
   index.answer("POST", "/media_files_v1/_search", {.status = 503});
   get("search_featured?search_term=fox");  // uses up the last good response
   EXPECT_EQ(get("search_featured?search_term=fox").status, 500);
