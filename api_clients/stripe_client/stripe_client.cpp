@@ -29,7 +29,7 @@ struct StripeApi::Request {
 
 StripeApi::StripeApi(std::string secret_key)
     : base_url_(get_env_string_optional("STRIPE_API_URL").value_or("https://api.stripe.com")),
-      secret_key_(std::move(secret_key)) {
+      secret_key_(trim(secret_key)) {
   while (base_url_.ends_with('/')) base_url_.pop_back();
 }
 

@@ -47,7 +47,7 @@ TEST(StripeWebhook, AcceptsOnlyRecentSignatures) {
 TEST(StripeApi, DescribesErrors) {
   StandIn service;
   SetEnvironment address("STRIPE_API_URL", service.url());
-  StripeApi client("sk_1");
+  StripeApi client("sk_1\n");  // as files contain it
   SetEnvironment nowhere("STRIPE_API_URL", "http://127.0.0.1:1/");
   StripeApi out_of_reach("sk_1");
 

@@ -155,11 +155,19 @@ TEST_F(ServerTest, CompletesPendingRequestsBeforeItStops) {
   EXPECT_EQ(server.wait(), 0);
 }
 
-TEST(ServerBackground, PollsBansAndModelsAndEndsExpiredChallenges) {
+TEST(ServerBackground, PollsBansAndModelsEndsExpiredChallengesAndRefillsYearlyPlans) {
   TestDatabase db;
   db.insert("ip_address_bans", {{"ip_address", "10.4.0.4"}, {"mod_user_token", make_user(db)}});
   db.insert("user_login_challenges", {{"status", "pending"}, {"expires_at", utc_now() - 1min}});
   db.insert("voice_conversion_models", {{"model_type", "unheard_of"}});
+  db.insert("user_subscriptions", {{"subscription_namespace", "zentile"},
+                                   {"subscription_product_slug", "zentile_pro"},
+                                   {"maybe_stripe_subscription_id", "sub_1"},
+                                   {"maybe_stripe_recurring_interval", "year"},
+                                   {"maybe_stripe_subscription_status", "active"},
+                                   {"maybe_stripe_invoice_is_paid", true},
+                                   {"current_billing_period_start_at", utc_now() - 40 * 24h},
+                                   {"current_billing_period_end_at", utc_now() + 325 * 24h}});
   ServerProcess server({{"MYSQL_URL", db.url()},
                         {"POLL_MODEL_TOKEN_STARTUP_WAIT_DURATION_SECS", "0"},
                         {"POLL_MODEL_TOKEN_BETWEEN_WAIT_DURATION_SECS", "0"}});
@@ -172,6 +180,8 @@ TEST(ServerBackground, PollsBansAndModelsAndEndsExpiredChallenges) {
     return must(Transactor(db).fetch_one<std::string>(
                "SELECT CONCAT_WS(' ', status, maybe_failure_type) FROM user_login_challenges")) == "failed expired";
   }));
+  EXPECT_TRUE(eventually(
+      [&] { return must(Transactor(db).fetch_optional<uint64_t>("SELECT monthly_credits FROM wallets")) == 3750; }));
   // No response shows what the server knows about the models, so this checks the log. These are read last, and only if
   // the weights could be read.
   EXPECT_TRUE(server.wait_for_log("Error polling voice conversion model token info: "));

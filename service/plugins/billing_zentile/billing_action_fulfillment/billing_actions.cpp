@@ -95,6 +95,14 @@ static Result<bool> store_paid_subscription(mysql::Transaction& transaction, con
   return true;
 }
 
+static Result<mysql_queries::WalletUpdateSummary> refill_monthly_credits(
+    mysql::Transaction& transaction, const WalletToken& wallet, const UserToken& user,
+    const std::string& stripe_subscription_id, uint64_t credits, const std::string& entity_ref) {
+  log_info("Adding {} monthly credits to wallet: {}", credits, wallet);
+  bool keeps_more = TRY(mysql_queries::has_other_paid_subscription(transaction, user, zentile, stripe_subscription_id));
+  return mysql_queries::refill_monthly_credits_balance_on_wallet(transaction, wallet, credits, entity_ref, keeps_more);
+}
+
 static Result<void> mark_subscription_as_paid(mysql::Transaction& transaction, const SubscriptionPaid& paid,
                                               const stripe::Event& event) {
   const auto& [user, subscription, plan] = paid.details;
@@ -103,11 +111,8 @@ static Result<void> mark_subscription_as_paid(mysql::Transaction& transaction, c
 
   auto wallet = TRY(wallet_to_credit(transaction, user, *paid.invoice.id));
   if (!wallet) return {};
-  log_info("Adding {} monthly credits to wallet: {}", plan.monthly_credits, *wallet);
-  bool keeps_more =
-      TRY(mysql_queries::has_other_paid_subscription(transaction, user, zentile, subscription.stripe_subscription_id));
-  auto credited = TRY(mysql_queries::refill_monthly_credits_balance_on_wallet(
-      transaction, *wallet, plan.monthly_credits, paid.invoice.id, keeps_more));
+  auto credited = TRY(refill_monthly_credits(transaction, *wallet, user, subscription.stripe_subscription_id,
+                                             plan.monthly_credits, *paid.invoice.id));
   auto spend = spend_event_of(paid.invoice);
   spend.maybe_stripe_customer_id = subscription.stripe_customer_id;
   spend.is_production = subscription.is_production;
@@ -126,4 +131,26 @@ Result<void> transactionally_fulfill_zentile_billing_action(mysql::Transaction& 
         return upsert_subscription_details(transaction, changed, event, was_handled_before);
       },
       [&](const SubscriptionPaid& paid) { return mark_subscription_as_paid(transaction, paid, event); });
+}
+
+static Result<void> begin_month(mysql::Transaction& transaction, const ProductCatalogue& catalogue,
+                                const mysql_queries::MonthOfYearlyPlan& listed) {
+  auto wallet = TRY(mysql_queries::find_or_create_primary_wallet(transaction, listed.user_token, zentile));
+  TRY(mysql_queries::internal_select_wallet_balance_for_update(transaction, wallet));
+  // Since the list was read, another server may have refilled the wallet, or the user may have paid for another plan.
+  auto month = TRY(mysql_queries::find_due_month_of_yearly_plan(transaction, listed.stripe_subscription_id));
+  if (!month) return {};
+  auto plan = TRY(from_str<ZentileSubscriptionSlug>(month->subscription_product_slug));
+  TRY(refill_monthly_credits(transaction, wallet, month->user_token, month->stripe_subscription_id,
+                             catalogue.monthly_credits(plan), month->ledger_ref));
+  return {};
+}
+
+void refill_yearly_plans(const mysql::Pool& mysql, const ProductCatalogue& catalogue) {
+  auto months = mysql_queries::list_due_months_of_yearly_plans(mysql);
+  if (!months) return log_error("Could not list the yearly plans that are due: {}", months.error().display());
+  for (const auto& month : *months) {
+    auto begun = mysql.transaction([&](auto& transaction) { return begin_month(transaction, catalogue, month); });
+    if (!begun) log_error("Could not add the monthly credits {}: {}", month.ledger_ref, begun.error().debug());
+  }
 }

@@ -34,3 +34,7 @@ using ZentileBillingAction = std::variant<CreditsPackPurchase, SubscriptionChang
 Result<void> transactionally_fulfill_zentile_billing_action(mysql::Transaction& transaction,
                                                             const ZentileBillingAction& action,
                                                             const stripe::Event& event, bool was_handled_before);
+
+// Sets the monthly credits of each yearly plan whose next month has begun, because Stripe reports only one payment per
+// year. Call this regularly. Several servers may do so at the same time.
+void refill_yearly_plans(const mysql::Pool& mysql, const ProductCatalogue& catalogue);

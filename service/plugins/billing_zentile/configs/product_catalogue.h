@@ -32,6 +32,7 @@ class ProductCatalogue {
   // The larger packs exist only in the live account, so all environments use their price ids from there.
   const std::string& price_id(ZentileCreditsPackSlug pack) const { return packs_.at(pack).stripe_price_id; }
   const std::string& price_id(ZentileSubscriptionSlug plan, PlanBillingCadence cadence) const;
+  uint64_t monthly_credits(ZentileSubscriptionSlug plan) const { return plans_.at(plan).monthly_credits; }
 
  private:
   Result<void> add(const std::string& stripe_product_id, StripeZentileGenericProductInfo product);

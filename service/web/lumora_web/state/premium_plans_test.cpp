@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "lib/files/filesys/filesys.h"
 #include "lib/files/temporary_file.h"
 #include "lib/time/time.h"
 #include "tests/testing/test_database.h"
@@ -39,4 +40,13 @@ TEST(PremiumPlans, AnActiveSubscriptionTakesPrecedenceOverFreePlans) {
   session.subscription_plans.push_back(subscription("pro", 1));
   EXPECT_EQ(plan_of(session), "pro");
   EXPECT_EQ(plan_of(session, ServerEnvironment::Development), "murmela_contributor");
+}
+
+TEST(PremiumPlans, OperatorsCanCopyTheExampleInTheDefaultFile) {
+  std::istringstream default_file(must(filesys::file_read_bytes("configs/premium_plans.toml")));
+  std::string example;
+  for (std::string line; std::getline(default_file, line);)
+    if (line.starts_with("#   ")) example += line.substr(1) + "\n";
+  auto file = must(TemporaryFile::create(example));
+  EXPECT_TRUE(must(PremiumPlans::read(file.path())).production_by_slug.contains("pro"));
 }

@@ -3,7 +3,9 @@
 #include <list>
 
 #include "lib/log/log.h"
+#include "service/plugins/billing_zentile/billing_action_fulfillment/billing_actions.h"
 #include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
+#include "service/web/lumora_web/state/stripe_accounts.h"
 
 using namespace std::chrono_literals;
 
@@ -22,6 +24,9 @@ BackgroundTasks::BackgroundTasks(const ServerState& state) : state_(state), metr
   loop_.spawn([&state] { poll_model_token_info(state); });
   loop_.spawn([&state] {
     for (;; runtime::sleep_for(1s)) retry_owed_refunds(state);
+  });
+  loop_.spawn([&state] {
+    for (;; runtime::sleep_for(10min)) refill_yearly_plans(state.mysql, state.stripe->zentile.catalogue);
   });
   loop_.spawn([this] {
     metrics_.run_worker();

@@ -5,6 +5,7 @@
 #include "lib/result/match.h"
 #include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
+#include "service/web/lumora_web/http_server/session/ended_session.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/session/user_features.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
@@ -21,6 +22,7 @@ static std::unexpected<CommonWebError> refuse(std::string_view why) {
 static Result<MaybeUser, CommonWebError> admit(const Call& call, LegacyJobAccess access) {
   if (access == LegacyJobAccess::SignedIn) return TRY(require_user_session_extended(call));
   auto user = TRY(find_user_session_extended(call));
+  if (!user) TRY(reject_ended_session(call));
   const auto& flags = call.server.feature_flags;
   if (access == LegacyJobAccess::Studio && !allowed_studio_access(flags, user))
     return refuse("Lumora Studio access is not permitted for user");

@@ -79,6 +79,20 @@ Result<bool, DatabaseError> has_other_paid_subscription(Transactor db, const Use
                                                         PaymentsNamespace payments_namespace,
                                                         std::string_view stripe_subscription_id);
 
+// The current month of a yearly plan of the creative tool.
+struct MonthOfYearlyPlan {
+  UserToken user_token;
+  std::string subscription_product_slug;
+  std::string stripe_subscription_id;
+  std::string ledger_ref;  // identifies the month: the subscription and the day on which the month began
+};
+// Lists the months whose credits the ledger doesn't contain yet. The payment provides those of the first month of each
+// year. Leaves out plans that have ended or whose payment is late.
+Result<std::vector<MonthOfYearlyPlan>, DatabaseError> list_due_months_of_yearly_plans(Transactor db);
+// Returns nullopt if nothing is due for this subscription.
+Result<std::optional<MonthOfYearlyPlan>, DatabaseError> find_due_month_of_yearly_plan(
+    Transactor db, std::string_view stripe_subscription_id);
+
 struct ActiveUserSubscription {
   std::string user_token;
   PaymentsNamespace subscription_namespace;

@@ -137,6 +137,38 @@ TEST_F(UserSubscriptionsTest, FindsAnotherPaidPlan) {
   EXPECT_TRUE(has_other());
 }
 
+TEST_F(UserSubscriptionsTest, ListsEachMonthOfAPaidYearOnce) {
+  const Columns yearly{{"maybe_stripe_recurring_interval", "year"},
+                       {"maybe_stripe_invoice_is_paid", true},
+                       {"current_billing_period_start_at", "2027-08-31 15:00:00"},
+                       {"current_billing_period_end_at", "2028-08-31 15:00:00"}};
+  subscribe("year", yearly);
+  subscribe("of_voices", with_defaults({{"subscription_namespace", Murmela}}, yearly));
+  subscribe("month", with_defaults({{"maybe_stripe_recurring_interval", "month"}}, yearly));
+  subscribe("unpaid", with_defaults({{"maybe_stripe_invoice_is_paid", std::nullopt}}, yearly));
+  for (auto status : {"past_due", "canceled", "incomplete", "trialing"})
+    subscribe(status, with_defaults({{"maybe_stripe_subscription_status", status}}, yearly));
+
+  const std::pair<std::string_view, std::string_view> due[] = {
+      {"2027-09-30 14:59:59", ""},
+      {"2027-09-30 15:00:00", "sub_year 2027-09-30"},
+      {"2027-10-31 14:59:59", ""},
+      {"2027-10-31 15:00:00", "sub_year 2027-10-31"},
+      {"2028-02-29 14:59:59", "sub_year 2028-01-31"},  // after an outage
+      {"2028-02-29 15:00:00", "sub_year 2028-02-29"},
+      {"2028-08-31 14:59:59", "sub_year 2028-07-31"},
+      {"2028-08-31 15:00:00", ""},
+  };
+  mysql::Pool connection({.url = db.url(), .max_connections = 1});
+  for (auto [time, ledger_ref] : due) {
+    must(Transactor(connection).execute("SET timestamp = UNIX_TIMESTAMP(?)", time));
+    std::string listed;
+    for (const auto& month : must(list_due_months_of_yearly_plans(connection))) listed += month.ledger_ref;
+    EXPECT_EQ(listed, ledger_ref) << time;
+    if (!listed.empty()) db.insert("wallet_ledger_entries", {{"maybe_entity_ref", listed}});
+  }
+}
+
 TEST_F(UserSubscriptionsTest, SubscriptionWithoutAProductIsAnError) {
   subscribe("odd", {{"maybe_stripe_product_id", std::nullopt}});
   auto found = find_subscription_for_owner_user(db, ann, Zentile);

@@ -1,6 +1,7 @@
 #include "lib/log/log.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/session/ended_session.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 static Result<void, CommonWebError> end_session(const Call& call, const std::string& session_token) {
@@ -12,15 +13,6 @@ static Result<void, CommonWebError> end_session(const Call& call, const std::str
   return fail(CommonWebError(ended.error()));
 }
 
-// The browser may also have a cookie from the time before a domain was set, which must be removed separately.
-static void remove_cookies(const Call& call, http::Response& response) {
-  auto cookie = call.server.session_cookies.delete_cookie(call.request);
-  response.headers.add("Set-Cookie", cookie.to_set_cookie());
-  if (cookie.domain.empty()) return;
-  cookie.domain.clear();
-  response.headers.add("Set-Cookie", cookie.to_set_cookie());
-}
-
 static Result<http::Response, CommonWebError> logout(Call& call) {
   auto session = call.server.session_cookies.decode_session_payload_from_request(call.request);
   if (!session) {
@@ -30,7 +22,7 @@ static Result<http::Response, CommonWebError> logout(Call& call) {
   auto response = simple_json_success();
   if (*session)
     if (auto ended = end_session(call, (*session)->session_token); !ended) response = ended.error().error_response();
-  remove_cookies(call, response);
+  delete_session_cookie(call, response);
   return response;
 }
 http::Response logout_handler(Call& call) { return answer(call, logout); }

@@ -2,6 +2,7 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/common_responses/user_details.h"
+#include "service/web/lumora_web/http_server/session/ended_session.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 namespace {
@@ -55,6 +56,7 @@ Result<http::Response, CommonWebError> session_info(Call& call) {
   SessionInfoSuccessResponse info;
   if (*user && !(*user)->is_banned) info = {.logged_in = true, .user = describe(**user)};
   auto response = json_response(json::write(info));
+  if (!*user) delete_cookie_of_ended_session(call, response);
   const auto& visitor_cookies = call.server.visitor_cookies;
   if (!visitor_cookies.get_avt_token_from_request(call.request))
     response.headers.add("Set-Cookie", TRY(visitor_cookies.make_new_cookie(call.request)).to_set_cookie());

@@ -3,6 +3,7 @@
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/common_responses/user_details.h"
 #include "service/web/lumora_web/http_server/endpoints/app_state/app_state.h"
+#include "service/web/lumora_web/http_server/session/ended_session.h"
 
 using mysql_queries::RolePermissions;
 
@@ -62,6 +63,7 @@ AppStatePremiumInfo get_premium_info(const UserSessionExtended& user) {
 // Adds a new visitor cookie unless the request has a valid one.
 Result<http::Response, NamedError> maybe_respond_with_avt_cookie(const Call& call, const AppStateResponse& state) {
   auto response = json_response(json::write(state));
+  if (!state.is_logged_in) delete_cookie_of_ended_session(call, response);
   const auto& cookies = call.server.visitor_cookies;
   if (cookies.get_avt_token_from_request(call.request)) return response;
   auto cookie = cookies.make_new_cookie(call.request);

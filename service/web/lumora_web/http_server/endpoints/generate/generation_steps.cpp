@@ -5,6 +5,7 @@
 #include "lib/runtime/anonymous_callers.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/test_triggers.h"
+#include "service/web/lumora_web/http_server/session/ended_session.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
 #include "service/web/lumora_web/http_server/web_utils/idempotency.h"
 #include "service/web/lumora_web/state/server_state.h"
@@ -30,8 +31,8 @@ static Result<void, SessionCheckerError> read_caller(Generation& generation) {
   return {};
 }
 
-static Result<void, CommonWebError> reject_banned_caller(const Generation& generation) {
-  if (!generation.user || !generation.user->is_banned) return {};
+static Result<void, CommonWebError> check_caller(const Generation& generation) {
+  if (!generation.user || !generation.user->is_banned) return reject_ended_session(generation.call);
   generation.log(LogLevel::Warn, "user is banned: {}", quoted_text(generation.user->user_token.text));
   return fail(CommonWebError(CommonWebError::NotAuthorized));
 }
@@ -39,12 +40,12 @@ static Result<void, CommonWebError> reject_banned_caller(const Generation& gener
 Result<void, CommonWebError> find_caller(Generation& generation) {
   auto read = read_caller(generation);
   if (!read) return fail(CommonWebError::from_error(read.error()));  // 500 for any error
-  return reject_banned_caller(generation);
+  return check_caller(generation);
 }
 
 Result<void, CommonWebError> find_caller_else_refuse(Generation& generation) {
   TRY(read_caller(generation));
-  return reject_banned_caller(generation);
+  return check_caller(generation);
 }
 
 Result<void, CommonWebError> require_login(Generation& generation) {

@@ -5,6 +5,7 @@
 #include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/prompts/prompts.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_links.h"
+#include "service/web/lumora_web/http_server/session/ended_session.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/web_utils/idempotency.h"
 #include "service/web/lumora_web/http_server/web_utils/limit_storing.h"
@@ -212,6 +213,7 @@ std::optional<std::string> trimmed(const std::optional<std::string>& text) {
 
 Result<CreatePromptResponse, CommonWebError> create_prompt(Call& call, CreatePromptRequest request) {
   auto creator = TRY(find_user_session(call));
+  TRY(reject_ended_session(call));
   TRY(limit_storing(call, creator));
   if (!spend_idempotency_token(call.server.mysql, request.uuid_idempotency_token))
     return fail(CommonWebError::bad_input("invalid idempotency token"));

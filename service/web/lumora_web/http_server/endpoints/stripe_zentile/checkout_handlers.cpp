@@ -5,6 +5,7 @@
 #include "service/web/lumora_web/billing/user_lookup.h"
 #include "service/web/lumora_web/http_server/endpoints/accounts/new_account.h"
 #include "service/web/lumora_web/http_server/endpoints/stripe_zentile/plan_choice.h"
+#include "service/web/lumora_web/http_server/session/ended_session.h"
 #include "service/web/lumora_web/state/server_state.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
 
@@ -142,7 +143,10 @@ Result<http::Response, CommonWebError> create_subscription_checkout_with_user_si
     Call& call, StripeZentileCreateSubscriptionCheckoutWithUserSignupRequest request) {
   auto price_id = TRY(price_of(call, request.choice));
   auto user = TRY(lookup_user_from_http_request(call));
-  if (!user) return TRY(user_creation_case(call, price_id, request.referral));
+  if (!user) {
+    TRY(reject_ended_session(call));
+    return TRY(user_creation_case(call, price_id, request.referral));
+  }
   log_info("Creating checkout session for user: {}", user->user_token);
   auto url = TRY(subscription_checkout_url(call, *user, price_id));
   call.server.session_checker.try_delete_session_cache(call.request);

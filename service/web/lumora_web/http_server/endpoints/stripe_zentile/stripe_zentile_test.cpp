@@ -76,6 +76,8 @@ TEST_F(ZentileBilling, APlanIsSoldToUsersWithoutOne) {
                       {{"allow_promotion_codes", "true"}, {"customer", "cus_link"}}}));
   }
   EXPECT_EQ(post(paths[0], signed_out, pro_yearly), "401");
+  auto logged_out = server.session_cookie(make_session(server.db, ann, {{"deleted_at", "2024-01-01"}}));
+  for (const auto& path : paths) EXPECT_EQ(post(path, logged_out, pro_yearly), "401") << path;
   subscribe(PaymentsNamespace::Zentile);
   for (const auto& path : paths)
     EXPECT_EQ(post(path, as_ann, pro_yearly),

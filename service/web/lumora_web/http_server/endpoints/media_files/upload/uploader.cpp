@@ -4,6 +4,7 @@
 #include "lib/log/log.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
+#include "service/web/lumora_web/http_server/session/ended_session.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
 #include "service/web/lumora_web/http_server/web_utils/idempotency.h"
@@ -22,12 +23,22 @@ static Uploader uploader_of(const Call& call, const SessionUserRecord& user) {
   return uploader;
 }
 
+static std::unexpected<MediaFileUploadError> refusal_of_guard(const CommonWebError& error, std::string_view what) {
+  if (error.kind() == CommonWebError::NotAuthorized)
+    return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorized));
+  return upload_server_error(what, Error(error.debug()));
+}
+
 Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
                                                                const MediaFileUploadError& when_banned) {
   // Bypasses the session cache, because the file gets the visibility that its owner prefers now.
   auto session = call.server.session_checker.maybe_get_user_session_extended(call.request);
   if (!session) return upload_server_error("Session checker error", session.error());
-  if (!*session) return anonymous_uploader(call);
+  if (!*session) {
+    auto admitted = reject_ended_session(call);
+    if (!admitted) return refusal_of_guard(admitted.error(), "Ended session lookup error");
+    return anonymous_uploader(call);
+  }
   const auto& user = **session;
   if (user.is_banned) {
     log_warn("user is banned: {}", debug(user.user_token));
@@ -39,19 +50,13 @@ Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
 Result<Uploader, MediaFileUploadError> uploader_if_admitted(const Call& call,
                                                             const Result<SessionUserRecord, CommonWebError>& user) {
   if (user) return uploader_of(call, *user);
-  if (user.error().kind() == CommonWebError::NotAuthorized)
-    return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorized));
-  return upload_server_error("User session error", Error(user.error().debug()));
+  return refusal_of_guard(user.error(), "User session error");
 }
 
 Result<Uploader, MediaFileUploadError> read_upload_session(const Call& call) {
   if (!call.request.header("Authorization")) return read_web_upload_session(call);
   auto caller = require_any_session_or_key(call);
-  if (!caller) {
-    if (caller.error().kind() == CommonWebError::NotAuthorized)
-      return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorized));
-    return upload_server_error("Header credential lookup error", Error(caller.error().debug()));
-  }
+  if (!caller) return refusal_of_guard(caller.error(), "Header credential lookup error");
   auto uploader = anonymous_uploader(call);
   uploader.user = caller->user_token;
   uploader.features = UserSessionFeatureFlags::from_optional_str(caller->maybe_feature_flags);

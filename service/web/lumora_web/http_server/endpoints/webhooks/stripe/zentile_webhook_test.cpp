@@ -1,8 +1,9 @@
 #include <latch>
 
+#include "service/plugins/billing_zentile/billing_action_fulfillment/billing_actions.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
 #include "service/web/lumora_web/testing/billing_test.h"
-#include "tests/testing/eventually.h"
+#include "tests/testing/lock_waits.h"
 
 namespace {
 
@@ -51,6 +52,9 @@ class ZentileWebhook : public BillingTest {
         EXPECT_EQ(delivery(i), "200");
       });
   }
+
+  // Does what the server does every ten minutes.
+  void refill() { refill_yearly_plans(server.db.pool(), server.state->stripe->zentile.catalogue); }
 
   auto wallets() const {
     return rows("wallets", "owner_user_token, wallet_namespace, monthly_credits, banked_credits");
@@ -210,6 +214,39 @@ TEST_F(ZentileWebhook, APaidYearAddsItsCreditsOnceInAnyOrderOfEvents) {
     EXPECT_THAT(rows("user_subscriptions", "maybe_stripe_recurring_interval, DATE(current_billing_period_start_at)"),
                 ElementsAre("year 2026-02-01"));
   } while (std::ranges::next_permutation(order).found);
+}
+
+TEST_F(ZentileWebhook, APaidYearAddsItsCreditsEveryMonth) {
+  constexpr int64_t day = 86400;
+  at_stripe = {.period_start = utc_now().time_since_epoch().count() - 40 * day, .interval = "year"};
+  EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
+  execute("UPDATE wallets SET monthly_credits = 100, banked_credits = 50");
+  at_once(8, [&](int) {
+    refill();
+    return "200";
+  });
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 3750 50"));
+  EXPECT_THAT(ledger(), ElementsAre("create 0", "credit_monthly in_1 3750", StartsWith("credit_monthly sub_1 ")));
+
+  execute("UPDATE wallets SET monthly_credits = 100");
+  refill();
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 100 50"));
+  EXPECT_EQ(spends().size(), 1u);
+}
+
+TEST_F(ZentileWebhook, AnUpgradeKeepsItsCreditsIfAMonthOfTheOldPlanBeginsMeanwhile) {
+  at_stripe = {.product = "prod_test_basic", .interval = "year"};
+  EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
+  execute("UPDATE user_subscriptions SET current_billing_period_start_at = NOW() - INTERVAL 40 DAY");
+  auto upgrade = must(server.db.pool().begin());
+  must(Transactor(upgrade).execute("UPDATE wallets SET monthly_credits = 6600"));
+  must(Transactor(upgrade).execute("UPDATE user_subscriptions SET current_billing_period_start_at = NOW()"));
+  {
+    std::jthread refilling([&] { refill(); });
+    wait_for_blocked_statement(server.db);
+    must(upgrade.commit());
+  }
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 6600 0"));
 }
 
 TEST_F(ZentileWebhook, APlanChangeWithinAPeriodAddsNoCreditsUntilTheRenewal) {
