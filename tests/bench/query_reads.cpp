@@ -256,6 +256,7 @@ static const Query queries[] = {
     {"API key", [](auto& db) { return get_api_or_web_session_user_by_api_key(db, "key 1234"); }},
     {"MCP session",
      [](auto& db) { return get_api_or_web_session_user_by_mcp_private_session_token(db, "session 1234"); }},
+    {"owner of a program's credential", [](auto& db) { return get_session_user(db, ordinary); }},
 
     {"primary wallet",
      [](auto& db) { return find_primary_wallet_token_for_owner(db, ordinary, PaymentsNamespace::Zentile); }},
@@ -282,6 +283,11 @@ static const Query queries[] = {
     {"creator of a private file",
      [](auto& db) { return find_creator_of_private_or_deleted_file(db, MediaFileToken("m_7")); }},
     {"lengths of films", [](auto& db) { return batch_get_film_lengths(db, {MediaFileToken("m_1234")}); }},
+    {"private ones of three files",
+     [](auto& db) {
+       return filter_private_or_deleted_media_files(
+           db, {MediaFileToken("m_7"), MediaFileToken("m_8"), MediaFileToken("m_700000")});
+     }},
     {"everybody's files", [](auto& db) { return list_media_files(db, any_file, newest); }},
     {"everybody's files, old page", [](auto& db) { return list_media_files(db, {}, old_page); }},
     {"everybody's skyboxes", [](auto& db) { return list_media_files(db, skyboxes, newest); }},
@@ -306,7 +312,9 @@ static const Query queries[] = {
     {"own projects, idle user",
      [](auto& db) { return list_session_project_media_files(db, idle, std::nullopt, newest); }},
     {"batch",
-     [](auto& db) { return list_batch_generated_redux_media_files(db, BatchGenerationToken("batch_g_1234"), false); }},
+     [](auto& db) {
+       return list_batch_generated_redux_media_files(db, BatchGenerationToken("batch_g_1234"), {}, false);
+     }},
     {"creator of a large batch",
      [](auto& db) { return find_creator_of_batch(db, BatchGenerationToken("batch_g_large")); }},
     {"files of a job",
