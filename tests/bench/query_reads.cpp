@@ -260,6 +260,7 @@ static const Query queries[] = {
 
     {"primary wallet",
      [](auto& db) { return find_primary_wallet_token_for_owner(db, ordinary, PaymentsNamespace::Zentile); }},
+    {"credits or payments", [](auto& db) { return has_credits_or_payments(db, ordinary); }},
     {"subscription",
      [](auto& db) { return find_subscription_for_owner_user(db, ordinary, PaymentsNamespace::Zentile); }},
 
