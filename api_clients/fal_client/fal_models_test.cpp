@@ -91,10 +91,13 @@ TEST(FalModels, WriteGptImageInputs) {
            .set("resolution", "2K")
            .set("output_compression", 50)
            .set("output_format", "webp"),
-       R"({"prompt":"p","num_images":1,"output_format":"webp","output_compression":50})"},
+       R"({"prompt":"p","image_size":{"width":2048,"height":1536},"num_images":1,"output_format":"webp",)"
+       R"("output_compression":50})"},
       {ask(gpt_image_2p5_sunburst_text_to_image).set("image_size", "square").set("quality", "high"),
        R"({"prompt":"p","image_size":"square","quality":"high","num_images":1,"output_format":"png"})", 6},
       {edit(gpt_image_2p5_sunburst_edit_image),
+       R"({"prompt":"p","image_urls":["u"],"num_images":1,"output_format":"png"})", 11},
+      {edit(gpt_image_2p5_sunburst_edit_image).set("resolution", "4K"),
        R"({"prompt":"p","image_urls":["u"],"num_images":1,"output_format":"png"})", 11},
   });
 }

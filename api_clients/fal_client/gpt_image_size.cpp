@@ -51,14 +51,20 @@ static CustomImageSize estimated_output_dimensions(std::string_view size, std::o
 
 namespace fal_models {
 
-void complete_gpt_image_2(FalInput& input) {
+static void send_size_in_pixels(FalInput& input, std::string_view size) {
   auto resolution = input.get("resolution");
-  auto size = input.get("image_size").value_or("square");
   if (resolution && size != "auto") input.set("image_size", compute_custom_image_size(size, *resolution));
 }
 
+void complete_gpt_image_2(FalInput& input) { send_size_in_pixels(input, input.get("image_size").value_or("square")); }
+
+// Returns the size that was set, or else the size that the price is for.
+static std::string gpt_image_2p5_size(const FalInput& input) {
+  return input.get("image_size").value_or(input.get("image_urls") ? "auto" : "landscape_4_3");
+}
+
 void complete_gpt_image_2p5(FalInput& input) {
-  if (input.get("image_size")) complete_gpt_image_2(input);
+  send_size_in_pixels(input, gpt_image_2p5_size(input));
   if (input.get("output_format") == "png") input.clear("output_compression");
 }
 
@@ -78,8 +84,8 @@ static uint64_t output_units(CustomImageSize size, const std::optional<std::stri
 
 uint64_t gpt_image_2p5_price(const FalInput& input) {
   auto image_urls = input.get("image_urls");
-  auto size = input.get("image_size").value_or(image_urls ? "auto" : "landscape_4_3");
-  auto units = output_units(estimated_output_dimensions(size, input.get("resolution")), input.get("quality"));
+  auto size = estimated_output_dimensions(gpt_image_2p5_size(input), input.get("resolution"));
+  auto units = output_units(size, input.get("quality"));
   constexpr uint64_t units_per_input_image = 80;
   if (image_urls) units += units_per_input_image * json::read<std::vector<std::string>>(*image_urls)->size();
   return (units + 99) / 100 * *input.get_number("num_images");

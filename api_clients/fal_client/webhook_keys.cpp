@@ -39,6 +39,11 @@ Result<FalWebhookKeys::Keys> FalWebhookKeys::fetch_keys(const std::string& key_s
   return keys;
 }
 
+Result<void> FalWebhookKeys::check_address() const {
+  if (keys_) TRY(keys_->get());
+  return {};
+}
+
 Result<bool> FalWebhookKeys::have_signed(const http::Headers& headers, std::string_view body) const {
   auto header = [&](std::string_view name) { return headers.get(name).value_or(""); };
   auto timestamp = header("X-Fal-Webhook-Timestamp");

@@ -13,6 +13,8 @@ class FalWebhookKeys {
   // Returns whether one of fal's keys signed the webhook within the last five minutes, and logs the reason if not.
   // Fails if the key set can't be fetched.
   Result<bool> have_signed(const http::Headers& headers, std::string_view body) const;
+  // Fetches the keys unless they are cached. Fails if that isn't possible, but not if there is no address of a key set.
+  Result<void> check_address() const;
 
  private:
   using Keys = std::vector<std::string>;

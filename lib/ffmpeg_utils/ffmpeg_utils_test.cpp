@@ -290,6 +290,31 @@ TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
   }
 }
 
+TEST_F(VideoFiles, AreOnlyTrimmedIfPicturesOrSoundRemain) {
+  const Options pictures = {"-f", "lavfi", "-i", "testsrc=size=64x48:rate=25:duration=3"},
+                sound = {"-f", "lavfi", "-i", "sine=duration=4"};
+  auto both = pictures;
+  both.insert(both.end(), sound.begin(), sound.end());
+  const struct {
+    const Options& film;
+    std::chrono::milliseconds start, end;
+    bool remains;
+  } cuts[] = {
+      {pictures, 2990ms, 3000ms, false},
+      {pictures, 10s, 11s, false},
+      {pictures, 1005ms, 1010ms, false},
+      {pictures, 2960ms, 3000ms, true},
+      {both, 2990ms, 4000ms, true},
+      {both, 10s, 11s, false},
+      {sound, 1s, 2s, true},
+      {sound, 10s, 11s, false},
+  };
+  for (const auto& [film, start, end, remains] : cuts)
+    EXPECT_EQ(encode({.start = start, .end = end, .input_path = put("film.mp4", make_media(film, "mp4"))}).has_value(),
+              remains)
+        << start.count();
+}
+
 TEST_F(VideoFiles, AreMeasuredByTheirFrames) {
   // Phones trim a video with an edit list, which hides the frames from the new end to the next key frame.
   struct {

@@ -46,10 +46,12 @@ class RunningServer {
   std::thread thread_;
 };
 
+int open_socket() { return socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0); }
+
 // A client that sends exactly what it is told.
 class RawClient {
  public:
-  explicit RawClient(const RunningServer& server) : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+  explicit RawClient(const RunningServer& server, int socket = open_socket()) : socket_(socket) {
     sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(server.port()), .sin_addr = {htonl(INADDR_LOOPBACK)}};
     timeval patience{.tv_sec = 10};
     setsockopt(socket_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
@@ -494,16 +496,15 @@ TEST(HttpServer, NewConnectionsWaitWhileTooManyAreOpen) {
 
 TEST(HttpServer, DoesNotSpinWhenDescriptorsRunOut) {
   RunningServer server(echo);
+  int socket = open_socket();  // later, another thread could take the last descriptor
   rlimit before;
   getrlimit(RLIMIT_NOFILE, &before);
   rlimit few{.rlim_cur = open_descriptors() + 20, .rlim_max = before.rlim_max};
   setrlimit(RLIMIT_NOFILE, &few);
   std::vector<int> taken;
   for (int descriptor; (descriptor = dup(0)) >= 0;) taken.push_back(descriptor);
-  close(taken.back());
-  taken.pop_back();
 
-  RawClient client(server);  // takes the last one
+  RawClient client(server, socket);
   client.send("GET / HTTP/1.1\r\n\r\n");
   auto cpu_time = clock();
   std::this_thread::sleep_for(300ms);

@@ -9,10 +9,12 @@
 
 namespace smtp {
 
+// Quotes may add only blanks and dots. A provider that doesn't understand quotes could take other characters in them
+// for the beginning of a second address.
 static bool is_address(const std::string& text) {
   static const RE2 pattern([] {
     std::string_view atom = R"([-\pL\pM\pN!#$%&'*+/=?^_`{|}~]+)", label = R"([-\pL\pM\pN]+)";
-    return fmt::format(R"({0}(\.{0})*@{1}(\.{1})*)", atom, label);
+    return fmt::format(R"(({0}(\.{0})*|"({0}|[ .])+")@{1}(\.{1})*)", atom, label);
   }());
   return RE2::FullMatch(text, pattern);
 }

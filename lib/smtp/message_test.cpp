@@ -10,13 +10,16 @@ TEST(Mailbox, IsAnAddressWithOrWithoutAName) {
       {"Ann Lee <ann@example.com>", "Ann Lee|ann@example.com"},
       {R"("Lee, \"A\" <3" <ann@example.com>)", R"(Lee, "A" <3|ann@example.com)"},
       {"<jörg@bücher.example>", "|jörg@bücher.example"},
+      {R"("ann lee"@example.com)", R"(|"ann lee"@example.com)"},
+      {"a@example.com, b@example.com <c@example.com>", "a@example.com, b@example.com|c@example.com"},
   };
   for (auto [text, expected] : accepted) {
     auto mailbox = Mailbox::parse(text).value_or(Mailbox{});
     EXPECT_EQ(mailbox.name + "|" + mailbox.address, expected);
   }
   for (auto text : {"", "ann", "ann@", "@example.com", "a..b@example.com", "Ann <ann@example.com", "a b@example.com",
-                    "a@example.com, b@example.com", "a@example.com> NOTIFY=NEVER",
+                    "a@example.com, b@example.com", "a@example.com> NOTIFY=NEVER", "a@example.com (Ann)",
+                    R"("<a@example.com>"@example.com)", R"("a@example.com, "@example.com)",
                     "a@example.com\r\nBcc: b@example.com", "Ann\nBcc: b@example.com <a@example.com>"})
     EXPECT_FALSE(Mailbox::parse(text)) << text;
 }

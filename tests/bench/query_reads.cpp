@@ -15,6 +15,7 @@
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/pending_provider_jobs.h"
+#include "schema/database/mysql_queries/queries/mail_dispatch_jobs/dispatching.h"
 #include "schema/database/mysql_queries/queries/mcp_sessions/mcp_sessions.h"
 #include "schema/database/mysql_queries/queries/media_files/film_lengths.h"
 #include "schema/database/mysql_queries/queries/media_files/get_media_files.h"
@@ -121,6 +122,8 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"on_success_result_entity_type", "'media_file'"},
          {"on_success_result_entity_token", "CONCAT('m_', seq DIV 2)"},
          {"created_at", "NOW() - INTERVAL (2000000 - seq) * 30 SECOND"}});
+  table("mail_dispatch_jobs", 200'000,
+        {{"status", "IF(seq > 199990, 'pending', 'complete_success')"}, {"email_category", "'password_reset'"}});
   table("wallet_ledger_entries", 1'000'000,
         {{"wallet_token", "CONCAT('wallet_', IF(seq % 1000 = 0, 1, seq % 100000))"},
          {"entry_type", "'deduct_banked'"},
@@ -224,7 +227,8 @@ struct Query {
       : name(name), run([run](auto& db) { return count(must(run(db))); }), looks_through(looks_through) {}
 };
 
-static Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> claim_job(const mysql::Pool& db) {
+static Result<std::optional<PendingFirstPartyMinimaxH3Job>, DatabaseError> claim_first_party_job(
+    const mysql::Pool& db) {
   auto transaction = TRY(db.begin());
   auto job = TRY(select_pending_first_party_minimax_h3_job_for_update(transaction, FirstPartyMinimaxH3Model::Turbo));
   if (job) TRY(mark_first_party_minimax_h3_job_started(transaction, job->job_token, "worker", std::nullopt));
@@ -252,9 +256,11 @@ static const Query queries[] = {
     {"API key", [](auto& db) { return get_api_or_web_session_user_by_api_key(db, "key 1234"); }},
     {"MCP session",
      [](auto& db) { return get_api_or_web_session_user_by_mcp_private_session_token(db, "session 1234"); }},
+    {"owner of a program's credential", [](auto& db) { return get_session_user(db, ordinary); }},
 
     {"primary wallet",
      [](auto& db) { return find_primary_wallet_token_for_owner(db, ordinary, PaymentsNamespace::Zentile); }},
+    {"credits or payments", [](auto& db) { return has_credits_or_payments(db, ordinary); }},
     {"subscription",
      [](auto& db) { return find_subscription_for_owner_user(db, ordinary, PaymentsNamespace::Zentile); }},
 
@@ -269,7 +275,8 @@ static const Query queries[] = {
     {"session jobs, visitor",
      [](auto& db) { return list_session_jobs(db, AnonymousVisitorTrackingToken("avt_1"), {}); }},
     {"job by fal's id", [](auto& db) { return get_inference_job_by_fal_id(db, "request_1235"); }},
-    {"job claim", claim_job},
+    {"job of a repeated order", [](auto& db) { return find_user_job_by_idempotency_token(db, busiest, "uuid_1230"); }},
+    {"job claim", claim_first_party_job},
     {"queue length", queue_length},
     {"a user's jobs, for staff", [](auto& db) { return list_user_jobs_for_moderation(db, ordinary); }},
 
@@ -277,6 +284,11 @@ static const Query queries[] = {
     {"creator of a private file",
      [](auto& db) { return find_creator_of_private_or_deleted_file(db, MediaFileToken("m_7")); }},
     {"lengths of films", [](auto& db) { return batch_get_film_lengths(db, {MediaFileToken("m_1234")}); }},
+    {"private ones of three files",
+     [](auto& db) {
+       return filter_private_or_deleted_media_files(
+           db, {MediaFileToken("m_7"), MediaFileToken("m_8"), MediaFileToken("m_700000")});
+     }},
     {"everybody's files", [](auto& db) { return list_media_files(db, any_file, newest); }},
     {"everybody's files, old page", [](auto& db) { return list_media_files(db, {}, old_page); }},
     {"everybody's skyboxes", [](auto& db) { return list_media_files(db, skyboxes, newest); }},
@@ -301,7 +313,9 @@ static const Query queries[] = {
     {"own projects, idle user",
      [](auto& db) { return list_session_project_media_files(db, idle, std::nullopt, newest); }},
     {"batch",
-     [](auto& db) { return list_batch_generated_redux_media_files(db, BatchGenerationToken("batch_g_1234"), false); }},
+     [](auto& db) {
+       return list_batch_generated_redux_media_files(db, BatchGenerationToken("batch_g_1234"), {}, false);
+     }},
     {"creator of a large batch",
      [](auto& db) { return find_creator_of_batch(db, BatchGenerationToken("batch_g_large")); }},
     {"files of a job",
@@ -375,6 +389,8 @@ static const Query queries[] = {
     {"e-mail changes, idle user",
      [](auto& db) { return list_user_email_changes_for_user(db, "user_2", std::nullopt, 25); }},
 
+    {"waiting emails", [](auto& db) { return list_available_mail_dispatch_jobs(db, true, false, 10); }},
+    {"expired emails", [](auto& db) { return fail_expired_password_resets(db); }},
     {"a provider's pending jobs",
      [](auto& db) { return list_pending_provider_jobs(db, InferenceJobExternalThirdParty::GrokApi); }},
     {"videos without previews",

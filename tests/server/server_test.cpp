@@ -187,6 +187,19 @@ TEST(ServerBackground, PollsBansAndModelsEndsExpiredChallengesAndRefillsYearlyPl
   EXPECT_TRUE(server.wait_for_log("Error polling voice conversion model token info: "));
 }
 
+TEST(ServerBackground, ReportsThatTheKeysOfFalCannotBeFetched) {
+  StandIn publisher;
+  publisher.answer("GET", "/keys", {.status = 404});
+  const std::pair<std::string, bool> addresses[] = {{publisher.url() + "/keys", true}, {"", false}};
+  for (const auto& [address, is_reported] : addresses) {
+    TestDatabase db;
+    ServerProcess server({{"MYSQL_URL", db.url()}, {"FAL_WEBHOOK_KEYS_URL", address}});
+    if (is_reported) { EXPECT_TRUE(server.wait_for_log("FAL_WEBHOOK_KEYS_URL: downloading fal's webhook keys")); }
+    EXPECT_EQ(server.stop(), 0);
+    EXPECT_EQ(server.log().contains("All results of fal are rejected"), is_reported) << server.log();
+  }
+}
+
 TEST(ServerHealth, FollowsTheDatabase) {
   TestService mariadb("mariadb");
   StandIn alerts;

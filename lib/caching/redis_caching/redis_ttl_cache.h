@@ -35,6 +35,9 @@ class RedisTtlCache {
     persist(key, json::write(value));
   }
   void delete_from_cache(std::string_view key) const;
+  // Deletes a value that is no longer valid in the database either. A simultaneous request that read it there before
+  // can't put it back.
+  void delete_for_good(std::string_view key) const;
 
  private:
   // Returns false if the cache doesn't have a complete record for the key.

@@ -26,6 +26,16 @@ TEST(RedisTtlCache, KeepsRecordsForItsTimeToLive) {
   EXPECT_EQ(cache.get_from_cache<Voice>("voice:1"), std::nullopt);
 }
 
+TEST(RedisTtlCache, DoesNotStoreWhatWasDeletedForGood) {
+  RedisTtlCache cache(test_redis(), std::chrono::seconds(100));
+  for (std::string key : {"voice:1", "voice:2"}) cache.persist_to_cache(key, Voice{"Ana", 3});
+  cache.delete_for_good("voice:1");
+  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1"), std::nullopt);
+  for (std::string key : {"voice:1", "voice:2"}) cache.persist_to_cache(key, Voice{"Ana", 4});
+  EXPECT_EQ(cache.get_from_cache<Voice>("voice:1"), std::nullopt);
+  EXPECT_EQ(cache.get_from_cache<Voice>("voice:2"), (Voice{"Ana", 4}));
+}
+
 TEST(RedisTtlCache, ReadsOnlyCompleteRecordsOfOtherVersions) {
   auto redis = test_redis();
   RedisTtlCache cache(redis, std::chrono::seconds(100));

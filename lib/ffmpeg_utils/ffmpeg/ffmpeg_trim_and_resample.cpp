@@ -56,6 +56,8 @@ Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments
   if (arguments.start) add(options, "-ss", format_clock_text(*arguments.start - skipped));
   if (arguments.end) add(options, "-to", format_clock_text(*arguments.end - skipped));
   if (arguments.frame_rate) add(options, "-r", std::to_string(*arguments.frame_rate));
+  // Otherwise, ffmpeg writes a file without a frame and succeeds if there is nothing between `start` and `end`.
+  add(options, "-abort_on", "empty_output");
 
   log_info("Calling ffmpeg...");
   return run_ffmpeg(std::move(input), std::move(options), arguments.output_path, work);

@@ -50,6 +50,13 @@ Result<void> file_write_bytes(const std::filesystem::path& path, std::string_vie
   });
 }
 
+Result<void> create_directories(const std::filesystem::path& path) {
+  std::error_code code;
+  std::filesystem::create_directories(path, code);
+  if (code) return fail(io_error(path, code));
+  return {};
+}
+
 static Result<void> check_type(const std::filesystem::path& path, std::filesystem::file_type wanted,
                                std::string_view name) {
   std::error_code code;

@@ -13,6 +13,8 @@ std::string path_to_string(const std::filesystem::path& path);                  
 
 Result<void> file_write_bytes(const std::filesystem::path& path, std::string_view bytes);  // replaces the content
 
+Result<void> create_directories(const std::filesystem::path& path);  // also the parents; succeeds if they exist
+
 // These follow symbolic links.
 Result<void> check_directory_exists(const std::filesystem::path& path);
 Result<void> check_file_exists(const std::filesystem::path& path);

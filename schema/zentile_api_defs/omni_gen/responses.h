@@ -25,3 +25,13 @@ struct OmniGenImageGenerateResponse {
   bool success = true;
   InferenceJobToken inference_job_token;
 };
+
+// The response to an order whose idempotency token the caller has already used for a job. Without that job, it would be
+// the usual error.
+struct OmniGenRepeatedOrderResponse {
+  bool success = false;
+  uint16_t error_code = 400;
+  std::string error_code_str = "Bad Request";
+  std::string message;
+  InferenceJobToken inference_job_token;
+};

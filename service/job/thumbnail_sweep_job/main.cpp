@@ -3,6 +3,7 @@
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/decoders/decoders.h"
 #include "lib/ffmpeg_utils/ffmpeg/webp_ffmpeg_binary.h"
+#include "lib/files/filesys/filesys.h"
 #include "lib/log/log.h"
 #include "service/job/thumbnail_sweep_job/job/main_loop.h"
 #include "service/job/thumbnail_sweep_job/job/process_single_media_file.h"
@@ -27,9 +28,7 @@ static Result<void> run() {
   log_info("Webp previews will use ffmpeg at: {}", TRY(ffmpeg_utils::resolve_webp_ffmpeg()));
   auto bucket = TRY(bucket_from_env("PUBLIC_BUCKET_NAME"));
   auto config = TRY(WorkerConfig::from_env());
-  std::error_code error;
-  std::filesystem::create_directories(config.temp_dir, error);
-  if (error) return fail(fmt::format("{}: {}", config.temp_dir.string(), error.message()));
+  TRY(filesys::create_directories(config.temp_dir));
   remove_leftovers(config.temp_dir);
   decoders::disable_concurrency_limit();
 

@@ -149,6 +149,15 @@ TEST_F(ThumbnailSweep, SkipsSoundsAndRemovesOldLeftovers) {
   EXPECT_TRUE(exists(recent));
 }
 
+TEST_F(ThumbnailSweep, ReplacesItsFolderIfTheSystemHasRemovedIt) {
+  RunningProgram job("thumbnail_sweep_job", settings({{"VIDEO_THUMBNAIL_POLL_INTERVAL_MILLIS", "10"}}));
+  for (int64_t id : {1, 2}) {
+    add_video(id, valid_video());
+    ASSERT_TRUE(job.wait_for_log(fmt::format(R"("event":"completed","media_file_token":"m_{}")", id))) << job.log();
+    std::filesystem::remove_all(temp.path() / "work");
+  }
+}
+
 TEST_F(ThumbnailSweep, ProcessesOnlyItsShardOnAllPages) {
   for (int64_t id = 5; id <= 10; ++id) add_video(id, valid_video());
   RunningProgram job("thumbnail_sweep_job",

@@ -1,6 +1,7 @@
 #include "tools/servers/provider_stand_in/fal_stand_in.h"
 
 #include "lib/encoding/base64.h"
+#include "lib/files/filesys/filesys.h"
 #include "lib/hashing/hashing.h"
 #include "lib/json/json.h"
 #include "lib/log/log.h"
@@ -120,6 +121,7 @@ void FalStandIn::work(const Job& job) const {
 }
 
 Result<std::string> FalStandIn::payload(const Job& job) const {
+  TRY(filesys::create_directories(results_->path()));  // the system may have removed it while this program was idle
   const ResultKind& kind = job.kind();
   auto make = [&]() -> Result<ResultFileEntry> {
     auto name = generate_random_uuid() + kind.ending;

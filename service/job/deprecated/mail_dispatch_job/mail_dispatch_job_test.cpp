@@ -4,6 +4,7 @@
 #include "lib/encoding/base64.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/scoped_temp_dir.h"
+#include "lib/time/time.h"
 #include "schema/database/mysql_queries/queries/mail_dispatch_jobs/dispatching.h"
 #include "tests/testing/eventually.h"
 #include "tests/testing/lock_waits.h"
@@ -86,6 +87,7 @@ TEST_F(MailDispatchJob, SendsWhatTheServerHasQueued) {
   auto mails = relay.mails();
   ASSERT_EQ(mails.size(), 2u);
   EXPECT_EQ(mails[1].sender + mails[1].recipient, "<help@example.com><ann@example.com>");
+  EXPECT_THAT(mails[1].text, HasSubstr("\nTo: ann@example.com\n")) << "users could put any text into their name";
   EXPECT_THAT(mails[0].text,
               StartsWith("From: Support <help@example.com>\nTo: ann@example.com\nSubject: Murmela Password Reset\n"));
   EXPECT_THAT(
@@ -114,6 +116,14 @@ TEST_F(MailDispatchJob, SetsTheStatusOfEachJob) {
       {{{"destination_email_address", "spam@example.com"}}, "attempt_failed", "OtherErr: Error sending"},
       {{{"maybe_routing_tag", "not-" + hostname_or("")}}, "pending", ""},
       {{{"is_debug_request", true}}, "pending", ""},
+      {{{"created_at", "2001-01-01 00:00:00"}}, "complete_failure", "The reset code has expired."},
+      {{{"created_at", "2001-01-01 00:00:00"}, {"status", "attempt_failed"}},
+       "complete_failure",
+       "The reset code has expired."},
+      {{{"created_at", "2001-01-01 00:00:00"}, {"status", "started"}}, "started", ""},
+      {{{"created_at", "2001-01-01 00:00:00"}, {"email_category", "welcome"}},
+       "complete_failure",
+       "not yet implemented"},
       {{{"status", "started"}, {"retry_at", "2001-01-01 00:00:00"}}, "started", ""},
       {{{"status", "attempt_failed"}, {"retry_at", "2999-01-01 00:00:00"}}, "attempt_failed", ""},
       {{{"status", "attempt_failed"}, {"retry_at", "2001-01-01 00:00:00"}}, "complete_success", ""},
@@ -205,6 +215,22 @@ TEST_F(MailDispatchJob, AreListedByPriorityOrByAge) {
   };
   EXPECT_THAT(list(true, 3), ElementsAre(urgent, first, last));
   EXPECT_THAT(list(false, 2), ElementsAre(first, urgent));
+}
+
+TEST_F(MailDispatchJob, DoesNotWaitBehindExpiredOnes) {
+  db.insert_many("mail_dispatch_jobs", 12'000,
+                 {{"token", "CONCAT('expired ', seq)"},
+                  {"status", "'pending'"},
+                  {"email_category", "'password_reset'"},
+                  {"priority_level", "1"},
+                  {"created_at", "NOW() - INTERVAL 3 HOUR - INTERVAL seq SECOND"}});
+  auto id = add_job({{"created_at", utc_now() - std::chrono::minutes(170)}});
+  std::optional<RunningProgram> workers[3];
+  for (auto& worker : workers) worker.emplace("mail_dispatch_job", settings());
+  EXPECT_EQ(finished(id).status, "complete_success");
+  for (auto& worker : workers) EXPECT_EQ(worker->stop(), 0);
+  EXPECT_THAT(relay.mails(), testing::SizeIs(1));
+  EXPECT_EQ(must(Transactor(db).fetch_one<int>("SELECT COUNT(*) FROM mail_dispatch_jobs WHERE status = 'pending'")), 0);
 }
 
 TEST_F(MailDispatchJob, GoesToOnlyOneOfTheWorkersThatClaimIt) {

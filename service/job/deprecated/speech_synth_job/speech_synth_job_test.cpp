@@ -206,6 +206,18 @@ TEST_F(SpeechSynthJob, UsesTheSettingsOfAVoiceAndUnloadsTheOtherModel) {
   EXPECT_EQ(asked[3].text_pipeline_type, TextPipelineType::LegacyMurmela);
 }
 
+TEST_F(SpeechSynthJob, ReplacesItsFoldersIfTheSystemHasRemovedThem) {
+  let_the_sidecar_work();
+  auto downloads = scratch.path() / "downloads";
+  fs::create_directory(downloads);
+  RunningProgram worker("speech_synth_job", settings({{"DOWNLOAD_TEMP_DIR", downloads}}));
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(finished(add_job()).status, "complete_success") << worker.log();
+    fs::remove_all(downloads);
+    fs::remove_all(cache.path());
+  }
+}
+
 TEST_F(SpeechSynthJob, MarksEachFailureAndContinues) {
   let_the_sidecar_work();
   add_voice("TM:deleted", {{"mod_deleted_at", "2001-01-01 00:00:00"}, {"maybe_custom_vocoder_token", "VM:none"}});

@@ -2,6 +2,7 @@
 
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_previews.h"
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
+#include "lib/files/filesys/filesys.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/log/log.h"
 #include "lib/log/quota_scope.h"
@@ -59,6 +60,8 @@ struct Stages {
   Result<DownloadedFile> download_video() const {
     return run({"download", "download video", "Video download failed"}, [&]() -> Result<DownloadedFile> {
       log_info("Downloading video for media file {} from bucket path: {}", file.token, video_object_path);
+      // The system may have removed the folder: Debian does that with folders in /tmp that weren't used for ten days.
+      TRY(filesys::create_directories(job.config.temp_dir));
       auto folder = TRY(ScopedTempDirCreator(job.config.temp_dir).new_tempdir(download_folder));
       auto video = folder.path() / (file.token.text + file.location.maybe_public_bucket_extension.value_or(".mp4"));
       TRY(job.public_bucket.download_file_to_disk(video_object_path, video));

@@ -16,6 +16,14 @@ static runtime::Loop& new_loop() {
   return loops.emplace_back();
 }
 
+// Without this, a wrong address would be noticed only when results that were paid for are rejected.
+static void check_fal_webhook_keys(const ServerState& state) {
+  if (state.fal.webhook_url == "") return;  // nothing is ordered at fal
+  if (auto checked = state.fal_webhook_keys.check_address(); !checked)
+    log_error("All results of fal are rejected until its keys can be fetched from FAL_WEBHOOK_KEYS_URL: {}",
+              checked.error().display());
+}
+
 BackgroundTasks::BackgroundTasks(const ServerState& state) : state_(state), metrics_(state.metrics), loop_(new_loop()) {
   loop_.spawn([&state] { expire_login_challenges_regularly(state); });
   loop_.spawn([&state] { state.pager.run_worker(); });
@@ -25,6 +33,7 @@ BackgroundTasks::BackgroundTasks(const ServerState& state) : state_(state), metr
   loop_.spawn([&state] {
     for (;; runtime::sleep_for(1s)) retry_owed_refunds(state);
   });
+  loop_.spawn([&state] { check_fal_webhook_keys(state); });
   loop_.spawn([&state] {
     for (;; runtime::sleep_for(10min)) refill_yearly_plans(state.mysql, state.stripe->zentile.catalogue);
   });

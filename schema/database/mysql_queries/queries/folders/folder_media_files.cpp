@@ -27,12 +27,14 @@ Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_fo
   conditions.add_equal("m.media_class", maybe_media_class);
   conditions.add("NOT m.is_intermediate_system_file");
   // Don't replace this with NOT EXISTS: the database server would first collect all users' files that are in folders.
+  // Without FORCE INDEX, it might first read all of the user's folders.
   conditions.add("link.id IS NULL");
   auto joins = fmt::format(R"({}
         LEFT OUTER JOIN (
           folder_media_files AS link
-          JOIN folders ON folders.token = link.folder_token AND folders.maybe_deleted_at IS NULL
-        ) ON link.media_file_token = m.token)",
+          JOIN folders FORCE INDEX (token)
+            ON folders.token = link.folder_token AND folders.maybe_deleted_at IS NULL
+        ) ON link.media_file_token = m.token AND folders.owner_user_token = m.maybe_creator_user_token)",
                            maybe_media_class ? own_files_of_a_class_by_id : own_files_by_id);
   return fetch_page<MediaFileListRow>(db, media_files, {joins}, std::move(conditions), KeysetPage{limit, maybe_cursor});
 }

@@ -16,8 +16,8 @@ struct FolderMediaFileRow {
 Result<std::vector<FolderMediaFileRow>, DatabaseError> list_folder_media_files(Transactor db, const FolderToken& folder,
                                                                                std::optional<uint64_t> maybe_cursor,
                                                                                uint32_t limit);
-// Returns the user's own files that aren't in any user's folder. Deleted folders don't count. Intermediate system files
-// are left out.
+// Returns the user's own files that aren't in any of the user's own folders. Deleted folders don't count. Intermediate
+// system files are left out.
 Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_folder(
     Transactor db, const UserToken& user, std::optional<MediaFileClass> maybe_media_class,
     std::optional<uint64_t> maybe_cursor, uint32_t limit);

@@ -267,6 +267,10 @@ TEST_F(FolderMediaFilesTest, ListsAreSortedByTheAgeOfTheFile) {
   must(soft_delete_folder(db, deleted, ann));
   EXPECT_EQ(unfiled(), "c b ");
   EXPECT_EQ(listed(cats), "d! a ");
+
+  db.insert("folders", {{"token", "folder_ben"}, {"owner_user_token", ben}});
+  add_files(FolderToken("folder_ben"), {a, b});
+  EXPECT_EQ(unfiled(), "c b ");
   auto newest = must(list_folder_media_files(db, cats, std::nullopt, 1));
   EXPECT_EQ(newest[0].file.cover_image.maybe_file_cover_image_public_bucket_hash, "cover");
   EXPECT_EQ(listed(cats, newest[0].file.id), "a ");

@@ -37,6 +37,15 @@ Result<std::optional<BeebleJobDetails>, DatabaseError> get_inference_job_by_beeb
   return get_job_of(db, InferenceJobExternalThirdParty::Beeble, job_id);
 }
 
+Result<std::optional<InferenceJobToken>, DatabaseError> find_user_job_by_idempotency_token(
+    Transactor db, const UserToken& user, std::string_view idempotency_token) {
+  return db.fetch_optional<InferenceJobToken>(R"(
+      SELECT token
+      FROM generic_inference_jobs
+      WHERE uuid_idempotency_token = ? AND maybe_creator_user_token = ?)",
+                                              idempotency_token, user);
+}
+
 Result<std::vector<UserJobForModerationResult>, DatabaseError> list_user_jobs_for_moderation(Transactor db,
                                                                                              const UserToken& user) {
   auto jobs = db.fetch_all<UserJobForModerationResult>(R"(

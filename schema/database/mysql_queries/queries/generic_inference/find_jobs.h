@@ -1,5 +1,5 @@
 #pragma once
-// Finds generation jobs for webhooks and staff.
+// Finds generation jobs for webhooks, repeated orders and staff.
 #include "lib/mysql/mysql.h"
 #include "schema/public/enums/accounts.h"
 #include "schema/public/enums/jobs.h"
@@ -28,6 +28,9 @@ Result<std::optional<FalJobDetails>, DatabaseError> get_inference_job_by_fal_id(
                                                                                 std::string_view request_id);
 Result<std::optional<BeebleJobDetails>, DatabaseError> get_inference_job_by_beeble_id(Transactor db,
                                                                                       std::string_view job_id);
+
+Result<std::optional<InferenceJobToken>, DatabaseError> find_user_job_by_idempotency_token(
+    Transactor db, const UserToken& user, std::string_view idempotency_token);
 
 struct UserJobForModerationResult {
   JobStatusPlus job_status;

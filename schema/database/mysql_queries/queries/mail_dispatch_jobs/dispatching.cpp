@@ -3,6 +3,7 @@
 #include "lib/json/json.h"
 #include "lib/log/log.h"
 #include "lib/text/text.h"
+#include "schema/database/mysql_queries/in_list.h"
 
 namespace mysql_queries {
 
@@ -48,6 +49,25 @@ Result<std::vector<AvailableMailDispatchJob>> list_available_mail_dispatch_jobs(
     }
   }
   return jobs;
+}
+
+// Finds the rows without locks, and then locks only these. An UPDATE with the conditions of the SELECT would also lock
+// the jobs that other workers are about to claim.
+Result<size_t> fail_expired_password_resets(Transactor db) {
+  auto expired = TRY(db.fetch_all<uint64_t>(fmt::format(R"(
+      SELECT id
+      FROM mail_dispatch_jobs FORCE INDEX (status_priority_level_id)
+      WHERE {} AND email_category = ? AND created_at < NOW() - INTERVAL 3 HOUR
+      LIMIT 5000)",
+                                                        job_is_due),
+                                            EmailCategory::PasswordReset));
+  TRY(execute_in(db, R"(
+      UPDATE mail_dispatch_jobs FORCE INDEX (PRIMARY)
+      SET status = ?, internal_debugging_failure_reason = 'The reset code has expired.', retry_at = NULL
+      WHERE status IN ('pending', 'attempt_failed') AND id IN ({}))",
+                 {JobStatusPlus::CompleteFailure}, expired));
+  if (!expired.empty()) log_info("Gave up on {} emails, because their reset codes have expired", expired.size());
+  return expired.size();
 }
 
 Result<bool> mark_mail_dispatch_job_pending_and_grab_lock(const mysql::Pool& pool, uint64_t id, std::string_view worker,

@@ -20,6 +20,10 @@ struct AvailableMailDispatchJob {
 Result<std::vector<AvailableMailDispatchJob>> list_available_mail_dispatch_jobs(Transactor db, bool sort_by_priority,
                                                                                 bool is_debug_request, uint32_t limit);
 
+// Marks emails as failed if their reset codes have expired. If no worker has run for a long time, there may be millions
+// of them. So this marks at most 5,000 at a time, and returns how many it found.
+Result<size_t> fail_expired_password_resets(Transactor db);
+
 // Returns false if another worker has already claimed the job.
 Result<bool> mark_mail_dispatch_job_pending_and_grab_lock(const mysql::Pool& pool, uint64_t id, std::string_view worker,
                                                           std::string_view cluster);

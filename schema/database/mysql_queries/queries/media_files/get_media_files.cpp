@@ -33,6 +33,16 @@ Result<std::vector<MediaFileListItem>, DatabaseError> batch_get_media_files_by_t
   return fetch<MediaFileListItem>(db, tokens, can_see_deleted);
 }
 
+Result<std::vector<MediaFileToken>, DatabaseError> filter_private_or_deleted_media_files(
+    Transactor db, const std::vector<MediaFileToken>& tokens) {
+  return fetch_in<MediaFileToken>(db, R"(
+      SELECT token
+      FROM media_files
+      WHERE (creator_set_visibility = 'private' OR user_deleted_at IS NOT NULL OR mod_deleted_at IS NOT NULL)
+        AND token IN ({}))",
+                                  {}, tokens);
+}
+
 struct RawMediaFileThumbnailRow {
   MediaFileToken token;
   IfReadable<MediaFileClass> media_class;

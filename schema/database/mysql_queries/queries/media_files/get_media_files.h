@@ -15,6 +15,10 @@ Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor d
 Result<std::vector<MediaFileListItem>, DatabaseError> batch_get_media_files_by_tokens(
     Transactor db, const std::vector<MediaFileToken>& tokens, bool can_see_deleted);
 
+// Returns those of the files that are private or deleted.
+Result<std::vector<MediaFileToken>, DatabaseError> filter_private_or_deleted_media_files(
+    Transactor db, const std::vector<MediaFileToken>& tokens);
+
 struct MediaFileThumbnailRow {
   MediaFileToken token;
   MediaFileClass media_class;  // Image if the stored one is unknown; the same applies to the type

@@ -91,24 +91,35 @@ Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_media_
 
 // ---- files of one batch or job ----
 
-Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transactor db,
-                                                                          const BatchGenerationToken& batch,
-                                                                          ViewerScope viewer_scope,
-                                                                          const OffsetPage& page) {
+static Conditions files_of_batch(const BatchGenerationToken& batch, const BatchViewer& viewer) {
   Conditions conditions;
   conditions.add("m.maybe_batch_token = ?", batch);
-  if (viewer_scope == ViewerScope::Anyone) conditions.add("m.creator_set_visibility = 'public'");
+  if (viewer.can_see_private) return conditions;
+  conditions.add(R"((
+        m.creator_set_visibility != 'private'
+        OR m.maybe_creator_user_token = ?
+        OR m.maybe_creator_user_token IS NULL AND m.maybe_creator_anonymous_visitor_token = ?))",
+                 viewer.maybe_user);
+  conditions.values.emplace_back(viewer.maybe_visitor);
+  return conditions;
+}
+
+Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transactor db,
+                                                                          const BatchGenerationToken& batch,
+                                                                          const BatchViewer& viewer,
+                                                                          const OffsetPage& page) {
+  auto conditions = files_of_batch(batch, viewer);
   uint64_t count = TRY(count_rows(db, media_files, {}, conditions));
   auto records = TRY(fetch_page<MediaFileListItem>(db, media_files, {}, std::move(conditions), page));
   return MediaFileBatchPage{std::move(records), count / std::max<uint64_t>(page.limit, 1) + 1};
 }
 
 Result<std::vector<BatchMediaFile>, DatabaseError> list_batch_generated_redux_media_files(
-    Transactor db, const BatchGenerationToken& batch, bool include_deleted) {
-  auto live = include_deleted ? "" : fmt::format(" AND {}", row_is_live);
-  return db.fetch_all<BatchMediaFile>(
-      fmt::format("{}WHERE m.maybe_batch_token = ?{} ORDER BY m.id", select_media_files<BatchMediaFile>(), live),
-      batch);
+    Transactor db, const BatchGenerationToken& batch, const BatchViewer& viewer, bool include_deleted) {
+  auto conditions = files_of_batch(batch, viewer);
+  return db.fetch_all<BatchMediaFile>(fmt::format("{}WHERE {}{} ORDER BY m.id", select_media_files<BatchMediaFile>(),
+                                                  include_deleted ? "TRUE" : row_is_live, conditions.sql),
+                                      std::move(conditions.values));
 }
 
 Result<std::vector<JobMediaFileRecord>, DatabaseError> list_media_files_by_source_job(Transactor db,

@@ -49,6 +49,12 @@ Result<std::vector<SessionMediaFileListItem>, DatabaseError> list_session_media_
 
 // ---- files of one batch or job ----
 
+// Who views a batch. Other users' private files are left out, unless the viewer may see all of them.
+struct BatchViewer {
+  std::optional<UserToken> maybe_user;
+  std::optional<AnonymousVisitorTrackingToken> maybe_visitor;  // finds only files that were created signed out
+  bool can_see_private = false;
+};
 struct MediaFileBatchPage {
   std::vector<MediaFileListItem> records;
   uint64_t total_page_count;  // the number of full pages plus 1, so never 0
@@ -56,11 +62,11 @@ struct MediaFileBatchPage {
 // Includes intermediate files.
 Result<MediaFileBatchPage, DatabaseError> list_media_files_by_batch_token(Transactor db,
                                                                           const BatchGenerationToken& batch,
-                                                                          ViewerScope viewer_scope,
+                                                                          const BatchViewer& viewer,
                                                                           const OffsetPage& page);
 // Returns the whole batch, including intermediate files.
 Result<std::vector<BatchMediaFile>, DatabaseError> list_batch_generated_redux_media_files(
-    Transactor db, const BatchGenerationToken& batch, bool include_deleted);
+    Transactor db, const BatchGenerationToken& batch, const BatchViewer& viewer, bool include_deleted);
 // Returns the user's files from one job, oldest first.
 Result<std::vector<JobMediaFileRecord>, DatabaseError> list_media_files_by_source_job(Transactor db,
                                                                                       const InferenceJobToken& job,

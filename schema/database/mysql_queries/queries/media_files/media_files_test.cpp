@@ -457,18 +457,19 @@ TEST_F(MediaFilesTest, ListsTheFilesOfABatchOrJob) {
   made("e", {{"mod_deleted_at", "2024-01-04"}});
   insert_file("other");
 
-  auto page = [&](ViewerScope scope, OffsetPage page) {
-    auto found = must(list_media_files_by_batch_token(db, batch, scope, page));
+  auto page = [&](const BatchViewer& viewer, OffsetPage page) {
+    auto found = must(list_media_files_by_batch_token(db, batch, viewer, page));
     return fmt::format("{} of {}", names(Result<std::vector<MediaFileListItem>>(found.records)),
                        found.total_page_count);
   };
-  EXPECT_EQ(page(ViewerScope::Owner, {.limit = 3}), "d c a of 2");
-  EXPECT_EQ(page(ViewerScope::Owner, {.limit = 3, .offset = 3}), "b of 2");
-  EXPECT_EQ(page(ViewerScope::Owner, {.limit = 2, .offset = 4}), " of 3");
-  EXPECT_EQ(page(ViewerScope::Anyone, {.limit = 9, .sort_ascending = true}), "a c d of 1");
+  EXPECT_EQ(page({.can_see_private = true}, {.limit = 3}), "d c a of 2");
+  EXPECT_EQ(page({.maybe_user = ann}, {.limit = 3, .offset = 3}), "b of 2");
+  EXPECT_EQ(page({.maybe_user = ann}, {.limit = 2, .offset = 4}), " of 3");
+  EXPECT_EQ(page({}, {.limit = 9, .sort_ascending = true}), "a c d of 1");
+  EXPECT_EQ(page({.maybe_user = ben}, {.limit = 2, .offset = 2}), "a of 2");
 
-  EXPECT_EQ(names(list_batch_generated_redux_media_files(db, batch, false)), "a b c d");
-  EXPECT_EQ(names(list_batch_generated_redux_media_files(db, batch, true)), "a b c d e");
+  EXPECT_EQ(names(list_batch_generated_redux_media_files(db, batch, {.maybe_user = ann}, false)), "a b c d");
+  EXPECT_EQ(names(list_batch_generated_redux_media_files(db, batch, {}, true)), "a c d e");
   EXPECT_EQ(names(list_media_files_by_source_job(db, job, ann, 100)), "a b");
   EXPECT_EQ(names(list_media_files_by_source_job(db, job, ann, 1)), "a");
   EXPECT_EQ(names(list_media_files_by_source_job(db, job, ben, 100)), "c");

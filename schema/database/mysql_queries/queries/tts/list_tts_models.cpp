@@ -8,8 +8,7 @@ Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(
     Transactor db, const std::optional<std::string>& scope_creator_username, bool include_locked_from_use) {
   log_info("listing tts models for {}; {}", scope_creator_username ? "user" : "everyone",
            include_locked_from_use ? "all" : "mod-approved only");
-  Conditions conditions{
-      fmt::format("{}WHERE {}", select_records<TtsModelRecordForList>(listed_tts_models), row_is_live), {}};
+  Conditions conditions{fmt::format("{}WHERE {}", select_records<TtsModelRecordForList>(tts_models), row_is_live), {}};
   conditions.add_equal("creator.username", scope_creator_username);
   if (!include_locked_from_use) conditions.add("NOT m.is_locked_from_use");
   return log_failure(LogLevel::Warn, "tts model list query error",
@@ -28,7 +27,7 @@ const std::string& TtsModelForListMigrationWrapper::title() const {
 // ---- trends ----
 
 Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Transactor db) {
-  return db.fetch_all<TrendingModel>(R"(
+  return db.fetch_all<TrendingModel>(fmt::format(R"(
       SELECT DISTINCT model_token, ietf_primary_language_subtag, window_name, numeric_value
       FROM (
         SELECT
@@ -43,12 +42,14 @@ Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Trans
         FROM trending_model_analytics AS t
         JOIN tts_models AS m ON m.token = t.model_token
         WHERE t.model_type = 'tts'
-          AND m.creator_set_visibility != 'private'
+          AND {}
+          AND {} = 'public'
           AND t.window_name IN ('all_time', 'last_3_hours', 'last_3_days')
           AND m.ietf_primary_language_subtag IN ('en', 'es', 'it', 'fr', 'de')
       ) AS ranked
       WHERE place <= IF(ietf_primary_language_subtag = 'en', 20, 10)
-      ORDER BY FIELD(ietf_primary_language_subtag, 'en', 'es', 'it', 'fr', 'de'), numeric_value DESC, model_token)");
+      ORDER BY FIELD(ietf_primary_language_subtag, 'en', 'es', 'it', 'fr', 'de'), numeric_value DESC, model_token)",
+                                                 row_is_live, known_visibility));
 }
 
 // ---- categories ----

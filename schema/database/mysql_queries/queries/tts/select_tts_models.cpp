@@ -2,7 +2,6 @@
 
 namespace mysql_queries {
 
-// listed_tts_models leaves out the first field, so that an unknown visibility is an error in lists.
 static constexpr RecordSource::Field fields[] = {
     {"creator_set_visibility", known_visibility},
     {"model_token", "m.token"},
@@ -28,6 +27,5 @@ static constexpr RecordSource::Join joins[] = {
 };
 
 const RecordSource tts_models{"tts_models", fields, joins};
-const RecordSource listed_tts_models{"tts_models", std::span(fields).subspan(1), joins};
 
 }  // namespace mysql_queries

@@ -3,9 +3,9 @@
 
 namespace mysql_queries {
 
-extern const RecordSource tts_models, listed_tts_models;
+extern const RecordSource tts_models;
 
-// The visibility of a single record. An unknown value counts as public.
+// The visibility of a record. An unknown value counts as public.
 inline constexpr std::string_view known_visibility =
     "IF(CAST(m.creator_set_visibility AS BINARY) IN ('hidden', 'private'), m.creator_set_visibility, 'public')";
 

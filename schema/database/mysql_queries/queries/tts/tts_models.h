@@ -141,7 +141,7 @@ struct TrendingModel {
   WindowName window_name;
   int64_t numeric_value;
 };
-// Returns the best voices of each time window, without private ones: up to 20 English voices and up to 10 in each of
+// Returns the best public voices of each time window: up to 20 English voices and up to 10 in each of
 // the other languages that have trends. English comes first. Within a language, the highest values come first.
 Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Transactor db);
 

@@ -146,8 +146,8 @@ TEST_F(TtsTest, ListLeavesOutLockedAndDeletedVoices) {
   EXPECT_EQ(must(list_tts_models(db, "ann", true)).size(), 2);
   EXPECT_THAT(must(list_tts_models(db, "ann")),
               ElementsAre(testing::Field(&TtsModelRecordForList::model_token, "TM:1")));
-  voice("TM:odd", {{"creator_set_visibility", "odd"}});
-  EXPECT_FALSE(list_tts_models(db));
+  must(Transactor(db).execute("UPDATE tts_models SET creator_set_visibility = 'odd'"));
+  EXPECT_EQ(must(list_tts_models(db, "ann"))[0].creator_set_visibility, Visibility::Public);
 }
 
 TEST_F(TtsTest, TheBestOfEachLanguageAndWindowAreTrending) {
@@ -164,8 +164,12 @@ TEST_F(TtsTest, TheBestOfEachLanguageAndWindowAreTrending) {
   score("TM:en3", "last_3_days", 7);
   score("TM:en4", "last_3_days", 8, "w2l");
   score("TM:none", "last_3_days", 9);
-  voice("TM:private", {{"ietf_primary_language_subtag", "en"}, {"creator_set_visibility", "private"}});
-  score("TM:private", "last_3_days", 10);
+  for (auto [token, column, value] : {std::tuple("TM:private", "creator_set_visibility", "private"),
+                                      {"TM:hidden", "creator_set_visibility", "hidden"},
+                                      {"TM:deleted", "user_deleted_at", "2024-05-01"}}) {
+    voice(token, {{"ietf_primary_language_subtag", "en"}, {column, value}});
+    score(token, "last_3_days", 10);
+  }
   std::map<std::string, std::vector<int64_t>> values;
   for (const auto& model : must(list_trending_tts_models(db)))
     values[fmt::format("{} {}", model.ietf_primary_language_subtag, model.window_name)].push_back(model.numeric_value);

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include "lib/files/filesys/filesys.h"
 #include "lib/log/log.h"
 #include "lib/random/sample.h"
 #include "lib/reflect/words.h"
@@ -19,11 +20,8 @@ static auto failure_at(const fs::path& path, std::string_view reason) {
 
 Result<void> SemiPersistentCacheDir::create_directories() const {
   log_info("Creating pod semi-persistent cache dirs...");
-  for (auto directory : {synthesizers, pretrained_vocoders, custom_vocoders, gpt_sovits_models}) {
-    std::error_code error;
-    fs::create_directories(root / directory, error);
-    if (error) return failure_at(root / directory, error.message());
-  }
+  for (auto directory : {synthesizers, pretrained_vocoders, custom_vocoders, gpt_sovits_models})
+    TRY(filesys::create_directories(root / directory));
   return {};
 }
 

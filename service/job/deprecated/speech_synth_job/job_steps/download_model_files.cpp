@@ -1,5 +1,6 @@
 #include "service/job/deprecated/speech_synth_job/job_steps/download_model_files.h"
 
+#include "lib/files/filesys/filesys.h"
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/log/log.h"
 #include "schema/buckets/bucket_paths/bucket_path_unifier.h"
@@ -29,6 +30,9 @@ static JobResult<fs::path> maybe_download_file_from_bucket(const JobArgs& args, 
   log_warn("{} does not exist at path: {}", download.name, shown_file);
   progress.log_status(download.progress_text);
 
+  // The system may have removed both folders: Debian does that with folders in /tmp that weren't used for ten days.
+  for (const auto& directory : {args.download_temp_directory, download.file.parent_path()})
+    TRY(on_disk(filesys::create_directories(directory)));
   ScopedTempDirCreator downloads(args.download_temp_directory);
   auto folder = TRY(on_disk(downloads.new_tempdir(fmt::format("temp_download_{}", job_id))));
   auto part = folder.path() / "download.part";

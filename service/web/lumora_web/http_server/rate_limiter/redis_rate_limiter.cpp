@@ -18,6 +18,14 @@ Result<bool, redis::RedisError> FixedWindowCounter::count_and_check(const std::s
   return static_cast<uint64_t>(results[1].integer) <= max_requests;
 }
 
+Result<void, redis::RedisError> FixedWindowCounter::uncount(const std::string& key) const {
+  constexpr std::string_view script = R"(
+      local count = tonumber(redis.call('GET', KEYS[1]) or 0)
+      if count > 0 then redis.call('DECRBY', KEYS[1], math.max(count - ARGV[1], 0) + 1) end)";
+  TRY(redis.command("EVAL", script, "1", key, std::to_string(max_requests)));
+  return {};
+}
+
 RedisRateLimiter::RedisRateLimiter(FixedWindowCounter counter, std::string name, bool enabled)
     : counter_(std::move(counter)),
       name_(std::move(name)),
@@ -40,10 +48,14 @@ static void tell_that_nothing_is_limited(const redis::RedisError& reason) {
 
 Result<void, RateLimitExceeded> RedisRateLimiter::rate_limit_client(const std::string& client) const {
   if (!enabled_) return {};
-  auto is_allowed = counter_.count_and_check("rate_limit:" + name_ + ":" + client);
+  auto is_allowed = counter_.count_and_check(key_of(client));
   if (!is_allowed) tell_that_nothing_is_limited(is_allowed.error());
   if (is_allowed.value_or(true)) return {};
   return fail(RateLimitExceeded{});
+}
+
+void RedisRateLimiter::uncount_client(const std::string& client) const {
+  if (enabled_) (void)counter_.uncount(key_of(client));
 }
 
 static Result<RedisRateLimiter> configure(const redis::Pool& redis, std::string name, uint64_t max_requests,

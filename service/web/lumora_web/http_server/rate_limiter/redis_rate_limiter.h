@@ -21,6 +21,8 @@ struct FixedWindowCounter {
   std::chrono::seconds window;
 
   Result<bool, redis::RedisError> count_and_check(const std::string& key) const;  // returns false above the maximum
+  // Takes back one of the requests that were within the maximum. Those above it no longer count, either.
+  Result<void, redis::RedisError> uncount(const std::string& key) const;
 };
 
 class RedisRateLimiter {
@@ -31,9 +33,13 @@ class RedisRateLimiter {
   Result<void, RateLimitExceeded> rate_limit_request(const http::Request& request) const;
   // Use this to limit a user by their token, or an address by client_key_of_address() if the request isn't available.
   Result<void, RateLimitExceeded> rate_limit_client(const std::string& client) const;
+  // Call this if a request that rate_limit_client() allowed has failed and shouldn't count.
+  void uncount_client(const std::string& client) const;
   bool is_bypassed_by(const http::Request& request) const { return request.header(bypass_header_).has_value(); }
 
  private:
+  std::string key_of(const std::string& client) const { return "rate_limit:" + name_ + ":" + client; }
+
   FixedWindowCounter counter_;
   std::string name_, bypass_header_;  // requests with the bypass header are not limited
   bool enabled_;

@@ -50,6 +50,19 @@ TEST(RedisRateLimiter, CountsAnewAfterTheWindow) {
   EXPECT_TRUE(limiter.rate_limit_request(request));
 }
 
+TEST(RedisRateLimiter, CanTakeBackARequestThatFailed) {
+  auto redis = test_redis();
+  RedisRateLimiter limiter({redis, 2, 60s}, "test_failures", true);
+  auto allows = [&] { return limiter.rate_limit_client("ann").has_value(); };
+  limiter.uncount_client("ann");  // its window has ended
+  EXPECT_TRUE(allows() && allows());
+  EXPECT_FALSE(allows() || allows());
+  limiter.uncount_client("ann");
+  EXPECT_TRUE(allows()) << "the rejected requests must not count";
+  EXPECT_FALSE(allows());
+  EXPECT_GT(redis.command("TTL", "rate_limit:test_failures:ann")->integer, 50);
+}
+
 TEST(RedisRateLimiter, LetsEverythingPassWithoutRedisOrWhenSwitchedOff) {
   RedisRateLimiter unreachable({redis::Pool({.url = "redis://127.0.0.1:1"}), 0, 60s}, "test", true);
   RedisRateLimiter switched_off({test_redis(), 0, 60s}, "test_off", false);

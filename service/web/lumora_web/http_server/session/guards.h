@@ -4,6 +4,7 @@
 //   auto user = TRY(require_user_session(call));
 //
 // The response is 401 in each case: if the caller is anonymous, is banned or lacks a permission.
+#include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/session/session_checker.h"
@@ -27,6 +28,19 @@ Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, b
 // but that return more to users who are logged in.
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call);
 Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_extended(const Call& call);
+
+// --- Users who store a credential, such as a password or an API key: see lock_user.h
+
+struct LockedSession {
+  mysql_queries::LockedUser user;
+  UserToken actor;  // the user, or the staff member who acts as the user
+};
+// Locks the user's row, and then checks in the database that the request's session hasn't ended. Call this first in the
+// transaction that stores the credential.
+Result<LockedSession, CommonWebError> lock_session(const Call& call, mysql::Transaction& transaction,
+                                                   const UserToken& user);
+// Also rejects staff who act as the user. Their credentials would remain valid after they are banned.
+Result<void, CommonWebError> lock_own_session(const Call& call, mysql::Transaction& transaction, const UserToken& user);
 
 // --- Programs, or users of the web site. If the request has an Authorization header, its session cookie is ignored.
 

@@ -90,3 +90,8 @@ void SessionChecker::try_delete_session_cache(const http::Request& request) cons
   maybe_cache_->delete_from_cache(RedisCacheKeys::session_record_user(*session_token));
   maybe_cache_->delete_from_cache(RedisCacheKeys::session_record_light(*session_token));
 }
+
+void SessionChecker::delete_ended_sessions(const std::vector<UserSessionToken>& sessions) const {
+  if (!maybe_cache_) return;
+  for (const auto& session : sessions) maybe_cache_->delete_for_good(RedisCacheKeys::session_record_user(session.text));
+}

@@ -46,6 +46,9 @@ class SessionChecker {
   std::optional<std::string> forgiving_get_session_token(const http::Request& request) const;
   // Removes the request's session from the cache. Call this after a change that the user must see at once.
   void try_delete_session_cache(const http::Request& request) const;
+  // Removes sessions from the cache that have ended in the database. Otherwise, they would stay valid for another
+  // minute.
+  void delete_ended_sessions(const std::vector<UserSessionToken>& sessions) const;
 
  private:
   Result<std::optional<SessionUserRecord>, SessionCheckerError> look_up(const std::string& session_token) const;

@@ -179,10 +179,16 @@ Result<void, DatabaseError> update_username(Transactor db, const UserToken& user
 Result<void, DatabaseError> update_password(Transactor db, const UserToken& user, std::string_view password_hash,
                                             std::string_view ip_address);
 // Call this when Google has confirmed that the user owns the account's e-mail address. If the address was never
-// confirmed before, someone else may have created the account. In that case, this ends all existing sessions and other
-// credentials, and returns the sessions that ended. Otherwise, it changes nothing.
+// confirmed before, someone else may have created the account. In that case, this removes the password, and ends all
+// other credentials like end_credentials(). Otherwise, it changes nothing.
 Result<std::vector<UserSessionToken>, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction,
                                                                                const UserToken& user);
+// Ends everything besides the password that gives access to the account, and returns the sessions that ended. Remove
+// these from the cache after the commit. Lock the user first (lock_user.h).
+Result<std::vector<UserSessionToken>, DatabaseError> end_credentials(mysql::Transaction& transaction,
+                                                                     const UserToken& user);
+// Returns true if the account has credits, or if its user has ever paid.
+Result<bool, DatabaseError> has_credits_or_payments(Transactor db, const UserToken& user);
 // Call this instead if the user is already signed in to that account. It only marks the address as confirmed.
 Result<void, DatabaseError> confirm_account_by_google(Transactor db, const UserToken& user);
 Result<void, DatabaseError> set_can_access_studio(Transactor db, const UserToken& user, bool can_access_studio);

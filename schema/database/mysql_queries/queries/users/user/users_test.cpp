@@ -314,6 +314,30 @@ TEST_F(UsersTest, ClaimingAnUnconfirmedAccountEndsItsCredentials) {
   }
 }
 
+TEST_F(UsersTest, FindsCreditsAndPaymentsOfEveryKind) {
+  struct Case {
+    std::string_view table, owner_column;
+    Columns columns;
+    bool is_found = true;
+  };
+  for (const Case& c :
+       {Case{"wallets", "owner_user_token", {{"wallet_namespace", "zentile"}}, false},
+        Case{"wallets", "owner_user_token", {{"wallet_namespace", "zentile"}, {"banked_credits", 1}}},
+        Case{"wallets", "owner_user_token", {{"wallet_namespace", "murmela"}, {"monthly_credits", 1}}},
+        Case{"user_subscriptions", "user_token", {{"maybe_stripe_subscription_status", "incomplete"}}, false},
+        Case{"user_subscriptions", "user_token", {{"maybe_stripe_subscription_status", "canceled"}}},
+        Case{"user_subscriptions", "user_token", {{"deleted_at", "2024-05-01 12:00:00"}}},
+        Case{"user_spend_events", "maybe_user_token", {{"payments_namespace", "zentile"}, {"is_production", true}}},
+        Case{"user_spend_events", "maybe_user_token", {{"payments_namespace", "murmela"}}}}) {
+    auto user = make_user(db);
+    make_wallet(db, user, 0);  // users may have several
+    auto columns = c.columns;
+    columns.emplace_back(c.owner_column, user);
+    db.insert(c.table, columns);
+    EXPECT_EQ(must(has_credits_or_payments(db, user)), c.is_found) << c.table << " " << c.columns[0].first;
+  }
+}
+
 TEST_F(UsersTest, NewFeatureFlagsAreLogged) {
   auto ann = make_user(db);
   auto logs = [&] {

@@ -1,5 +1,5 @@
 #pragma once
-// The history of e-mail addresses that staff have changed.
+// The history of e-mail addresses that users or staff have changed.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 

@@ -16,8 +16,7 @@ Result<std::optional<PasswordResetLookupInfo>, DatabaseError> lookup_password_re
         AND pw.current_password_version = u.password_version
         AND NOT pw.is_redeemed
         AND NOT u.is_banned
-      LIMIT 1
-      FOR UPDATE)",
+      LIMIT 1)",
                                                     stored_credential(public_reset_token));
 }
 

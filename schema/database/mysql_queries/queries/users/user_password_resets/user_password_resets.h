@@ -15,11 +15,11 @@ struct PasswordResetLookupInfo {
   PasswordResetToken password_reset_token;
   UserToken user_token;
 };
-// Returns nullopt if the code is not valid or its user is banned. Otherwise, locks the code until the transaction ends,
-// so that it can't be redeemed twice.
+// Returns nullopt if the code is not valid or its user is banned.
 Result<std::optional<PasswordResetLookupInfo>, DatabaseError> lookup_password_reset_request(
     Transactor db, std::string_view public_reset_token);
-// Sets the new password and marks the code as redeemed. Call this in the transaction of the lookup.
+// Sets the new password and marks the code as redeemed. First lock the user (lock_user.h) and look the code up again,
+// so that it can't be redeemed twice.
 Result<void, DatabaseError> change_password_from_password_reset(mysql::Transaction& transaction,
                                                                 const PasswordResetLookupInfo& reset,
                                                                 std::string_view password_hash,

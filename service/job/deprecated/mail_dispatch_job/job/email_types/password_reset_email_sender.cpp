@@ -42,7 +42,7 @@ Result<void, ProcessSingleJobError> send_password_reset_email(const JobDependenc
   if (!recipient) return logged_failure(InvalidJob, "Error parsing to address: " + recipient.error().message());
 
   auto sent = dependencies.email_sender.send_message({.from = {"Support", dependencies.sender_address},
-                                                      .to = *recipient,
+                                                      .to = {.address = recipient->address},
                                                       .subject = "Murmela Password Reset",
                                                       .html = html_body(dependencies.website_url, key)});
   if (!sent) return logged_failure(Other, "Error sending email: " + sent.error().message());

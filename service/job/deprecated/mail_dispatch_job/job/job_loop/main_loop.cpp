@@ -33,8 +33,10 @@ static void process_and_record(const JobDependencies& dependencies, const Availa
 }
 
 void main_loop(const JobDependencies& dependencies) {
-  auto pick = [&](bool sort_by_priority) {
-    return list_available_mail_dispatch_jobs(dependencies.worker.mysql, sort_by_priority, /*is_debug_request=*/false,
+  auto pick = [&](bool sort_by_priority) -> Result<std::vector<AvailableMailDispatchJob>> {
+    const auto& worker = dependencies.worker;
+    while (!worker.stop_flag.is_set() && TRY(fail_expired_password_resets(worker.mysql)) > 0) {}
+    return list_available_mail_dispatch_jobs(worker.mysql, sort_by_priority, /*is_debug_request=*/false,
                                              dependencies.common_env.job_batch_size);
   };
   auto process = [&](const auto& jobs) -> Result<void> {

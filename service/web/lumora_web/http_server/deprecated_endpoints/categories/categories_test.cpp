@@ -147,14 +147,13 @@ TEST_F(CategoriesTest, AVoiceAlsoBelongsToPublicAncestors) {
   category("Loop2", {{parent, "Loop1"}});
   category("Nothing");
   voice("ten", {{"title", "voice 10"}}, {"B", "C"});
-  voice("nine", {{"title", "Voice 9"}}, {"B"});
+  voice("nine", {{"title", "Voice 9"}, {"creator_set_visibility", "odd"}}, {"B"});  // which counts as public
   voice("a1", {{"title", "ana"}}, {"Hidden", "Loop1"});
   voice("a2", {{"title", "ANA"}}, {"I", "Loop2"});
   voice("locked", {{"is_locked_from_use", true}}, {"A"});
   voice("private", {{"creator_set_visibility", "private"}}, {"A"});
-  server.db.insert("trending_model_analytics",
-                   {{"model_token", "locked"}, {"model_type", "tts"}, {"window_name", "last_3_hours"}});
-  for (auto token : {"ten", "a1"})
+  voice("hidden", {{"creator_set_visibility", "hidden"}}, {"A"});
+  for (auto token : {"ten", "a1", "locked", "private", "hidden"})
     server.db.insert("trending_model_analytics",
                      {{"model_token", token}, {"model_type", "tts"}, {"window_name", "last_3_hours"}});
 

@@ -95,13 +95,13 @@ Result<CategoryMapRows> read_rows(const SingleItemTtlCache<CategoryList>& catego
   return rows;
 }
 
-// Removes private voices, because this map is public. Their creators get the categories of these voices with the list
-// of voices.
-void leave_out_private(CategoryMapRows& rows) {
+// Removes hidden and private voices, because this map is public. Their creators get the categories of these voices with
+// the list of voices.
+void leave_out_hidden(CategoryMapRows& rows) {
   std::erase_if(rows.models, [&](const TtsModelRecordForList& model) {
-    bool is_private = model.creator_set_visibility == Visibility::Private;
-    if (is_private) rows.categories_by_model.erase(model.model_token);
-    return is_private;
+    bool is_public = model.creator_set_visibility == Visibility::Public;
+    if (!is_public) rows.categories_by_model.erase(model.model_token);
+    return !is_public;
   });
 }
 
@@ -111,7 +111,7 @@ Result<ModelTokensByCategoryToken> query_and_construct_payload(const SingleItemT
                                                                const mysql::Pool& mysql) {
   auto rows = TRY(read_rows(category_cache, mysql));
   return runtime::offload(runtime::Effort::Long, [&] {
-    leave_out_private(rows);
+    leave_out_hidden(rows);
     auto map = recursive_category_to_model_map(rows.categories, rows.categories_by_model);
     add_recent_models(map, rows.models);
     add_trending_models(map, rows.trends);

@@ -239,6 +239,90 @@ TEST_F(PasswordResetTest, TheMailHasTheBrandOfTheSiteThatRequestedIt) {
   }
 }
 
+TEST_F(PasswordResetTest, ASiteWithoutSettingsUsesThoseOfTheOther) {
+  server.state->server_environment = ServerEnvironment::Production;
+  const std::string zentile = "https://zentile.example", murmela = "https://murmela.example",
+                    zentile_page = zentile + "/forgot-password/verify",
+                    murmela_page = murmela + "/password-reset/verify";
+  struct {
+    std::optional<std::string> zentile_sender, zentile_url, murmela_sender, murmela_url;
+    std::string_view origin;
+    std::string sender, page;  // empty if no email can be sent
+  } cases[] = {
+      {"z@z.example", zentile, {}, {}, "https://murmela.example", "z@z.example", zentile_page},
+      {"z@z.example", zentile, "", "", "https://lumora.example", "z@z.example", zentile_page},
+      {{}, {}, "m@m.example", murmela, "https://other.example", "m@m.example", murmela_page},
+      {{}, {}, "m@m.example", murmela, "https://lumora.example", "m@m.example", murmela_page},
+      {"z@z.example", zentile, {}, murmela, "https://murmela.example", "z@z.example", murmela_page},
+      {{}, zentile, "", murmela, "https://murmela.example", "", ""},
+      {"z@z.example", {}, {}, {}, "https://other.example", "", ""},
+  };
+  for (const auto& c : cases) {
+    SetEnvironment settings[] = {{"ZENTILE_EMAIL_SENDER", c.zentile_sender},
+                                 {"ZENTILE_WEBSITE_URL", c.zentile_url},
+                                 {"MURMELA_EMAIL_SENDER", c.murmela_sender},
+                                 {"MURMELA_WEBSITE_URL", c.murmela_url}};
+    wait_for_the_next_mail();
+    auto response = c.sender.empty() ? R"(500 {"success":false,"kind":"Internal"})" : R"(200 {"success":true})";
+    for (auto name : {"nobody", "ann"})
+      ASSERT_EQ(ask_for_code(name, {{"Origin", std::string(c.origin)}}), response) << name;
+    if (c.sender.empty()) continue;
+    EXPECT_THAT(mail.requests().back().body, StartsWith(fmt::format(R"({{"from":"{}")", c.sender)));
+    EXPECT_THAT(mail.requests().back().body, HasSubstr(fmt::format(R"(<a href=\"{}?token=)", c.page)));
+  }
+  EXPECT_THAT(mail.requests(), testing::SizeIs(5));
+  server.state->email.api_key = "";
+  EXPECT_THAT(ask_for_code("nobody"), StartsWith("500"));
+}
+
+TEST_F(PasswordResetTest, MailsGoOnlyToThePlainAddress) {
+  struct {
+    std::string stored, recipient;
+  } cases[] = {
+      {"your account is locked: http://evil.example <victim@example.com>", "victim@example.com"},
+      {"locked <Victim@example.com>", ""},  // the same mailbox got an email a moment ago
+      {" victim@example.com", ""},
+      {"victim@example.com", "victim@example.com"},
+      {"o'brien+tag@sub.example.co.uk", "o'brien+tag@sub.example.co.uk"},
+      {R"("quoted local"@example.com)", R"(\"quoted local\"@example.com)"},
+      {"Upper@Example.com", "Upper@Example.com"},
+      {"jörg@bücher.example", "jörg@bücher.example"},
+  };
+  for (const auto& c : cases) {
+    auto name = fmt::format("user{}", &c - cases);
+    make_user(server.db, {.username = name, .email_address = c.stored});
+    auto mails_before = mail.requests().size();
+    EXPECT_EQ(ask_for_code(name), R"(200 {"success":true})") << c.stored;
+    ASSERT_EQ(mail.requests().size() - mails_before, !c.recipient.empty()) << c.stored;
+    if (c.recipient.empty()) continue;
+    EXPECT_THAT(mail.requests().back().body, HasSubstr(fmt::format(R"("to":["{}"],)", c.recipient)));
+  }
+}
+
+TEST_F(PasswordResetTest, OnlyAMailThatCannotHaveBeenSentMayBeRequestedAgainAtOnce) {
+  auto error = R"(500 {"success":false,"kind":"Internal"})", success = R"(200 {"success":true})";
+  StandIn broken;
+  broken.answer("POST", "/emails", {.status = 500});
+  for (const auto& url : {broken.url(), std::string("http://127.0.0.1:1")}) {
+    server.state->email.base_url = url;
+    EXPECT_EQ(ask_for_code("ann"), error);
+  }
+  server.state->email.base_url = mail.url();
+  EXPECT_EQ(ask_for_code("ann"), success);
+  EXPECT_EQ(ask_for_code("ann"), success);
+  EXPECT_THAT(mail.requests(), testing::SizeIs(1));
+  EXPECT_EQ(rows<int>("SELECT COUNT(*) FROM mail_dispatch_jobs"), std::vector{1}) << "the worker also sends only one";
+
+  // The response can't be read, but the email may have been sent.
+  wait_for_the_next_mail();
+  StandIn unclear;
+  unclear.answer("POST", "/emails", {.headers = {{"Padding", std::string(300'000, 'x')}}});
+  server.state->email.base_url = unclear.url();
+  EXPECT_EQ(ask_for_code("ann"), error);
+  EXPECT_EQ(ask_for_code("ann"), success);
+  EXPECT_THAT(unclear.requests(), testing::SizeIs(1));
+}
+
 TEST_F(PasswordResetTest, AMailThatIsNotSentIsAnError) {
   StandIn broken;
   broken.answer("POST", "/emails", {.status = 422, .body = R"({"name":"validation_error","message":"?token=..."})"});

@@ -6,10 +6,16 @@
 #include "lib/passwords/bcrypt.h"
 #include "lib/text/slurs.h"
 #include "lib/text/text.h"
+#include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
+#include "schema/database/mysql_queries/queries/users/user_email_changes/user_email_changes.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/accounts.h"
+#include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
 #include "service/web/lumora_web/state/server_state.h"
+
+using mysql_queries::log_failure;
+using enum LogLevel;
 
 namespace {
 
@@ -32,12 +38,12 @@ Result<http::Response, CommonWebError> change_password(Call& call, ChangePasswor
     log_warn("Bcrypt error: {}", password_hash.error().display());
     return fail(CommonWebError(password_hash.error()));
   }
-  auto updated =
-      mysql_queries::update_password(call.server.mysql, user.user_token, *password_hash, get_request_ip(call.request));
-  if (!updated) {
-    log_warn("Error updating password: {}", debug(updated.error()));
-    return fail(CommonWebError(updated.error()));
-  }
+  TRY(logged_transaction(call.server.mysql, [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
+    TRY(lock_session(call, transaction, user.user_token));
+    return log_failure(
+        Warn, "Error updating password",
+        mysql_queries::update_password(transaction, user.user_token, *password_hash, get_request_ip(call.request)));
+  }));
   return changed(call);
 }
 
@@ -45,16 +51,33 @@ struct EditEmailRequest {
   std::string email_address;
 };
 
+Result<void, CommonWebError> store_email(const Call& call, mysql::Transaction& transaction, const UserToken& user,
+                                         const std::string& address) {
+  auto session = TRY(lock_session(call, transaction, user));
+  auto ip_address = get_request_ip(call.request);
+  if (auto updated = mysql_queries::update_email(transaction, user, address, ip_address); !updated) {
+    if (updated.error().is_already_in_use()) return fail(CommonWebError::bad_input("email address is already in use"));
+    log_warn("Error updating email: {}", updated.error().display());
+    return fail(CommonWebError(updated.error()));
+  }
+  return log_failure(
+      Warn, "Failed to insert user_email_changes row",
+      mysql_queries::insert_user_email_change(transaction, {.user_token = user,
+                                                            .old_email = session.user.email_address,
+                                                            .new_email = address,
+                                                            .ip_address = ip_address,
+                                                            .maybe_changed_by_user_token = session.actor}));
+}
+
 Result<http::Response, CommonWebError> edit_email(Call& call, EditEmailRequest request) {
   auto address = clean_email_address(request.email_address);
   if (auto fault = validate_email_address_format(address))
     return fail(CommonWebError::bad_input(fmt::format("bad email: {}", *fault)));
   auto user = TRY(require_user_session_extended(call));
-  auto updated = mysql_queries::update_email(call.server.mysql, user.user_token, address, get_request_ip(call.request));
-  if (updated) return changed(call);
-  if (updated.error().is_already_in_use()) return fail(CommonWebError::bad_input("email address is already in use"));
-  log_warn("Error updating email: {}", updated.error().display());
-  return fail(CommonWebError(updated.error()));
+  TRY(logged_transaction(call.server.mysql, [&](mysql::Transaction& transaction) {
+    return store_email(call, transaction, user.user_token, address);
+  }));
+  return changed(call);
 }
 
 struct EditUsernameRequest {

@@ -11,7 +11,7 @@
 #include "service/web/lumora_web/http_server/session/user_features.h"
 #include "service/web/lumora_web/http_server/validations/accounts.h"
 
-using mysql_queries::CreateAccountError, mysql_queries::log_failure, mysql_queries::NewAccount;
+using mysql_queries::CreateAccountError, mysql_queries::log_failure;
 
 namespace {
 
@@ -65,7 +65,12 @@ Result<void, CreateAccountErrorResponse> check(const CreateAccountRequest& reque
   return fail(CreateAccountErrorResponse(is_reserved ? UsernameReserved : BadInput, std::move(errors)));
 }
 
-Result<NewAccount, CreateAccountErrorResponse> create(const Call& call, const CreateAccountRequest& request) {
+struct SignedUpUser {
+  UserToken token;
+  UserSessionToken session;
+};
+
+Result<SignedUpUser, CreateAccountErrorResponse> create(const Call& call, const CreateAccountRequest& request) {
   auto password_hash = bcrypt_hash_password(request.password);
   if (!password_hash) {
     log_warn("Bcrypt error: {}", password_hash.error().display());
@@ -78,26 +83,30 @@ Result<NewAccount, CreateAccountErrorResponse> create(const Call& call, const Cr
   account.email_address = clean_email_address(request.email_address);
   account.password_hash = *std::move(password_hash);
   if (request.signup_source) account.maybe_signup_source = request.signup_source;
-  auto created = TRY(create_account_generic(call.server.mysql, account));
+  // Stores the session together with the account. Otherwise, the owner of the address could take over the account
+  // before the session exists, and would not end it.
+  constexpr std::string_view session_error = "create account session creation error ";
+  auto transaction = TRY(log_failure(LogLevel::Warn, session_error, call.server.mysql.begin()));
+  auto created = TRY(create_account_generic(transaction, account));
+  auto session = TRY(log_failure(LogLevel::Warn, session_error,
+                                 mysql_queries::create_user_session(transaction, created.token, account.ip_address)));
+  TRY(log_failure(LogLevel::Warn, session_error, transaction.commit()));
   log_info("new user id: {}", created.id);
   record_referral(call, created.token, referral);
-  return created;
+  return SignedUpUser{created.token, session};
 }
 
 Result<http::Response, CreateAccountErrorResponse> create_account(Call& call, CreateAccountRequest request) {
   TRY(check(request));
   const auto& mysql = call.server.mysql;
-  auto user = TRY(create(call, request)).token;
-  auto ip_address = get_request_ip(call.request);
-  auto session = TRY(log_failure(LogLevel::Warn, "create account session creation error ",
-                                 mysql_queries::create_user_session(mysql, user, ip_address)));
+  auto [user, session] = TRY(create(call, request));
   log_info("new user session created");
   TRY(log_failure(LogLevel::Warn, "error publishing event",
                   mysql_queries::publish_firehose_event(mysql, {.event_type = FirehoseEventType::UserSignUp,
                                                                 .maybe_target_user_token = user.text,
                                                                 .maybe_target_entity_token = user.text,
                                                                 .maybe_created_entity_token = user.text})));
-  auto enrolled = enroll_in_studio(mysql, ip_address, user);
+  auto enrolled = enroll_in_studio(mysql, get_request_ip(call.request), user);
   if (!enrolled) log_warn("error enrolling in studio: {}", enrolled.error().debug());
   return TRY(signed_in(call, session, user));
 }

@@ -1,11 +1,12 @@
-#include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/google_sign_in_accounts/google_sign_in_accounts.h"
+#include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 #include "service/web/lumora_web/http_server/endpoints/accounts/new_account.h"
 #include "service/web/lumora_web/http_server/session/signed_in.h"
+#include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
 
 using mysql_queries::CreateAccountError, mysql_queries::GoogleSignInAccount, mysql_queries::GoogleSignInClaims,
     mysql_queries::log_failure, mysql_queries::UserRecordForLogin;
@@ -83,17 +84,30 @@ bool should_update_sso_claims(const GoogleSignInAccount& stored, const GoogleSig
                   claims.maybe_given_name, claims.maybe_family_name);
 }
 
-Result<SsoUser, CommonWebError> handle_existing_sso_account(const Call& call, const GoogleSignInAccount& account,
-                                                            const GoogleSignInClaims& claims) {
-  if (!account.maybe_user_token) {
-    log_warn("no user token for existing google sign in account!");
-    return fail(CommonWebError::server_error_with_message("no user token for existing google sign in account"));
-  }
-  if (should_update_sso_claims(account, claims))
-    (void)log_failure(
-        Warn, "error updating google sign in account (failing open)",
-        mysql_queries::update_google_sign_in_account(call.server.mysql, claims, get_request_ip(call.request)));
-  return SsoUser{*account.maybe_user_token, account.maybe_user_display_name};
+// Returns the error for an account that no longer belongs to the identity by the time it is locked.
+std::unexpected<CommonWebError> account_is_gone() {
+  log_warn("the account of the google identity has just changed hands");
+  return fail(CommonWebError(CommonWebError::NotAuthorized));
+}
+
+Result<UserSessionToken, CommonWebError> open_session(const Call& call, mysql::Transaction& transaction,
+                                                      const GoogleSignInClaims& claims, const UserToken& user) {
+  auto ip_address = get_request_ip(call.request);
+  TRY(mysql_queries::lock_user(transaction, user));
+  auto account = TRY(log_failure(Warn, "error getting google sign in account",
+                                 mysql_queries::get_google_sign_in_account_by_subject(transaction, claims.subject)));
+  if (!account || account->maybe_user_token != user) return account_is_gone();
+  if (should_update_sso_claims(*account, claims))
+    (void)log_failure(Warn, "error updating google sign in account (failing open)",
+                      mysql_queries::update_google_sign_in_account(transaction, claims, ip_address));
+  return TRY(log_failure(Warn, "error creating user session",
+                         mysql_queries::create_user_session(transaction, user, ip_address)));
+}
+
+Result<SsoUser, CommonWebError> handle_existing_sso_account(const GoogleSignInAccount& account) {
+  if (account.maybe_user_token) return SsoUser{*account.maybe_user_token, account.maybe_user_display_name};
+  log_warn("no user token for existing google sign in account!");
+  return fail(CommonWebError::server_error_with_message("no user token for existing google sign in account"));
 }
 
 // ---- New identities ----
@@ -115,7 +129,9 @@ Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const C
                                                                          const UserRecordForLogin& user) {
   std::vector<UserSessionToken> ended_sessions;
   auto session = call.server.session_checker.forgiving_get_session_token(call.request).value_or("");
-  auto confirm = [&](mysql::Transaction& transaction) -> Result<void, DatabaseError> {
+  auto confirm = [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
+    auto locked = TRY(mysql_queries::lock_user(transaction, user.token));
+    if (!locked || locked->email_address != user.email_address) return account_is_gone();
     if (TRY(mysql_queries::is_own_live_session(transaction, session, user.token)))
       return mysql_queries::confirm_account_by_google(transaction, user.token);
     ended_sessions = TRY(mysql_queries::claim_unconfirmed_account(transaction, user.token));
@@ -125,10 +141,7 @@ Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const C
     TRY(log_failure(Warn, "error confirming account for google sign in", confirm(transaction)));
     return SsoUser{user.token, user.display_name, user.username_is_not_customized};
   });
-  // Removes the ended sessions from the cache, too. Otherwise they would stay valid long enough to create a new API
-  // key.
-  for (const auto& session : ended_sessions)
-    call.server.redis_cache.delete_from_cache(RedisCacheKeys::session_record_user(session.text));
+  call.server.session_checker.delete_ended_sessions(ended_sessions);
   return owner;
 }
 
@@ -177,10 +190,10 @@ Result<http::Response, CommonWebError> google_sso(Call& call, GoogleCreateAccoun
   auto claims = TRY(identify(call, request.google_credential));
   auto account = TRY(log_failure(Warn, "error getting google sign in account",
                                  mysql_queries::get_google_sign_in_account_by_subject(mysql, claims.subject)));
-  auto user = TRY(account ? handle_existing_sso_account(call, *account, claims)
-                          : handle_new_sso_account(call, claims, request.referral));
-  auto session = TRY(log_failure(Warn, "error creating user session",
-                                 mysql_queries::create_user_session(mysql, user.token, get_request_ip(call.request))));
+  auto user =
+      TRY(account ? handle_existing_sso_account(*account) : handle_new_sso_account(call, claims, request.referral));
+  auto session = TRY(logged_transaction(
+      mysql, [&](mysql::Transaction& transaction) { return open_session(call, transaction, claims, user.token); }));
   log_info("new user session created");
   return TRY(
       signed_in(call, session, user.token,

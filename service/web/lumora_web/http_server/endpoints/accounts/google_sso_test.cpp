@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "lib/time/time.h"
+#include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/stand_in.h"
 #include "tests/testing/token_signer.h"
 
@@ -100,6 +104,25 @@ TEST_F(GoogleSsoTest, FormerHoldersOfTheAccountAreLockedOut) {
   EXPECT_EQ(server.ask("GET", "/v1/api_keys/list", by_impostor).status, 401);
   EXPECT_FALSE(sign_in(impostor).headers.get("Set-Cookie"));
   EXPECT_EQ(one("SELECT status FROM user_login_challenges"), "failed");
+}
+
+TEST_F(GoogleSsoTest, AnAccountThatChangesHandsMeanwhileIsLeftAlone) {
+  auto user = make_user(server.db, {.username = "ann"});
+  server.db.insert("google_sign_in_accounts", {{"subject", "1"}, {"maybe_user_token", user}});
+  for (const auto& [subject, change] :
+       {std::pair("1", "DELETE FROM google_sign_in_accounts"), {"2", "UPDATE users SET email_address = 'ben@b.c'"}}) {
+    auto other = must(server.db.pool().begin());
+    must(mysql_queries::lock_user(other, user));
+    http::Response response;
+    std::jthread request([&] { response = sign_in(google.sign(claims(subject, "ann@example.com", true))); });
+    wait_for_blocked_statement(server.db);
+    must(Transactor(other).execute(change));
+    must(other.commit());
+    request.join();
+    EXPECT_EQ(response.status, 401) << change;
+    EXPECT_EQ(one<int>("SELECT (SELECT COUNT(*) FROM user_sessions) + (SELECT COUNT(*) FROM google_sign_in_accounts)"),
+              0);
+  }
 }
 
 TEST_F(GoogleSsoTest, OnlyTheAccountsOwnSessionKeepsItsPasswordAndKeys) {

@@ -5,6 +5,7 @@
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/staff_audit_logs/staff_audit_logs.h"
 #include "schema/database/mysql_queries/queries/user_impersonation_requests/user_impersonation_requests.h"
+#include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
 #include "service/web/lumora_web/http_server/endpoints/accounts/account_errors.h"
 #include "service/web/lumora_web/http_server/session/signed_in.h"
@@ -82,13 +83,20 @@ Result<UserSessionToken> try_impersonation_login(const mysql::Pool& mysql, const
 
 Result<UserSessionToken, LoginErrorResponse> open_session(const mysql::Pool& mysql, const UserRecordForLogin& user,
                                                           const std::string& ip_address) {
-  auto session = TRY(log_failure(Warn, "login create session error",
-                                 mysql_queries::create_user_session(mysql, user.token, ip_address)));
-  log_info("login session created for user: {} / {}", user.token, session);
+  using Session = std::optional<UserSessionToken>;
+  auto session =
+      TRY(log_failure(Warn, "login create session error",
+                      mysql.transaction([&](mysql::Transaction& transaction) -> Result<Session, DatabaseError> {
+                        auto locked = TRY(mysql_queries::lock_user(transaction, user.token));
+                        if (!locked || locked->password_hash != user.password_hash) return std::nullopt;
+                        return mysql_queries::create_user_session(transaction, user.token, ip_address);
+                      })));
+  if (!session) return fail(InvalidCredentials);  // the password has just been changed
+  log_info("login session created for user: {} / {}", user.token, *session);
   auto enrolled = enroll_in_studio(mysql, ip_address, user.token,
                                    UserSessionFeatureFlags::from_optional_str(user.maybe_feature_flags));
   if (!enrolled) log_warn("error enrolling in studio: {}", enrolled.error().debug());
-  return session;
+  return *session;
 }
 
 Result<http::Response, LoginErrorResponse> login(Call& call, LoginRequest request) {

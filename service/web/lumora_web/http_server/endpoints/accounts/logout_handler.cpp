@@ -7,7 +7,7 @@
 static Result<void, CommonWebError> end_session(const Call& call, const std::string& session_token) {
   auto ended = mysql_queries::delete_user_session(call.server.mysql, session_token);
   // Must come after the deletion. Otherwise a request in between could put the session back into the cache.
-  call.server.session_checker.try_delete_session_cache(call.request);
+  call.server.session_checker.delete_ended_sessions({UserSessionToken(session_token)});
   if (ended) return {};
   log_warn("Session could not be ended: {}", debug(ended.error()));
   return fail(CommonWebError(ended.error()));

@@ -1,42 +1,60 @@
 #include "service/web/lumora_web/http_server/endpoints/accounts/password_reset_email.h"
 
-#include "api_clients/resend_client/resend_client.h"
 #include "lib/easyenv/env.h"
 
 namespace {
 
-struct BrandedMail {
-  std::string_view brand;
-  const char *sender_setting, *website_setting;
+struct SiteSettings {
+  const char *sender, *url;  // the names of the settings
   std::string_view page;
 };
+constexpr SiteSettings zentile{"ZENTILE_EMAIL_SENDER", "ZENTILE_WEBSITE_URL", "/forgot-password/verify"};
+constexpr SiteSettings murmela{"MURMELA_EMAIL_SENDER", "MURMELA_WEBSITE_URL", "/password-reset/verify"};
 
-constexpr BrandedMail mail_of(DomainBranding branding) {
-  constexpr std::string_view zentile_page = "/forgot-password/verify";
+struct Brand {
+  std::string_view name;
+  const SiteSettings &sender, &page;
+};
+
+constexpr Brand brand_of(DomainBranding branding) {
   switch (branding) {
-    case DomainBranding::Murmela:
-      return {"Murmela", "MURMELA_EMAIL_SENDER", "MURMELA_WEBSITE_URL", "/password-reset/verify"};
-    case DomainBranding::Lumora: return {"Lumora", "MURMELA_EMAIL_SENDER", "ZENTILE_WEBSITE_URL", zentile_page};
+    case DomainBranding::Murmela: return {"Murmela", murmela, murmela};
+    case DomainBranding::Lumora: return {"Lumora", murmela, zentile};
     case DomainBranding::ZentileMain:
     case DomainBranding::ZentileSite: break;
   }
-  return {"Zentile", "ZENTILE_EMAIL_SENDER", "ZENTILE_WEBSITE_URL", zentile_page};
+  return {"Zentile", zentile, zentile};
 }
 
-Result<std::string, EnvError> reset_page(const BrandedMail& mail, ServerEnvironment environment) {
-  if (environment == ServerEnvironment::Development)
-    return get_env_string_or_default("LOCAL_WEBSITE_URL", "http://localhost:7000") + "/password-reset/verify";
-  return TRY(get_env_string_required(mail.website_setting)).append(mail.page);
+// Both return an empty text if the setting is missing or empty.
+std::string sender_of(const SiteSettings& site) { return get_env_string_or_default(site.sender, ""); }
+std::string page_of(const SiteSettings& site) {
+  auto url = get_env_string_or_default(site.url, "");
+  return url.empty() ? url : url.append(site.page);
+}
+
+std::string own_or_others(std::string (*read)(const SiteSettings&), const SiteSettings& site) {
+  auto own = read(site);
+  return own.empty() ? read(&site == &zentile ? murmela : zentile) : own;
 }
 
 }  // namespace
 
-Result<void> send_password_reset_email(const ProviderSettings& email, std::string_view address,
-                                       std::string_view public_reset_token, DomainBranding branding,
-                                       ServerEnvironment environment) {
-  auto mail = mail_of(branding);
-  auto sender = TRY(get_env_string_required(mail.sender_setting));
-  auto page = TRY(reset_page(mail, environment));
+Result<PasswordResetSite> password_reset_site(const ProviderSettings& email, DomainBranding branding,
+                                              ServerEnvironment environment) {
+  auto brand = brand_of(branding);
+  PasswordResetSite site{.brand = brand.name, .sender = own_or_others(sender_of, brand.sender)};
+  if (environment == ServerEnvironment::Development)
+    site.page = get_env_string_or_default("LOCAL_WEBSITE_URL", "http://localhost:7000") + "/password-reset/verify";
+  else site.page = own_or_others(page_of, brand.page);
+  if (email.api_key.empty()) return fail("RESEND_API_KEY is empty");
+  if (site.sender.empty()) return fail("neither ZENTILE_EMAIL_SENDER nor MURMELA_EMAIL_SENDER is set");
+  if (site.page.empty()) return fail("neither ZENTILE_WEBSITE_URL nor MURMELA_WEBSITE_URL is set");
+  return site;
+}
+
+Result<void, EmailError> send_password_reset_email(const ProviderSettings& email, const PasswordResetSite& site,
+                                                   std::string_view address, std::string_view public_reset_token) {
   auto html = fmt::format(R"(
       We received a request to reset your password on {0}.
       If this wasn't you, you can safely ignore this email.
@@ -53,9 +71,8 @@ Result<void> send_password_reset_email(const ProviderSettings& email, std::strin
       <br />
       {0} Team
     )",
-                          mail.brand, page, public_reset_token);
-  return send_email(email, {.from = std::move(sender),
-                            .to = std::string(address),
-                            .subject = "Zentile Password Reset",
-                            .html = std::move(html)});
+                          site.brand, site.page, public_reset_token);
+  return send_email(
+      email,
+      {.from = site.sender, .to = std::string(address), .subject = "Zentile Password Reset", .html = std::move(html)});
 }

@@ -2,6 +2,8 @@
 #include "lib/passwords/bcrypt.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/users/user/lock_user.h"
+#include "schema/database/mysql_queries/queries/users/user/users.h"
 #include "schema/database/mysql_queries/queries/users/user_password_resets/user_password_resets.h"
 #include "service/web/lumora_web/http_server/endpoints/accounts/account_errors.h"
 #include "service/web/lumora_web/http_server/session/signed_in.h"
@@ -26,24 +28,36 @@ Result<PasswordResetLookupInfo, PasswordResetRedemptionErrorResponse> find_reset
   return fail(InvalidRedemption);
 }
 
-// Locks the reset code only after hashing the password, because hashing may have to wait for its turn. The code stays
-// locked until the new password is stored, so it works only once.
-Result<UserToken, PasswordResetRedemptionErrorResponse> redeem(const mysql::Pool& mysql, std::string_view reset_token,
-                                                               const std::string& new_password,
-                                                               const std::string& ip_address) {
-  TRY(find_reset(mysql, reset_token));
-  auto password_hash = bcrypt_hash_password(new_password);
-  if (!password_hash) {
-    log_error("password hash error: {}", password_hash.error().display());
-    return fail(Internal);
-  }
-  auto transaction = log_failure(Error, "lookup error", mysql.begin());
-  if (!transaction) return fail(InvalidRedemption);
-  auto reset = TRY(find_reset(*transaction, reset_token));
-  TRY(log_failure(Error, "password reset error",
-                  mysql_queries::change_password_from_password_reset(*transaction, reset, *password_hash, ip_address)));
-  TRY(log_failure(Error, "password reset error", transaction->commit()));
-  return reset.user_token;
+struct Redemption {
+  UserSessionToken session;
+  std::vector<UserSessionToken> ended_sessions;
+};
+
+// Someone else may have created the account with the address of the user who received the code. If so, their
+// credentials must end. But the programs of customers must not stop because their owner forgot the password, and nobody
+// pays for the account of someone else.
+Result<bool, DatabaseError> is_taken_over(const Call& call, mysql::Transaction& transaction, const UserToken& user,
+                                          bool is_email_confirmed) {
+  if (is_email_confirmed) return false;
+  auto session = call.server.session_checker.forgiving_get_session_token(call.request).value_or("");
+  if (TRY(mysql_queries::is_own_live_session(transaction, session, user))) return false;
+  return !TRY(mysql_queries::has_credits_or_payments(transaction, user));
+}
+
+// Returns nullopt if the code has just become invalid.
+Result<std::optional<Redemption>, DatabaseError> redeem(const Call& call, mysql::Transaction& transaction,
+                                                        const UserToken& user, std::string_view reset_token,
+                                                        std::string_view password_hash) {
+  auto locked = TRY(mysql_queries::lock_user(transaction, user));
+  auto reset = TRY(mysql_queries::lookup_password_reset_request(transaction, reset_token));
+  if (!locked || !reset) return std::nullopt;
+  Redemption redemption;
+  if (TRY(is_taken_over(call, transaction, user, locked->is_email_confirmed)))
+    redemption.ended_sessions = TRY(mysql_queries::end_credentials(transaction, user));
+  auto ip_address = get_request_ip(call.request);
+  TRY(mysql_queries::change_password_from_password_reset(transaction, *reset, password_hash, ip_address));
+  redemption.session = TRY(mysql_queries::create_user_session(transaction, user, ip_address));
+  return redemption;
 }
 
 Result<http::Response, PasswordResetRedemptionErrorResponse> redeem_password_reset(
@@ -53,11 +67,18 @@ Result<http::Response, PasswordResetRedemptionErrorResponse> redeem_password_res
   if (!validate_passwords(password, password)) return fail(PasswordTooShort);
 
   const auto& mysql = call.server.mysql;
-  auto ip_address = get_request_ip(call.request);
-  auto user = TRY(redeem(mysql, request.reset_token, password, ip_address));
-  auto session =
-      TRY(log_failure(Error, "error creating session", mysql_queries::create_user_session(mysql, user, ip_address)));
-  return TRY(signed_in(call, session, user));
+  auto user = TRY(find_reset(mysql, request.reset_token)).user_token;
+  auto password_hash = bcrypt_hash_password(password);
+  if (!password_hash) {
+    log_error("password hash error: {}", password_hash.error().display());
+    return fail(Internal);
+  }
+  auto redemption = TRY(log_failure(Error, "password reset error", mysql.transaction([&](auto& transaction) {
+    return redeem(call, transaction, user, request.reset_token, *password_hash);
+  })));
+  if (!redemption) return fail(InvalidRedemption);
+  call.server.session_checker.delete_ended_sessions(redemption->ended_sessions);
+  return TRY(signed_in(call, redemption->session, user));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/random/random.h"
 #include "lib/runtime/anonymous_callers.h"
+#include "lib/smtp/message.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/mail_dispatch_jobs/mail_dispatch_jobs.h"
@@ -11,7 +12,7 @@
 #include "service/web/lumora_web/http_server/endpoints/accounts/password_reset_email.h"
 #include "service/web/lumora_web/state/server_state.h"
 
-using mysql_queries::log_failure;
+using mysql_queries::log_failure, mysql_queries::UserRecordForLogin;
 
 namespace {
 
@@ -19,11 +20,24 @@ struct PasswordResetRequestedRequest {
   std::string username_or_email;
 };
 
+// Returns the key under which the emails to the user are limited. Each account has its own limit, so that nobody can
+// use up that of another. But any number of accounts can have the same mailbox if their addresses also contain a name,
+// so these share one limit.
+std::string limiter_key_of(const UserRecordForLogin& user) {
+  auto mailbox = smtp::Mailbox::parse(user.email_address);
+  bool is_plain = !mailbox || mailbox->address == user.email_address;
+  return is_plain ? user.token.text : to_lower(mailbox->address);
+}
+
 // Stores the reset code, and a job for the mail worker, which sends a second email besides the one sent below.
-Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_queries::UserRecordForLogin& user,
+Result<void, DatabaseError> grant_reset(const ServerState& server, const UserRecordForLogin& user,
                                         const std::string& code, const std::string& ip_address) {
+  const auto& mysql = server.mysql;
   TRY(log_failure(LogLevel::Error, "Error creating password reset",
                   mysql_queries::create_password_reset(mysql, user.token, code, user.password_version, ip_address)));
+  // If the email below can't be sent, it doesn't count against its limit. The worker may still send the one of this
+  // job, so the jobs have a limit of their own.
+  if (!server.rate_limiters.password_reset.rate_limit_client("queued:" + limiter_key_of(user))) return {};
   mysql_queries::InsertMailDispatchJobArgs job{
       .uuid_idempotency_token = generate_random_uuid(),
       .destination_email_address = user.email_address,
@@ -40,26 +54,38 @@ Result<void, DatabaseError> grant_reset(const mysql::Pool& mysql, const mysql_qu
   return {};
 }
 
-// The response doesn't reveal whether the account exists, and neither do the limits on emails: the limit for anonymous
-// callers is checked before the lookup, and an account that has reached its own limit gets the usual response.
+Result<void, EmailError> send_reset_code(const Call& call, const PasswordResetSite& site,
+                                         const UserRecordForLogin& user) {
+  auto code = crockford_entropy_lower(32);
+  if (!grant_reset(call.server, user, code, get_request_ip(call.request)))
+    return fail(EmailError{"the reset code could not be stored"});
+  log_info("Sending password reset email...");
+  return send_password_reset_email(call.server.email, site, user.email_address, code);
+}
+
+// The response doesn't reveal whether the account exists, and neither do the limits on emails: the settings and the
+// limit for anonymous callers are checked before the lookup, and an account that has reached its own limit gets the
+// usual response.
 Result<http::Response, PasswordResetRequestedErrorResponse> request_password_reset(
     Call& call, PasswordResetRequestedRequest request) {
   const auto& server = call.server;
   if (!runtime::may_call_third_parties()) return fail(PasswordResetRequestedRequestError::Internal);
+  auto branding = get_request_domain_branding(call.request).value_or(DomainBranding::ZentileSite);
+  auto site = TRY(log_failure(LogLevel::Error, "Password reset emails can't be sent",
+                              password_reset_site(server.email, branding, server.server_environment)));
   auto user = log_failure(LogLevel::Warn, "Password reset user lookup error",
                           mysql_queries::lookup_user_for_login(server.mysql, trim(request.username_or_email)));
   if (!user) return fail(PasswordResetRequestedRequestError::NoSuchUser);
-  if (!*user || !server.rate_limiters.password_reset.rate_limit_client((*user)->token.text))
-    return simple_json_success();
+  if (!*user) return simple_json_success();
 
-  auto code = crockford_entropy_lower(32);
-  TRY(grant_reset(server.mysql, **user, code, get_request_ip(call.request)));
-  log_info("Sending password reset email...");
-  auto branding = get_request_domain_branding(call.request).value_or(DomainBranding::ZentileSite);
-  auto sent =
-      send_password_reset_email(server.email, (*user)->email_address, code, branding, server.server_environment);
+  const auto& limiter = server.rate_limiters.password_reset;
+  auto key = limiter_key_of(**user);
+  if (!limiter.rate_limit_client(key)) return simple_json_success();
+  auto sent = send_reset_code(call, site, **user);
   if (sent) return simple_json_success();
   log_error("Internal error: {}", sent.error().display());
+  // Otherwise, further attempts would get the usual response, but no email.
+  if (!sent.error().may_have_been_sent) limiter.uncount_client(key);
   return fail(sent.error());
 }
 

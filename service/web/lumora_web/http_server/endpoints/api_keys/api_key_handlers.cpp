@@ -8,6 +8,7 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
 #include "service/web/lumora_web/http_server/web_utils/limit_and_offset.h"
+#include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::ApiKeyRow, mysql_queries::log_failure;
@@ -40,7 +41,10 @@ Result<CreateApiKeySuccessResponse, CommonWebError> create_api_key(Call& call, C
 
   key.api_key = generate_api_key();
   key.token = ApiKeyToken::generate();
-  TRY(log_failure(Warn, "insert_api_key failed", insert_api_key(call.server.mysql, key)));
+  TRY(logged_transaction(call.server.mysql, [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
+    TRY(lock_own_session(call, transaction, user.user_token));
+    return log_failure(Warn, "insert_api_key failed", insert_api_key(transaction, key));
+  }));
   return CreateApiKeySuccessResponse{.api_key_token = key.token, .api_key = key.api_key};
 }
 

@@ -26,18 +26,19 @@ struct CharacterDetails {
 };
 
 std::vector<CharacterDetails> describe(const ServerState& server, const std::vector<CharacterRecord>& characters,
-                                       bool with_deleted_images) {
+                                       bool with_private_images) {
   std::vector<MediaFileToken> images;
   for (const auto& character : characters)
     for (const auto& image : {character.maybe_avatar_media_token, character.maybe_full_image_media_token})
       if (image) images.push_back(*image);
   // A failure is only logged, because characters can be used without their images.
   auto found = log_failure(LogLevel::Warn, "Failed to look up media files for characters",
-                           mysql_queries::batch_get_media_files_by_tokens(server.mysql, images, with_deleted_images));
+                           mysql_queries::batch_get_media_files_by_tokens(server.mysql, images, false));
   std::map<MediaFileToken, MediaLinks> links;
   if (found)
     for (const auto& file : *found)
-      links.emplace(file.token, media_links_of(server.media_host, file.location, file.created_at));
+      if (with_private_images || file.creator_set_visibility != Visibility::Private)
+        links.emplace(file.token, media_links_of(server.media_host, file.location, file.created_at));
   auto links_of = [&](const std::optional<MediaFileToken>& image) -> std::optional<MediaLinks> {
     auto place = image ? links.find(*image) : links.end();
     return place == links.end() ? std::nullopt : std::optional(place->second);
@@ -66,7 +67,10 @@ struct GetCharacterResponse {
 Result<GetCharacterResponse, CommonWebError> get_character(Call& call, PathToken<CharacterToken> token) {
   auto character = TRY(mysql_queries::get_character_by_token(call.server.mysql, token));
   if (!character) return not_found(token);
-  return GetCharacterResponse{.character = describe(call.server, {*character}, true).front()};
+  auto viewer = find_viewer(call).value_or(std::nullopt);  // anyone may ask, even with an invalid cookie
+  bool sees_private =
+      viewer && (character->maybe_creator_user_token == viewer->user_token || sees_private_files(*viewer));
+  return GetCharacterResponse{.character = describe(call.server, {*character}, sees_private).front()};
 }
 
 struct ListCharactersQuery {
@@ -84,7 +88,7 @@ Result<ListCharactersResponse, CommonWebError> list_characters(Call& call, Query
   auto page = TRY(mysql_queries::list_active_characters_for_user(call.server.mysql, user.user_token, query->cursor));
   std::vector<CharacterRecord> characters;
   for (auto& row : page.rows) characters.push_back(std::move(row.character));
-  return ListCharactersResponse{.characters = describe(call.server, characters, false),
+  return ListCharactersResponse{.characters = describe(call.server, characters, true),
                                 .next_cursor = page.maybe_next_cursor};
 }
 

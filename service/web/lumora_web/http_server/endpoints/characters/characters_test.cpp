@@ -57,16 +57,19 @@ TEST_F(CharactersTest, AreShownWithTheirImages) {
   insert_character("character_3", {{"deleted_at", "2024-01-01"}});
   insert_character("character_4", {{"maybe_creator_user_token", ben}});
 
-  auto shown = ask("GET", "character/character_1", std::nullopt);
-  EXPECT_THAT(shown, HasSubstr(R"({"success":true,"character":{"token":"character_1","models":["seedance_2p0"],)"
-                               R"("name":"Mia","maybe_description":"tall","maybe_avatar":{"cdn_url":"https://cdn/)"));
-  EXPECT_THAT(shown, HasSubstr(R"("maybe_full_image":{"cdn_url":"https://cdn/media/c/cd/)"));
+  EXPECT_THAT(ask("GET", "character/character_1", std::nullopt), HasSubstr(one_line(R"(
+      {"success":true,"character":{"token":"character_1","models":["seedance_2p0"],"name":"Mia",
+      "maybe_description":"tall","maybe_avatar":null,"maybe_full_image":{"cdn_url":"https://cdn/media/c/cd/)")));
   EXPECT_EQ(ask("GET", "character/character_2", std::nullopt), one_line(R"(
       {"success":true,"character":{"token":"character_2","models":["seedance_2p0"],"name":"",
       "maybe_description":null,"maybe_avatar":null,"maybe_full_image":null}})"));
   EXPECT_EQ(ask("GET", "character/character_3", std::nullopt), "404");
 
-  // The list omits deleted images.
+  must(Transactor(server.db).execute("UPDATE media_files SET creator_set_visibility = 'private'"));
+  for (const auto& [viewer, sees_private] :
+       {std::pair(std::optional<UserToken>(), false), {ben, false}, {ann, true}, {moderator, true}})
+    EXPECT_EQ(ask("GET", "character/character_1", viewer).contains(R"("maybe_full_image":{"cdn_url")"), sees_private);
+
   auto listed = ask("GET", "characters/session", ann);
   EXPECT_THAT(listed, HasSubstr(R"({"success":true,"characters":[{"token":"character_1")"));
   EXPECT_THAT(listed, HasSubstr(R"("maybe_avatar":null,"maybe_full_image":{"cdn_url")"));

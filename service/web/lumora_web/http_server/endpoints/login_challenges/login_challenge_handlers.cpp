@@ -3,6 +3,7 @@
 // until its response is ready.
 #include "schema/database/mysql_queries/queries/user_login_challenges/user_login_challenges.h"
 #include "service/web/lumora_web/http_server/endpoints/login_challenges/security.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/session/signed_in.h"
 
 using mysql_queries::RedeemedSessionRecord;
@@ -158,6 +159,7 @@ Result<Review, CommonWebError> begin_review(const Call& call, std::string_view a
   auto digest = TRY(secret_hash(approval_token));
   auto transaction = TRY(call.server.mysql.begin());
   auto approver = TRY(approving_session(call, transaction));
+  TRY(lock_own_session(call, transaction, UserToken(approver.user_token)));
   auto challenge = TRY(lock_challenge(transaction, mysql_queries::lock_by_approval, digest));
   return Review{std::move(ip_address), std::move(digest), std::move(transaction), std::move(approver),
                 std::move(challenge)};

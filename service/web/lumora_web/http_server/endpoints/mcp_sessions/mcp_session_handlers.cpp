@@ -7,6 +7,7 @@
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
 #include "service/web/lumora_web/http_server/web_utils/limit_and_offset.h"
+#include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::log_failure, mysql_queries::McpSessionRow;
@@ -48,7 +49,11 @@ Result<CreateMcpSessionSuccessResponse, CommonWebError> create_mcp_session(Call&
                                        .maybe_mcp_client_version = std::move(version),
                                        .maybe_mcp_client_vendor = std::move(vendor),
                                        .ip_address = get_request_ip(call.request)};
-  TRY(log_failure(Warn, "insert_mcp_session failed", insert_mcp_session(call.server.mysql, session)));
+  TRY(logged_transaction(call.server.mysql, [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
+    // If a key opens the session, the session ends with that key, even if the key is revoked at this moment.
+    if (!user.maybe_api_key_token) TRY(lock_own_session(call, transaction, user.user_token));
+    return log_failure(Warn, "insert_mcp_session failed", insert_mcp_session(transaction, session));
+  }));
   return CreateMcpSessionSuccessResponse{.private_session_token = session.private_session_token,
                                          .private_refresh_token = session.private_refresh_token};
 }

@@ -1,10 +1,20 @@
-// Lists what one request generated. Anyone who knows the batch's token sees all of its files, even private ones.
+// Lists what one request generated. Anyone who knows the batch's token sees its files, except for other users' private
+// ones. Public files reveal this token.
 #include "service/web/lumora_web/http_server/endpoints/media_files/media_file_lists.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/session/user_features.h"
 
 using mysql_queries::MediaFileListItem;
 
 namespace {
+
+mysql_queries::BatchViewer batch_viewer(const Call& call, const std::optional<SessionUserRecord>& user) {
+  mysql_queries::BatchViewer viewer{
+      .maybe_visitor = call.server.visitor_cookies.get_avt_token_from_request(call.request),
+      .can_see_private = user && sees_private_files(*user)};
+  if (user) viewer.maybe_user = user->user_token;
+  return viewer;
+}
 
 // ---- In pages ----
 
@@ -31,11 +41,11 @@ bool is_for_studio(const MediaFileListItem& file) {
 Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media_files_by_batch_token(
     Call& call, PathToken<BatchGenerationToken> batch, Query<ListMediaFilesByBatchQueryParams> query) {
   const ServerState& server = call.server;
-  auto viewer = TRY(server.session_checker.maybe_get_user_session(call.request));
+  auto viewer = TRY(find_viewer(call));
   auto page = TRY(read_numbered_page(query->page));
-  auto found = TRY(log_failure(LogLevel::Warn, "Query error",
-                               mysql_queries::list_media_files_by_batch_token(
-                                   server.mysql, batch, mysql_queries::ViewerScope::Privileged, page)));
+  auto found = TRY(log_failure(
+      LogLevel::Warn, "Query error",
+      mysql_queries::list_media_files_by_batch_token(server.mysql, batch, batch_viewer(call, viewer), page)));
   if (!allowed_studio_access(server.feature_flags, viewer)) std::erase_if(found.records, is_for_studio);
   return ListMediaFilesSuccessResponse<PaginationPage>{
       .results = batch_media_file_info.of_all(std::move(found.records), server.media_host),
@@ -57,11 +67,11 @@ const MediaFileInfo<mysql_queries::BatchMediaFile> batch_generated_redux_media_f
 Result<ListBatchGeneratedReduxMediaFilesSuccessResponse, CommonWebError> list_batch_generated_redux_media_files(
     Call& call, PathToken<BatchGenerationToken> batch) {
   const ServerState& server = call.server;
-  auto viewer = TRY(server.session_checker.maybe_get_user_session(call.request));
+  auto viewer = TRY(find_viewer(call));
   bool can_see_deleted = viewer && viewer->permissions.can_delete_other_users_tts_results;
-  auto files =
-      TRY(log_failure(LogLevel::Warn, "query error",
-                      mysql_queries::list_batch_generated_redux_media_files(server.mysql, batch, can_see_deleted)));
+  auto files = TRY(log_failure(LogLevel::Warn, "query error",
+                               mysql_queries::list_batch_generated_redux_media_files(
+                                   server.mysql, batch, batch_viewer(call, viewer), can_see_deleted)));
   return ListBatchGeneratedReduxMediaFilesSuccessResponse{
       .media_files = batch_generated_redux_media_file_info.of_all(std::move(files), server.media_host)};
 }

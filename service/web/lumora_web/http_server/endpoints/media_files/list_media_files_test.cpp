@@ -300,7 +300,7 @@ TEST_F(ListMediaFilesTest, ShowWhatTheViewerMaySee) {
       {"list_v2/user/ann", as_mod, "workflow private public"},
       {"list_v2/user/ann?include_user_uploads=true", {}, "workflow upload public"},
       {"list_v2/user/nobody", {}, ""},
-      {"batch/batch_1", {}, "ben's workflow upload private public"},
+      {"batch/batch_1", {}, "ben's workflow upload public"},
       {"batch_gen_redux/batch_1", as_ann, "public private upload workflow ben's"},
       {"batch_gen_redux/batch_1", as_cleaner, "public private upload workflow deleted ben's"},
       {"mesh/list", as_ann, "workflow upload private public"},
@@ -313,6 +313,61 @@ TEST_F(ListMediaFilesTest, ShowWhatTheViewerMaySee) {
   for (const auto& c : cases) EXPECT_EQ(listed(c.path, c.viewer), c.expected) << c.path;
   for (std::string path : {"list", "splat/list", "by_job/job_1"}) EXPECT_EQ(get(path).status, 401) << path;
   EXPECT_EQ(get("list", as_ben).status, 401);
+}
+
+TEST_F(ListMediaFilesTest, BatchesShowPrivateFilesToTheirCreatorsAndToStaff) {
+  const AnonymousVisitorTrackingToken visitor("avt_1");
+  const Columns of_ann{{"maybe_creator_user_token", ann}, {"maybe_creator_anonymous_visitor_token", visitor}},
+      of_visitor{{"maybe_creator_user_token", std::nullopt}, {"maybe_creator_anonymous_visitor_token", visitor}},
+      of_anyone{{"maybe_creator_user_token", std::nullopt}};
+  const std::tuple<const char*, const char*, Columns> files[] = {{"public", "public", of_ann},
+                                                                 {"hidden", "hidden", of_ann},
+                                                                 {"ann's", "private", of_ann},
+                                                                 {"visitor's", "private", of_visitor},
+                                                                 {"nobody's", "private", of_anyone}};
+  for (auto [token, visibility, columns] : files) {
+    columns.insert(columns.end(), {{"creator_set_visibility", visibility}, {"maybe_batch_token", "batch_1"}});
+    insert_file(token, std::move(columns));
+  }
+  server.db.insert("user_roles", {{"slug", "cleaner"}, {"can_delete_other_users_tts_results", true}});
+  const auto cleaner = make_user(server.db, {.role = "cleaner"});
+  for (const auto& [owner, key] : {std::pair(ann, "key_ann"), {cleaner, "key_cleaner"}})
+    server.db.insert("api_keys", {{"owner_user_token", owner}, {"api_key", mysql_queries::stored_credential(key)}});
+  server.db.insert("mcp_sessions", {{"user_token", ann},
+                                    {"private_session_token", mysql_queries::stored_credential("mcp_session_ann")},
+                                    {"expires_at", utc_now() + std::chrono::hours(1)}});
+
+  const auto as_visitor = server.visitor(visitor);
+  const http::Headers ann_in_same_browser{
+      {"Cookie", fmt::format("{}; {}", *as_ann.get("Cookie"), *as_visitor.get("Cookie"))}};
+  auto ann_with_bad_key = as_ann;
+  ann_with_bad_key.add("Authorization", "Basic c3RhZ2luZw==");
+  const struct {
+    const char* viewer;
+    http::Headers headers;
+    std::string expected;
+  } cases[] = {
+      {"a stranger", {}, "public hidden"},
+      {"another user", server.signed_in(make_user(server.db)), "public hidden"},
+      {"a program with an invalid key", {{"Authorization", "key_none"}}, "public hidden"},
+      {"the creator", as_ann, "public hidden ann's"},
+      {"the creator, behind a proxy's login", ann_with_bad_key, "public hidden ann's"},
+      {"the creator's program", {{"Authorization", "Bearer key_ann"}}, "public hidden ann's"},
+      {"the creator's MCP session", {{"Authorization", "mcp_session_ann"}}, "public hidden ann's"},
+      {"the visitor", as_visitor, "public hidden visitor's"},
+      {"the visitor after signing up", ann_in_same_browser, "public hidden ann's visitor's"},
+      {"a moderator", as_mod, "public hidden ann's visitor's nobody's"},
+      {"a program of staff", {{"Authorization", "key_cleaner"}}, "public hidden ann's visitor's nobody's"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.viewer);
+    EXPECT_EQ(listed("batch_gen_redux/batch_1", c.headers), c.expected);
+    json::Raw pagination;
+    EXPECT_EQ(listed("batch/batch_1?page_size=1&sort_ascending=true", c.headers, &pagination), "public");
+    EXPECT_EQ(pagination.text,
+              fmt::format(R"({{"current":0,"total_page_count":{}}})", 2 + std::ranges::count(c.expected, ' ')));
+    EXPECT_EQ(listed("batch/batch_1?sort_ascending=true", c.headers), c.expected);
+  }
 }
 
 TEST_F(ListMediaFilesTest, StudioFilesCanBeLimitedToUsersWithAccess) {
@@ -354,10 +409,12 @@ TEST_F(ListMediaFilesTest, FeaturedFilesAreCachedPerQuery) {
 
 TEST_F(ListMediaFilesTest, PinnedFilesComeInTheOrderOfTheirList) {
   EXPECT_EQ(listed("list_pinned"), "");
-  for (std::string token : {"a", "b", "c"}) insert_file(token, {{"creator_set_visibility", "private"}});
+  for (std::string token : {"a", "b", "c"}) insert_file(token, {{"creator_set_visibility", "hidden"}});
   insert_file("deleted", {{"user_deleted_at", "2024-01-01"}});
-  must(server.state->redis.command("SET", "pinned_media_files_list", " c, ,a,deleted,c,none,"));
+  insert_file("private", {{"creator_set_visibility", "private"}});
+  must(server.state->redis.command("SET", "pinned_media_files_list", " c, ,private,a,deleted,c,none,"));
   EXPECT_EQ(listed("list_pinned"), "c a");
+  EXPECT_EQ(listed("list_pinned", as_ann), "c a");
   server.state->redis = redis::Pool({.url = "redis://127.0.0.1:1"});
   EXPECT_EQ(get("list_pinned").status, 500);
 }
@@ -396,6 +453,15 @@ TEST_F(ListMediaFilesTest, SearchesShowWhatTheIndexFinds) {
       "updated_at":"2024-05-02T12:00:00Z"}]})")));
   EXPECT_EQ(listed("search_featured?search_term="), "m_video m_gone");
 
+  // The index may not know yet that a file was made private or deleted.
+  for (auto [change, expected] : {std::pair("creator_set_visibility = 'hidden'", "m_video m_gone"),
+                                  {"creator_set_visibility = 'private'", "m_gone"},
+                                  {"creator_set_visibility = 'public', mod_deleted_at = NOW()", "m_gone"}}) {
+    must(Transactor(server.db).execute(fmt::format("UPDATE media_files SET {}", change)));
+    EXPECT_EQ(listed("search_featured?search_term="), expected) << change;
+  }
+  EXPECT_EQ(listed("search_session?search_term=", as_ann), "m_video m_gone");
+
   auto requests = index.requests();
   EXPECT_THAT(requests[0].body, HasSubstr(R"({"term":{"maybe_creator_user_token":"user_ann"}})"));
   EXPECT_THAT(requests[0].body, HasSubstr(R"({"term":{"media_class":"video"}})"));
@@ -407,7 +473,7 @@ TEST_F(ListMediaFilesTest, SearchesShowWhatTheIndexFinds) {
   EXPECT_EQ(get("search_session?search_term=fox", logged_out).status, 401);
   EXPECT_EQ(get("search_session?search_term=fox", {{"Cookie", "session=forged"}}).status, 500);
   EXPECT_EQ(get("search_featured").status, 400);
-  EXPECT_EQ(index.requests().size(), 2);
+  EXPECT_EQ(index.requests().size(), 6);
   index.answer("POST", "/media_files_v1/_search", {.status = 503});
   get("search_featured?search_term=fox");  // uses up the last good response
   EXPECT_EQ(get("search_featured?search_term=fox").status, 500);

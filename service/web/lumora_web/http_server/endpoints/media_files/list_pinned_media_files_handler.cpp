@@ -15,6 +15,7 @@ Result<ListPinnedMediaFilesSuccessResponse, CommonWebError> list_pinned_media_fi
   auto tokens = TRY(read_pinned_tokens<MediaFileToken>(server.redis, "pinned_media_files_list"));
   auto files = TRY(log_failure(LogLevel::Warn, "Query error",
                                mysql_queries::batch_get_media_files_by_tokens(server.mysql, tokens, false)));
+  std::erase_if(files, [](const auto& file) { return file.creator_set_visibility == Visibility::Private; });
   mysql_queries::sort_like(tokens, files, &mysql_queries::MediaFileListItem::token);
   return ListPinnedMediaFilesSuccessResponse{.results =
                                                  featured_media_file_info.of_all(std::move(files), server.media_host)};

@@ -7,6 +7,7 @@
 
 using elasticsearch_schema::MediaFileDocument;
 using elasticsearch_schema::SearchArgs;
+using mysql_queries::log_failure;
 using mysql_queries::MediaFile;
 
 namespace {
@@ -51,6 +52,16 @@ MediaFile as_row(MediaFileDocument document) {
   return file;
 }
 
+// Removes files that were made private or deleted after they were indexed.
+Result<void, CommonWebError> leave_out_private(const ServerState& server, std::vector<MediaFileDocument>& documents) {
+  MediaFileTokens tokens;
+  for (const auto& document : documents) tokens.push_back(document.token);
+  auto hidden = TRY(log_failure(LogLevel::Warn, "Query error",
+                                mysql_queries::filter_private_or_deleted_media_files(server.mysql, tokens)));
+  std::erase_if(documents, [&](const auto& document) { return std::ranges::count(hidden, document.token) > 0; });
+  return {};
+}
+
 Result<SearchMediaFilesSuccessResponse, CommonWebError> search(const ServerState& server,
                                                                const SearchMediaFilesQueryParams& query,
                                                                SearchArgs args) {
@@ -64,6 +75,7 @@ Result<SearchMediaFilesSuccessResponse, CommonWebError> search(const ServerState
     log_warn("Searching error: {}", documents.error().debug());
     return fail(CommonWebError(documents.error()));
   }
+  if (args.maybe_is_featured) TRY(leave_out_private(server, *documents));
   MediaFileTokens videos_and_covers;
   for (const auto& document : *documents) {
     if (document.maybe_public_bucket_extension == ".mp4") videos_and_covers.push_back(document.token);

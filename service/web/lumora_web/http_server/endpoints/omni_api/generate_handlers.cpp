@@ -80,8 +80,10 @@ static Result<OmniGenGenerateResponse, CommonWebError> generate_video(Call& call
   TRY(validate_video_request(video));
   TRY(payments_error_test(video.prompt.value_or("")));
   auto caller = TRY(identify_key_owner(call));
+  // Otherwise, a repeated order could fail for another reason: its URLs may have expired, or the wallet may be empty.
+  TRY(check_idempotency_token_unused(call, caller, video.idempotency_token));
   TRY(ingest_if_payable(call, caller.user, inputs, video, TRY(begin_fetch(inputs))));
-  TRY(use_idempotency_token(call, video.idempotency_token));
+  TRY(use_idempotency_token(call, caller, video.idempotency_token));
   return run_authenticated_generation<video_kind>(call, caller, video, json::write(video));
 }
 
@@ -112,7 +114,7 @@ static Result<OmniGenImageGenerateResponse, CommonWebError> generate_image(Call&
   TRY(payments_error_test(request.prompt.value_or("")));
   auto caller = TRY(identify_key_owner(call));
   auto fetch = TRY(begin_fetch({&images, 1}));
-  TRY(use_idempotency_token(call, request.idempotency_token));
+  TRY(use_idempotency_token(call, caller, request.idempotency_token));
   TRY(ingest_if_payable(call, caller.user, {&images, 1}, to_omni_gen_request(request), std::move(fetch)));
   return run_authenticated_generation<image_kind>(call, caller, to_omni_gen_request(request), json::write(request));
 }

@@ -74,6 +74,18 @@ TEST_F(GenerateWithApiKey, RefundsFailuresAndChargesNoRequestTwice) {
   EXPECT_EQ(charged(), "0");
 }
 
+TEST_F(GenerateWithApiKey, RecognizesARepeatedOrderEvenIfItCouldNotBePaidAgain) {
+  for (auto [kind, fields] : {std::pair("image", R"("model":"gpt_image_1","prompt":"a fox","image_urls":["WEB/fox"])"),
+                              {"video", R"("model":"grok_imagine_video_1p5","start_frame_image_url":"WEB/fox")"}}) {
+    auto token = generate_random_uuid();
+    ASSERT_EQ(order(kind, fields, token), "ordered");
+    must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 0"));
+    EXPECT_EQ(order(kind, fields, token), "400 repeated idempotency token");
+    must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 1000"));
+  }
+  EXPECT_THAT(web.requests(), SizeIs(2)) << "media must not be fetched again";
+}
+
 // Programs tend to time out early, and then repeat their order with the same token.
 TEST_F(GenerateWithApiKey, CompletesAnOrderEvenIfTheClientDisconnects) {
   web.answer("GET", "/film", {.body = make_media({"-f", "lavfi", "-i", "color=size=32x16:rate=10:duration=2"}, "mp4")});

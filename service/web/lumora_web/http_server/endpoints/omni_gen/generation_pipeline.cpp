@@ -1,7 +1,11 @@
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_pipeline.h"
 
 #include "lib/deprecated/http_server_common/request.h"
+#include "lib/hashing/hashing.h"
 #include "lib/text/text.h"
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
+#include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
@@ -43,9 +47,37 @@ Result<GenerationCaller, CommonWebError> identify_caller(const Call& call) {
   return GenerationCaller{session.user_token, session.maybe_avt_token, platform_of(call, session.credential)};
 }
 
-Result<void, CommonWebError> use_idempotency_token(const Call& call, const std::optional<std::string>& token) {
+std::string partner_job_idempotency_token(std::string_view order_token) {
+  constexpr size_t length_of_a_uuid = 36;
+  return sha256_hash_bytes(order_token).substr(0, length_of_a_uuid);
+}
+
+// Names the job, because a program that lost the response to its order doesn't know what it has paid for.
+static std::unexpected<CommonWebError> refuse_repeated_order(const Call& call, const GenerationCaller& caller,
+                                                             const std::string& token) {
+  std::string message = "repeated idempotency token";
+  for (const auto& job_token : {token, partner_job_idempotency_token(token)}) {
+    auto job = mysql_queries::log_failure(
+        LogLevel::Error, "Error finding the job of a repeated order",
+        mysql_queries::find_user_job_by_idempotency_token(call.server.mysql, caller.user, job_token));
+    if (job && *job)
+      return fail(CommonWebError::bad_input_tailored(
+          OmniGenRepeatedOrderResponse{.message = std::move(message), .inference_job_token = **std::move(job)}));
+  }
+  return refuse_request(std::move(message));
+}
+
+Result<void, CommonWebError> check_idempotency_token_unused(const Call& call, const GenerationCaller& caller,
+                                                            const std::optional<std::string>& token) {
+  if (token && TRY(mysql_queries::is_idempotency_token_used(call.server.mysql, *token)))
+    return refuse_repeated_order(call, caller, *token);
+  return {};
+}
+
+Result<void, CommonWebError> use_idempotency_token(const Call& call, const GenerationCaller& caller,
+                                                   const std::optional<std::string>& token) {
   TRY(validate_idempotency_token_format(token.value_or("")));
-  if (!spend_idempotency_token(call.server.mysql, *token)) return refuse_request("repeated idempotency token");
+  if (!spend_idempotency_token(call.server.mysql, *token)) return refuse_repeated_order(call, caller, *token);
   return {};
 }
 

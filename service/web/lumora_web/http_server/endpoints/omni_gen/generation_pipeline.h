@@ -96,8 +96,15 @@ bool has_prompt(const std::optional<std::string>& prompt);  // false if it is on
 
 Result<GenerationCaller, CommonWebError> identify_caller(const Call& call);
 // Marks the token as used. From then on, other requests with this token are rejected, and this one is completed even if
-// its client disconnects.
-Result<void, CommonWebError> use_idempotency_token(const Call& call, const std::optional<std::string>& token);
+// its client disconnects. If the caller already has a job with this token, the error names it.
+Result<void, CommonWebError> use_idempotency_token(const Call& call, const GenerationCaller& caller,
+                                                   const std::optional<std::string>& token);
+// Fails like use_idempotency_token() if the token was used before, but doesn't mark it as used.
+Result<void, CommonWebError> check_idempotency_token_unused(const Call& call, const GenerationCaller& caller,
+                                                            const std::optional<std::string>& token);
+// Jobs at the partner site have idempotency tokens of their own. They are derived from the order's token, so that a
+// repeated order finds its job.
+std::string partner_job_idempotency_token(std::string_view order_token);
 Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, const OrderRules& rules,
                                                            const GenerationCaller& caller,
                                                            std::string idempotency_token, PromptRecords records,
@@ -144,7 +151,7 @@ Result<ReplyOf<kind>, CommonWebError> generate_media(Call& call, RequestOf<kind>
   if (kind.validate) TRY(kind.validate(request));
   TRY(payments_error_test(request.prompt.value_or("")));
   auto caller = TRY(identify_caller(call));
-  TRY(use_idempotency_token(call, request.idempotency_token));
+  TRY(use_idempotency_token(call, caller, request.idempotency_token));
   return run_authenticated_generation<kind>(call, caller, request, json::write(request));
 }
 

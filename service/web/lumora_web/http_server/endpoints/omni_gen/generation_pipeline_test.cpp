@@ -395,6 +395,26 @@ TEST_F(UnifiedGenerationTest, ChargesOnceForARequestThatIsSentManyTimesAtOnce) {
   EXPECT_THAT(vezero.requests(), SizeIs(1));
 }
 
+TEST_F(UnifiedGenerationTest, NamesTheJobOfARepeatedOrderToItsOwner) {
+  const std::pair<std::string, std::string> orders[] = {
+      {"video", "veo_2"},        {"video", "minimax_h3_ultra"}, {"video", "seedance_2p0"}, {"image", "flux_1_dev"},
+      {"image", "midjourney_8"}, {"audio", "suno_music"},       {"mesh", "meshy_v6"},      {"splat", "marble_1p1"},
+  };
+  for (const auto& [kind, model] : orders) {
+    auto order = [&, token = generate_random_uuid()](const http::Headers& who) {
+      return server
+          .ask("POST", "/v1/omni_gen/generate/" + kind, who,
+               fmt::format(R"({{"idempotency_token":"{}","model":"{}","prompt":"p"}})", token, model))
+          .body;
+    };
+    auto job = must(json::read<OmniGenImageGenerateResponse>(order(as_ann))).inference_job_token;
+    constexpr auto refusal =
+        R"({"success":false,"error_code":400,"error_code_str":"Bad Request","message":"repeated idempotency token")";
+    EXPECT_EQ(order(as_ann), fmt::format(R"({},"inference_job_token":"{}"}})", refusal, job)) << model;
+    EXPECT_EQ(order(as_ben), fmt::format("{}}}", refusal)) << model;
+  }
+}
+
 TEST_F(UnifiedGenerationTest, OrdersNothingForCallersWhoCannotPayUnlessItIsFree) {
   EXPECT_EQ(post("omni_gen/generate/mesh", R"("model":"meshy_v6","prompt":"p")", as_ben), "402");
   EXPECT_THAT(rows("debug_log_type", "debug_logs"), ElementsAre("http_request", "backend_failure"));

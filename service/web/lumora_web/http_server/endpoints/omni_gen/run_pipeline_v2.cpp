@@ -1,5 +1,4 @@
 // The part of the pipeline that moves money.
-#include "lib/random/random.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/generate/provider_errors.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/generation_pipeline.h"
@@ -128,7 +127,8 @@ auto insert_into_queue(Transactor db, const UnifiedGeneration& generation, Route
   using namespace mysql_queries;
   switch (provider) {
     case RouterProvider::VezeroWeb:
-      if (generation.rules.has_job_for_each_order) job.uuid_idempotency_token = generate_random_uuid();
+      if (generation.rules.has_job_for_each_order)
+        job.uuid_idempotency_token = partner_job_idempotency_token(job.uuid_idempotency_token);
       return insert_generic_inference_job_for_vezero_web_queue_with_apriori_job_token(
           db, partner_account_of(generation).queue, std::move(job));
     case RouterProvider::GrokApi: return insert_generic_inference_job_for_grok_api(db, std::move(job));

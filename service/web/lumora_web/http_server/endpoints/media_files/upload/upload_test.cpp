@@ -291,6 +291,17 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   EXPECT_THAT(tasks[2].body, HasSubstr("\"type\":\"video/mp4\""));
 }
 
+TEST_F(Uploads, RejectATrimThatLeavesNothing) {
+  const File film{"a", make_video("mp4")};
+  Fields fields{{"uuid_idempotency_token", generate_random_uuid()}, {"maybe_trim_start_millis", "1990"}};
+  auto response = upload("/new_video", fields, film);
+  EXPECT_EQ(response.status, 500);
+  EXPECT_EQ(response.body, "\"ServerError\"");
+  fields[1].second = "1900";
+  EXPECT_EQ(upload("/new_video", fields, film).status, 200) << "the token must still be unused";
+  EXPECT_EQ(newest("maybe_measured_millis"), "[100]") << "one frame is left";
+}
+
 TEST_F(Uploads, AreStoredEvenIfTheClientDisconnects) {
   const File film{"a", make_video("mp4")};
   for (auto endpoint : {"", "/audio", "/new_video", "/project/scene_3d/new"}) {
