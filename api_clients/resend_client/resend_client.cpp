@@ -16,23 +16,30 @@ struct Refusal {
   std::string name;  // "validation_error"
 };
 
+// Returns the address without a name beside it. Some addresses don't follow the standard but exist, such as
+// a..b@example.com. Resend decides about these.
+Result<std::string> plain_address(const std::string& text) {
+  auto mailbox = smtp::Mailbox::parse(text);
+  if (mailbox) return std::move(mailbox->address);
+  bool is_one_word = text.find_first_of(" \t\r\n,;:<>()\"") == text.npos && std::ranges::count(text, '@') == 1;
+  if (!is_one_word) return fail(std::move(mailbox.error()));
+  return text;
+}
+
 }  // namespace
 
-Result<void, EmailError> send_email(const ProviderSettings& resend, const Email& email) {
-  auto recipient = smtp::Mailbox::parse(email.to);
-  if (!recipient) return fail(EmailError{recipient.error().message()});
-  auto response = http::fetch({
+Result<void> send_email(const ProviderSettings& resend, const Email& email) {
+  auto recipient = TRY(plain_address(email.to));
+  auto response = TRY(http::fetch({
       .method = "POST",
       .url = resend.base_url + "/emails",
       .headers = {{"Authorization", "Bearer " + resend.api_key}, {"Content-Type", "application/json"}},
-      .body = json::write(SendEmailRequest{email.from, {recipient->address}, email.subject, email.html}),
+      .body = json::write(SendEmailRequest{email.from, {std::move(recipient)}, email.subject, email.html}),
       .timeout = std::chrono::seconds(15),
       .redirects = 0,
-  });
-  if (!response) return fail(EmailError{response.error().message, response.error().was_sent});
-  if (response->is_success()) return {};
+  }));
+  if (response.is_success()) return {};
   // Reports only the name of the error, because the rest of the response may repeat the email, including secrets.
-  auto refusal = json::read<Refusal>(response->body);
-  return fail(EmailError{
-      fmt::format("Resend returned HTTP {}: {}", response->status, refusal ? refusal->name : "no reason given")});
+  auto refusal = json::read<Refusal>(response.body);
+  return fail(fmt::format("Resend returned HTTP {}: {}", response.status, refusal ? refusal->name : "no reason given"));
 }

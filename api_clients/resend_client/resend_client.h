@@ -8,9 +8,4 @@ struct Email {
   std::string to;    // one address; a name beside it is left out, because users choose it
   std::string subject, html;
 };
-struct EmailError {
-  std::string message;
-  bool may_have_been_sent = false;  // there was no response, but Resend may have received the email
-  std::string display() const { return message; }
-};
-Result<void, EmailError> send_email(const ProviderSettings& resend, const Email& email);
+Result<void> send_email(const ProviderSettings& resend, const Email& email);

@@ -56,7 +56,6 @@ class Fetch {
 
   void refuse(Kind kind, std::string message) { refusal_ = ClientError{kind, std::move(message)}; }
   ClientError error() const;
-  bool was_sent() const;
 
   static Fetch& self(void* data) { return *static_cast<Fetch*>(data); }
   static int on_progress(void* data, curl_off_t, curl_off_t received, curl_off_t, curl_off_t sent);
@@ -115,11 +114,7 @@ Result<ClientResponse, ClientError> Fetch::run() {
   // libcurl doesn't report it if the connection was lost within the headers.
   if (is_within_headers_ && transfer_.result == CURLE_OK) transfer_.result = CURLE_PARTIAL_FILE;
   finish_output();
-  if (refusal_ || (transfer_.result != CURLE_OK && !has_cut_error_body_)) {
-    auto failure = error();
-    failure.was_sent = was_sent();
-    return fail(std::move(failure));
-  }
+  if (refusal_ || (transfer_.result != CURLE_OK && !has_cut_error_body_)) return fail(error());
 
   char* last_url = nullptr;
   curl_easy_getinfo(easy_.get(), CURLINFO_EFFECTIVE_URL, &last_url);
@@ -387,12 +382,6 @@ ClientError Fetch::error() const {
   if (met_forbidden_address_ && (code == CURLE_COULDNT_CONNECT || code == CURLE_ABORTED_BY_CALLBACK))
     return {Kind::ForbiddenAddress, "the host's IP address is not public"};
   return {kind_of(code), *error_text_ ? error_text_ : curl_easy_strerror(code)};
-}
-
-bool Fetch::was_sent() const {
-  long bytes = 0;
-  curl_easy_getinfo(easy_.get(), CURLINFO_REQUEST_SIZE, &bytes);
-  return bytes > 0;
 }
 
 }  // namespace

@@ -28,7 +28,6 @@ struct ClientError {
   };
   Kind kind;
   std::string message;
-  bool was_sent = false;  // at least a part of the request was sent, so the server may have processed it
   std::string display() const { return message; }
 };
 

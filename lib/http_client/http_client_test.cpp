@@ -326,19 +326,6 @@ TEST(HttpClient, TimesOutOnlyAfterItsTimeLimits) {
   }
 }
 
-TEST(HttpClient, KnowsWhetherAFailedRequestWasSent) {
-  Server server([](const std::string& request) -> std::string {
-    if (request.starts_with("GET /close")) return "";
-    runtime::sleep_for(200ms);
-    return answer("ok");
-  });
-  auto was_sent = [](std::string url) { return http::fetch({.url = url, .timeout = 50ms}).error().was_sent; };
-  EXPECT_TRUE(was_sent(server.url("/close")));
-  EXPECT_TRUE(was_sent(server.url("/slow")));
-  EXPECT_FALSE(was_sent("http://127.0.0.1:1/"));
-  EXPECT_FALSE(was_sent(server.url("/").replace(0, 4, "https"))) << "the TLS handshake timed out";
-}
-
 TEST(HttpClient, TimesOutIfTheServerDoesNotReadAnUpload) {
   int listener = socket(AF_INET, SOCK_STREAM, 0);  // the system accepts what fits into its buffers
   sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};

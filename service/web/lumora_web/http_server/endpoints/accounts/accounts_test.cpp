@@ -271,8 +271,12 @@ TEST_F(PasswordResetTest, ASiteWithoutSettingsUsesThoseOfTheOther) {
     EXPECT_THAT(mail.requests().back().body, HasSubstr(fmt::format(R"(<a href=\"{}?token=)", c.page)));
   }
   EXPECT_THAT(mail.requests(), testing::SizeIs(5));
+
+  must(Transactor(server.db).execute("DELETE FROM mail_dispatch_jobs"));
+  wait_for_the_next_mail();
   server.state->email.api_key = "";
-  EXPECT_THAT(ask_for_code("nobody"), StartsWith("500"));
+  for (auto name : {"nobody", "ann", "ann"}) EXPECT_THAT(ask_for_code(name), StartsWith("500"));
+  EXPECT_EQ(rows<int>("SELECT COUNT(*) FROM mail_dispatch_jobs"), std::vector{1}) << "the worker can still send it";
 }
 
 TEST_F(PasswordResetTest, MailsGoOnlyToThePlainAddress) {
@@ -287,6 +291,7 @@ TEST_F(PasswordResetTest, MailsGoOnlyToThePlainAddress) {
       {R"("quoted local"@example.com)", R"(\"quoted local\"@example.com)"},
       {"Upper@Example.com", "Upper@Example.com"},
       {"jörg@bücher.example", "jörg@bücher.example"},
+      {"a..b.@carrier_1.example", "a..b.@carrier_1.example"},
   };
   for (const auto& c : cases) {
     auto name = fmt::format("user{}", &c - cases);
@@ -299,7 +304,7 @@ TEST_F(PasswordResetTest, MailsGoOnlyToThePlainAddress) {
   }
 }
 
-TEST_F(PasswordResetTest, OnlyAMailThatCannotHaveBeenSentMayBeRequestedAgainAtOnce) {
+TEST_F(PasswordResetTest, AMailThatWasNotSentMayBeRequestedAgainAtOnce) {
   auto error = R"(500 {"success":false,"kind":"Internal"})", success = R"(200 {"success":true})";
   StandIn broken;
   broken.answer("POST", "/emails", {.status = 500});
@@ -312,15 +317,6 @@ TEST_F(PasswordResetTest, OnlyAMailThatCannotHaveBeenSentMayBeRequestedAgainAtOn
   EXPECT_EQ(ask_for_code("ann"), success);
   EXPECT_THAT(mail.requests(), testing::SizeIs(1));
   EXPECT_EQ(rows<int>("SELECT COUNT(*) FROM mail_dispatch_jobs"), std::vector{1}) << "the worker also sends only one";
-
-  // The response can't be read, but the email may have been sent.
-  wait_for_the_next_mail();
-  StandIn unclear;
-  unclear.answer("POST", "/emails", {.headers = {{"Padding", std::string(300'000, 'x')}}});
-  server.state->email.base_url = unclear.url();
-  EXPECT_EQ(ask_for_code("ann"), error);
-  EXPECT_EQ(ask_for_code("ann"), success);
-  EXPECT_THAT(unclear.requests(), testing::SizeIs(1));
 }
 
 TEST_F(PasswordResetTest, AMailThatIsNotSentIsAnError) {

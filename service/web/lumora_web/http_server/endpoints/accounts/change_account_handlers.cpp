@@ -60,6 +60,7 @@ Result<void, CommonWebError> store_email(const Call& call, mysql::Transaction& t
     log_warn("Error updating email: {}", updated.error().display());
     return fail(CommonWebError(updated.error()));
   }
+  if (address == session.user.email_address) return {};
   return log_failure(
       Warn, "Failed to insert user_email_changes row",
       mysql_queries::insert_user_email_change(transaction, {.user_token = user,

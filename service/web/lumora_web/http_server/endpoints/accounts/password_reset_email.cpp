@@ -47,14 +47,16 @@ Result<PasswordResetSite> password_reset_site(const ProviderSettings& email, Dom
   if (environment == ServerEnvironment::Development)
     site.page = get_env_string_or_default("LOCAL_WEBSITE_URL", "http://localhost:7000") + "/password-reset/verify";
   else site.page = own_or_others(page_of, brand.page);
-  if (email.api_key.empty()) return fail("RESEND_API_KEY is empty");
+  // A replacement for Resend may not need a key.
+  if (email.api_key.empty() && get_env_string_or_default("RESEND_API_URL", "").empty())
+    return fail("RESEND_API_KEY is empty");
   if (site.sender.empty()) return fail("neither ZENTILE_EMAIL_SENDER nor MURMELA_EMAIL_SENDER is set");
   if (site.page.empty()) return fail("neither ZENTILE_WEBSITE_URL nor MURMELA_WEBSITE_URL is set");
   return site;
 }
 
-Result<void, EmailError> send_password_reset_email(const ProviderSettings& email, const PasswordResetSite& site,
-                                                   std::string_view address, std::string_view public_reset_token) {
+Result<void> send_password_reset_email(const ProviderSettings& email, const PasswordResetSite& site,
+                                       std::string_view address, std::string_view public_reset_token) {
   auto html = fmt::format(R"(
       We received a request to reset your password on {0}.
       If this wasn't you, you can safely ignore this email.

@@ -17,5 +17,5 @@ Result<PasswordResetSite> password_reset_site(const ProviderSettings& email, Dom
                                               ServerEnvironment environment);
 
 // Sends an email with a link to the site's page for a new password. The link contains the reset code.
-Result<void, EmailError> send_password_reset_email(const ProviderSettings& email, const PasswordResetSite& site,
-                                                   std::string_view address, std::string_view public_reset_token);
+Result<void> send_password_reset_email(const ProviderSettings& email, const PasswordResetSite& site,
+                                       std::string_view address, std::string_view public_reset_token);

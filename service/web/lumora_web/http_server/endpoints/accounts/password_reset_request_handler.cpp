@@ -54,39 +54,40 @@ Result<void, DatabaseError> grant_reset(const ServerState& server, const UserRec
   return {};
 }
 
-Result<void, EmailError> send_reset_code(const Call& call, const PasswordResetSite& site,
-                                         const UserRecordForLogin& user) {
+// Stores the code even if the server can't send emails, because the mail worker has settings of its own.
+Result<void> send_reset_code(const Call& call, const Result<PasswordResetSite>& site, const UserRecordForLogin& user) {
   auto code = crockford_entropy_lower(32);
-  if (!grant_reset(call.server, user, code, get_request_ip(call.request)))
-    return fail(EmailError{"the reset code could not be stored"});
+  TRY(grant_reset(call.server, user, code, get_request_ip(call.request)));
+  if (!site) return fail(site.error());
   log_info("Sending password reset email...");
-  return send_password_reset_email(call.server.email, site, user.email_address, code);
+  return send_password_reset_email(call.server.email, *site, user.email_address, code);
 }
 
-// The response doesn't reveal whether the account exists, and neither do the limits on emails: the settings and the
-// limit for anonymous callers are checked before the lookup, and an account that has reached its own limit gets the
-// usual response.
+// The response doesn't reveal whether the account exists, and neither do the limits on emails: the limit for anonymous
+// callers is checked before the lookup, an account that has reached its own limit gets the usual response, and if the
+// server has no settings for emails, all requests get the same error.
 Result<http::Response, PasswordResetRequestedErrorResponse> request_password_reset(
     Call& call, PasswordResetRequestedRequest request) {
   const auto& server = call.server;
   if (!runtime::may_call_third_parties()) return fail(PasswordResetRequestedRequestError::Internal);
   auto branding = get_request_domain_branding(call.request).value_or(DomainBranding::ZentileSite);
-  auto site = TRY(log_failure(LogLevel::Error, "Password reset emails can't be sent",
-                              password_reset_site(server.email, branding, server.server_environment)));
+  auto site = log_failure(LogLevel::Error, "Password reset emails can't be sent",
+                          password_reset_site(server.email, branding, server.server_environment));
   auto user = log_failure(LogLevel::Warn, "Password reset user lookup error",
                           mysql_queries::lookup_user_for_login(server.mysql, trim(request.username_or_email)));
   if (!user) return fail(PasswordResetRequestedRequestError::NoSuchUser);
-  if (!*user) return simple_json_success();
 
   const auto& limiter = server.rate_limiters.password_reset;
-  auto key = limiter_key_of(**user);
-  if (!limiter.rate_limit_client(key)) return simple_json_success();
-  auto sent = send_reset_code(call, site, **user);
-  if (sent) return simple_json_success();
-  log_error("Internal error: {}", sent.error().display());
-  // Otherwise, further attempts would get the usual response, but no email.
-  if (!sent.error().may_have_been_sent) limiter.uncount_client(key);
-  return fail(sent.error());
+  if (*user && limiter.rate_limit_client(limiter_key_of(**user))) {
+    if (auto sent = send_reset_code(call, site, **user); site && !sent) {
+      log_error("Internal error: {}", sent.error().display());
+      // Otherwise, further attempts would get the usual response, but no email.
+      limiter.uncount_client(limiter_key_of(**user));
+      return fail(sent.error());
+    }
+  }
+  if (!site) return fail(site.error());
+  return simple_json_success();
 }
 
 }  // namespace
