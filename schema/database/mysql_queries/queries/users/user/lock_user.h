@@ -4,8 +4,8 @@
 //
 // Also lock the user before you store a credential, which is anything that gives access to the account: a password, an
 // email address, a session, a Google identity, an API key, an MCP session or an approved device. Then check again what
-// allowed the caller to store it. end_credentials() runs under the same lock, so no credential is stored after it with
-// one that it has ended. Lock the user's row before any of those others, so that there are no deadlocks.
+// allowed the caller to store it. end_credentials() runs under the same lock. Otherwise, someone whose credentials have
+// just ended could still store a new one. To avoid deadlocks, lock the user's row before the rows of credentials.
 #include "lib/mysql/mysql.h"
 #include "schema/public/tokens/tokens.h"
 

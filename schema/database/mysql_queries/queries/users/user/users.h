@@ -183,14 +183,14 @@ Result<void, DatabaseError> update_password(Transactor db, const UserToken& user
 // other credentials like end_credentials(). Otherwise, it changes nothing.
 Result<std::vector<UserSessionToken>, DatabaseError> claim_unconfirmed_account(mysql::Transaction& transaction,
                                                                                const UserToken& user);
+// Call this instead if the user is already signed in to that account. It only marks the address as confirmed.
+Result<void, DatabaseError> confirm_account_by_google(Transactor db, const UserToken& user);
 // Ends everything besides the password that gives access to the account, and returns the sessions that ended. Remove
 // these from the cache after the commit. Lock the user first (lock_user.h).
 Result<std::vector<UserSessionToken>, DatabaseError> end_credentials(mysql::Transaction& transaction,
                                                                      const UserToken& user);
 // Returns true if the account has credits, or if its user has ever paid.
 Result<bool, DatabaseError> has_credits_or_payments(Transactor db, const UserToken& user);
-// Call this instead if the user is already signed in to that account. It only marks the address as confirmed.
-Result<void, DatabaseError> confirm_account_by_google(Transactor db, const UserToken& user);
 Result<void, DatabaseError> set_can_access_studio(Transactor db, const UserToken& user, bool can_access_studio);
 Result<void, DatabaseError> update_user_record_with_new_stripe_customer_id(
     Transactor db, const UserToken& user, const std::optional<std::string>& maybe_stripe_customer_id);

@@ -6,9 +6,11 @@
 
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/passwords/bcrypt.h"
+#include "lib/time/time.h"
 #include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
 #include "schema/database/mysql_queries/queries/users/user_password_resets/user_password_resets.h"
+#include "service/web/lumora_web/http_server/endpoints/login_challenges/security.h"
 #include "service/web/lumora_web/testing/test_server.h"
 #include "tests/testing/lock_waits.h"
 
@@ -98,13 +100,17 @@ TEST_F(AccountTakeoverTest, LaterResetCodesEndNothing) {
 TEST_F(AccountTakeoverTest, NoCredentialIsStoredAtTheSameMoment) {
   SetEnvironment domain("FRONT_END_DOMAIN", "lumora.example");
   const auto hash = must(bcrypt_hash_password("secret"));
+  const std::string approval_token(43, 'A');
+  server.db.insert("user_login_challenges", {{"approval_token_sha256", must(secret_hash(approval_token))},
+                                             {"status", "pending"},
+                                             {"expires_at", utc_now() + std::chrono::hours(1)}});
   const std::pair<std::string, std::string> requests[] = {
       {"/v1/login", R"({"username_or_email":"thief@example.com","password":"secret"})"},
       {"/v1/user/change_password", R"({"password":"secret","password_confirmation":"secret"})"},
       {"/v1/user/edit_email", R"({"email_address":"other@example.com"})"},
       {"/v1/api_keys/create", R"({"name":"robot"})"},
       {"/v1/mcp/session/create", "{}"},
-      {"/v1/login_challenges/decide", fmt::format(R"({{"approval_token":"{:A>43}","approve":true}})", "")},
+      {"/v1/login_challenges/decide", fmt::format(R"({{"approval_token":"{}","approve":true}})", approval_token)},
   };
   for (const auto& [path, body] : requests) {
     SCOPED_TRACE(path);

@@ -33,9 +33,8 @@ struct Redemption {
   std::vector<UserSessionToken> ended_sessions;
 };
 
-// Someone else may have created the account with the address of the user who received the code. If so, their
-// credentials must end. But the programs of customers must not stop because their owner forgot the password, and nobody
-// pays for the account of someone else.
+// Returns true if someone else may have created the account, with the address of the user who received the code. Nobody
+// pays for the account of someone else, and the programs of customers must not stop because a password was forgotten.
 Result<bool, DatabaseError> is_taken_over(const Call& call, mysql::Transaction& transaction, const UserToken& user,
                                           bool is_email_confirmed) {
   if (is_email_confirmed) return false;
