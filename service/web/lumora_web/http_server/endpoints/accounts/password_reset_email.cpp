@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/http_server/endpoints/accounts/password_reset_email.h"
 
+#include "api_clients/resend_client/resend_client.h"
 #include "lib/easyenv/env.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "api_clients/resend_client/resend_client.h"
+#include "api_clients/provider_settings.h"
 #include "lib/bootstrap/server_environment.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
 
