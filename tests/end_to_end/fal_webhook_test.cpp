@@ -152,8 +152,8 @@ TEST_F(FalWebhook, RetriesFilesThatCouldNotBeStored) {
 }
 
 TEST_F(FalWebhook, LetsStaffFindJobsWhoseResultsAreNoLongerDelivered) {
-  auto guide = must(filesys::file_read_bytes("docs/production.md"));
-  auto query = guide.substr(guide.rfind("SELECT", guide.find("AS fal_id")));
+  auto guide = must(filesys::file_read_bytes("docs/operations.md"));
+  auto query = guide.substr(guide.rfind("SELECT", guide.find("AS provider_id")));
   query.resize(query.find(';'));
   make_wallet(db, ann, 100, {}, WalletToken("wallet_ann"));
   auto insert_charged_job = [&](std::string fal_id, bool is_refunded, std::string_view change) {
