@@ -221,19 +221,19 @@ constexpr Format formats[] = {
 
 }  // namespace
 
-void remove_geotags(std::span<char> file) {
+void remove_geotags_from_bytes(std::span<char> file) {
   auto type = get_mimetype_for_bytes(text_of(part(file, 0, bytes_to_sniff)));
   auto format = std::ranges::find(formats, type, &Format::mime_type);
   if (format != std::end(formats)) format->clean(file);
 }
 
-Result<void> remove_geotags(const std::filesystem::path& file) {
+Result<void> remove_geotags_from_file(const std::filesystem::path& file) {
   using namespace boost::interprocess;
   if (TRY(filesys::file_size(file)) == 0) return {};  // can't be mapped
   return runtime::offload_unless_disconnected(runtime::Effort::Long, [&]() -> Result<void> {
     try {
       mapped_region content(file_mapping(file.c_str(), read_write), read_write);
-      remove_geotags({static_cast<char*>(content.get_address()), content.get_size()});
+      remove_geotags_from_bytes({static_cast<char*>(content.get_address()), content.get_size()});
       return {};
     } catch (const interprocess_exception& error) {
       return fail(fmt::format("Can't change {}: {}", file.string(), error.what()));

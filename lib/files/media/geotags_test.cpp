@@ -10,6 +10,7 @@
 #include "lib/files/temporary_file.h"
 #include "lib/text/hex.h"
 #include "tests/testing/media.h"
+#include "tests/testing/test_database.h"
 
 using namespace std::string_literals;
 using std::endian;
@@ -69,7 +70,7 @@ static std::string make_png(const std::vector<std::pair<std::string, std::string
 
 static std::string cleaned(const std::string& file) {
   std::vector<char> bytes(file.begin(), file.end());  // without the terminator of a string, which would hide an overrun
-  remove_geotags(bytes);
+  remove_geotags_from_bytes(bytes);
   return {bytes.begin(), bytes.end()};
 }
 
@@ -154,7 +155,7 @@ TEST(Geotags, AreRemovedFromFilesOnDisk) {
   auto photo = make_jpeg(make_exif(endian::big));
   for (const auto& bytes : {photo, ""s}) {
     auto file = must(TemporaryFile::create(bytes));
-    must(remove_geotags(file.path()));
+    must(remove_geotags_from_file(file.path()));
     EXPECT_EQ(must(filesys::file_read_bytes(file.path())), cleaned(bytes));
   }
 }
@@ -168,7 +169,7 @@ TEST(Geotags, SurviveRandomlyBrokenFiles) {
   std::mt19937 random(7);
   for (int round = 0; round < 100'000; ++round) {
     auto file = files[round % std::size(files)];
-    for (int i = random() % 4; i >= 0; --i) {
+    for (int i = random() % 4; i >= 0 && !file.empty(); --i) {
       size_t at = random() % file.size();
       switch (random() % 4) {
         case 0: file[at] = static_cast<char>(random()); break;

@@ -62,7 +62,7 @@ TEST_F(GenerateWithApiKey, SendsFalOurCopyOfAnImage) {
   ASSERT_EQ(order("image", R"("model":"gpt_image_1","prompt":"a fox","image_urls":["WEB/photo"])"), "ordered");
   sent = must(json::read<std::map<std::string, json::Raw>>(fal.requests().at(1).body));
   urls = must(json::read<Texts>(sent.at("image_urls").text));
-  remove_geotags(photo);
+  remove_geotags_from_bytes(photo);
   EXPECT_EQ(must(http_download_url_to_bytes(urls.at(0), UrlFrom::OurselvesOrProvider)), photo);
 
   ASSERT_EQ(order("video", R"("model":"grok_imagine_video_1p5","prompt":"p","start_frame_image_url":"WEB/fox")"),

@@ -65,7 +65,7 @@ static Result<MediaFileToken, CommonWebError> upload_url_to_media_file(const Cal
   left_to_fetch -= TRY(filesys::file_size(file->path()));
   const auto& medium = url_media[static_cast<size_t>(kind)];
   auto mime_type = TRY(mime_type_of(*file, url, medium.mime_types));
-  TRY(remove_geotags(file->path()));
+  TRY(remove_geotags_from_file(file->path()));
   auto token = store_media_file(call.server.mysql, call.server.public_bucket,
                                 {.file = file->path(),
                                  .prefix = medium.prefix,

@@ -29,7 +29,7 @@ struct InspectedVideo {
 Result<InspectedVideo, CommonWebError> inspect(http::FormPart& part, std::string_view endpoint_in_log) {
   if (part.size == 0) return fail(CommonWebError::bad_input("empty file"));
   auto path = part.file();
-  auto removed = path ? remove_geotags(*path) : fail(path.error());
+  auto removed = path ? remove_geotags_from_file(*path) : fail(path.error());
   auto file = removed ? MappedFile::open(*path) : fail(removed.error());
   if (!file) {
     log_error("{}: problem reading uploaded file: {}", endpoint_in_log, file.error().display());

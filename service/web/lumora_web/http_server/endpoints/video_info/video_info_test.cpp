@@ -68,7 +68,7 @@ TEST_F(VideoInfoTest, StoresEachVideoOnce) {
 
   auto photo = make_geotagged_photo();
   send_video("upload", photo);
-  remove_geotags(photo);
+  remove_geotags_from_bytes(photo);
   EXPECT_TRUE(store.requests().back().body == photo);
 }
 

@@ -299,7 +299,7 @@ TEST_F(Uploads, DontSayWhereTheyWereTaken) {
       {"", film}, {"/new_video", film}, {"/image", {"a", make_geotagged_photo()}}};
   for (const auto& [endpoint, file] : cases) {
     auto without_place = file.bytes;
-    remove_geotags(without_place);
+    remove_geotags_from_bytes(without_place);
     EXPECT_NE(without_place, file.bytes);
     auto response = upload(endpoint, {}, file);
     ASSERT_EQ(response.status, 200) << endpoint << response.body;

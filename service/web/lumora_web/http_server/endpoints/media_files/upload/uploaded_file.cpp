@@ -10,7 +10,7 @@
 Result<std::filesystem::path, MediaFileUploadError> path_of_upload(http::FormPart& file) {
   auto path = file.file();
   if (!path) return upload_server_error("Problem reading file", path.error());
-  if (auto removed = remove_geotags(*path); !removed)
+  if (auto removed = remove_geotags_from_file(*path); !removed)
     return upload_server_error("Problem reading file", removed.error());
   return *std::move(path);
 }
