@@ -9,7 +9,7 @@
 
 #include "lib/file_types/sniff.h"
 #include "lib/files/filesys/filesys.h"
-#include "lib/runtime/client.h"
+#include "lib/runtime/runtime.h"
 #include "lib/text/hex.h"
 
 using namespace std::string_view_literals;
@@ -230,7 +230,7 @@ void remove_geotags_from_bytes(std::span<char> file) {
 Result<void> remove_geotags_from_file(const std::filesystem::path& file) {
   using namespace boost::interprocess;
   if (TRY(filesys::file_size(file)) == 0) return {};  // can't be mapped
-  return runtime::offload_unless_disconnected(runtime::Effort::Long, [&]() -> Result<void> {
+  return runtime::offload(runtime::Effort::Long, [&]() -> Result<void> {
     try {
       mapped_region content(file_mapping(file.c_str(), read_write), read_write);
       remove_geotags_from_bytes({static_cast<char*>(content.get_address()), content.get_size()});
