@@ -20,3 +20,8 @@ std::string make_media(std::vector<std::string> inputs_and_options, std::string_
 std::string make_picture(std::string_view ending) {
   return make_media({"-f", "lavfi", "-i", "testsrc=size=80x60:rate=1:duration=1", "-frames:v", "1"}, ending);
 }
+
+std::string make_geotagged_photo() {
+  using namespace std::string_literals;
+  return "\xff\xd8\xff\xe1\0\x3dhttp://ns.adobe.com/xap/1.0/\0 exif:GPSLatitude=\"52,30.978N\""s;
+}

@@ -1,5 +1,5 @@
-// The oldest upload endpoints. They store files unchanged, and not as media files. Jobs refer to these uploads by their
-// tokens.
+// The oldest upload endpoints. They don't convert files, and don't store them as media files. Jobs refer to these
+// uploads by their tokens.
 #include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
 #include "schema/database/mysql_queries/queries/media_uploads/media_uploads.h"

@@ -1,3 +1,4 @@
+#include "lib/files/media/geotags.h"
 #include "lib/http_client/download.h"
 #include "service/web/lumora_web/http_server/web_utils/unpaid_fetch.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
@@ -55,6 +56,14 @@ TEST_F(GenerateWithApiKey, SendsFalOurCopyOfAnImage) {
   EXPECT_EQ(must(http_download_url_to_bytes(urls.at(0), UrlFrom::OurselvesOrProvider)), picture);
   EXPECT_THAT(rows("message", "debug_logs").at(0),
               HasSubstr(fmt::format(R"("image_media_tokens":["{}"],"image_urls":null)", fetched_files("token").at(0))));
+
+  auto photo = make_geotagged_photo();
+  web.answer("GET", "/photo", {.body = photo});
+  ASSERT_EQ(order("image", R"("model":"gpt_image_1","prompt":"a fox","image_urls":["WEB/photo"])"), "ordered");
+  sent = must(json::read<std::map<std::string, json::Raw>>(fal.requests().at(1).body));
+  urls = must(json::read<Texts>(sent.at("image_urls").text));
+  remove_geotags_from_bytes(photo);
+  EXPECT_EQ(must(http_download_url_to_bytes(urls.at(0), UrlFrom::OurselvesOrProvider)), photo);
 
   ASSERT_EQ(order("video", R"("model":"grok_imagine_video_1p5","prompt":"p","start_frame_image_url":"WEB/fox")"),
             "ordered");

@@ -3,6 +3,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/file_types/sniff.h"
 #include "lib/files/filesys/filesys.h"
+#include "lib/files/media/geotags.h"
 #include "lib/http_client/download.h"
 #include "lib/log/log.h"
 #include "lib/result/match.h"
@@ -64,6 +65,7 @@ static Result<MediaFileToken, CommonWebError> upload_url_to_media_file(const Cal
   left_to_fetch -= TRY(filesys::file_size(file->path()));
   const auto& medium = url_media[static_cast<size_t>(kind)];
   auto mime_type = TRY(mime_type_of(*file, url, medium.mime_types));
+  TRY(remove_geotags_from_file(file->path()));
   auto token = store_media_file(call.server.mysql, call.server.public_bucket,
                                 {.file = file->path(),
                                  .prefix = medium.prefix,

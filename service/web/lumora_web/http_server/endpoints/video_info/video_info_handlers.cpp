@@ -2,6 +2,7 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/files/mapped_file.h"
+#include "lib/files/media/geotags.h"
 #include "lib/hashing/hashing.h"
 #include "lib/log/log.h"
 #include "lib/runtime/client.h"
@@ -28,7 +29,8 @@ struct InspectedVideo {
 Result<InspectedVideo, CommonWebError> inspect(http::FormPart& part, std::string_view endpoint_in_log) {
   if (part.size == 0) return fail(CommonWebError::bad_input("empty file"));
   auto path = part.file();
-  auto file = path ? MappedFile::open(*path) : fail(path.error());
+  auto removed = path ? remove_geotags_from_file(*path) : fail(path.error());
+  auto file = removed ? MappedFile::open(*path) : fail(removed.error());
   if (!file) {
     log_error("{}: problem reading uploaded file: {}", endpoint_in_log, file.error().display());
     return fail(CommonWebError::from_error_with_message("could not read uploaded file", file.error()));

@@ -1,3 +1,4 @@
+#include "lib/files/media/geotags.h"
 #include "lib/hashing/hashing.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/media.h"
@@ -64,6 +65,11 @@ TEST_F(VideoInfoTest, StoresEachVideoOnce) {
 
   EXPECT_EQ(send_video("upload", video, {{"maybe_filename", " "}}).body, first.body);
   EXPECT_EQ(only_row(columns, "uploaded_videos"), "480|half_k|seedance|seedance_2p0_bp|1");
+
+  auto photo = make_geotagged_photo();
+  send_video("upload", photo);
+  remove_geotags_from_bytes(photo);
+  EXPECT_TRUE(store.requests().back().body == photo);
 }
 
 TEST_F(VideoInfoTest, NotesAreReplacedAsAWhole) {

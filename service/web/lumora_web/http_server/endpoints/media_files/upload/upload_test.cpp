@@ -1,5 +1,6 @@
 // Uploads files of every kind, and checks what arrives in the bucket and the database.
 #include "api_clients/cloud_storage/bucket_from_env.h"
+#include "lib/files/media/geotags.h"
 #include "lib/hashing/hashing.h"
 #include "schema/database/mysql_queries/stored_credential.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
@@ -289,6 +290,22 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   auto tasks = thumbnails.wait_for_requests(4);
   ASSERT_EQ(tasks.size(), 4);
   EXPECT_THAT(tasks[2].body, HasSubstr("\"type\":\"video/mp4\""));
+}
+
+TEST_F(Uploads, DontSayWhereTheyWereTaken) {
+  const File film{"a",
+                  make_media({"-f", "lavfi", "-i", "testsrc=duration=1", "-metadata", "location=+52-013/"}, "mp4")};
+  const std::pair<std::string_view, File> cases[] = {
+      {"", film}, {"/new_video", film}, {"/image", {"a", make_geotagged_photo()}}};
+  for (const auto& [endpoint, file] : cases) {
+    auto without_place = file.bytes;
+    remove_geotags_from_bytes(without_place);
+    EXPECT_NE(without_place, file.bytes);
+    auto response = upload(endpoint, {}, file);
+    ASSERT_EQ(response.status, 200) << endpoint << response.body;
+    EXPECT_TRUE(object() == without_place) << endpoint;
+    EXPECT_EQ(newest("checksum_sha2"), fmt::format(R"(["{}"])", sha256_hash_bytes(without_place)));
+  }
 }
 
 TEST_F(Uploads, RejectATrimThatLeavesNothing) {

@@ -1,4 +1,4 @@
-// The older endpoint for videos. It accepts only MP4, and stores the file unchanged.
+// The older endpoint for videos. It accepts only MP4, and doesn't convert the file.
 #include "lib/files/videos/get_mp4_info.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/older_upload_form.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"

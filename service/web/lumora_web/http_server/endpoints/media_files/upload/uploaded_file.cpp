@@ -2,6 +2,7 @@
 
 #include "lib/file_types/sniff.h"
 #include "lib/files/filesys/filesys.h"
+#include "lib/files/media/geotags.h"
 #include "lib/log/log.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/state/server_state.h"
@@ -9,6 +10,8 @@
 Result<std::filesystem::path, MediaFileUploadError> path_of_upload(http::FormPart& file) {
   auto path = file.file();
   if (!path) return upload_server_error("Problem reading file", path.error());
+  if (auto removed = remove_geotags_from_file(*path); !removed)
+    return upload_server_error("Problem reading file", removed.error());
   return *std::move(path);
 }
 

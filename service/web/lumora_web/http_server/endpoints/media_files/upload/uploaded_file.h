@@ -9,6 +9,7 @@ struct UploadMediaSuccessResponse {
   MediaFileToken media_file_token;
 };
 
+// Returns the path of the uploaded file, from which the place where it was taken is removed.
 Result<std::filesystem::path, MediaFileUploadError> path_of_upload(http::FormPart& file);
 
 // Returns the MIME type that the file's first bytes indicate, or nullopt if it is unknown.
