@@ -356,7 +356,7 @@ TEST(Mysql, ReconnectsIfTheServerHasBecomeReadOnly) {
   on_loop_and_thread([] {
     Accounts accounts;
     create_procedure_fail_with(accounts.db);
-    for (int code : {1290, 1792, 1836}) {
+    for (int code : {1047, 1290, 1792, 1836}) {
       auto connection_id = [&] { return *Transactor(accounts.db).fetch_one<int>("SELECT CONNECTION_ID()"); };
       auto transaction = accounts.db.begin();
       int idle = connection_id();

@@ -219,10 +219,11 @@ static bool means_lost_connection(unsigned code) {
 }
 
 // Returns whether the error means that the server is read-only, even if only its storage engine is, or its sessions
-// are by default.
+// are by default. The nodes of a Galera cluster return ER_UNKNOWN_COM_ERROR while they have lost the others.
 static bool means_read_only(unsigned code) {
-  static constexpr unsigned codes[] = {ER_OPTION_PREVENTS_STATEMENT, ER_READ_ONLY_MODE, ER_INNODB_READ_ONLY,
-                                       ER_OPEN_AS_READONLY, ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION};
+  static constexpr unsigned codes[] = {ER_OPTION_PREVENTS_STATEMENT, ER_READ_ONLY_MODE,
+                                       ER_INNODB_READ_ONLY,          ER_OPEN_AS_READONLY,
+                                       ER_UNKNOWN_COM_ERROR,         ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION};
   return std::ranges::find(codes, code) != std::end(codes);
 }
 
