@@ -215,12 +215,23 @@ TEST(Mysql, SessionsAreStrictInUtcAndCountMatchedRows) {
     EXPECT_EQ(db.execute("UPDATE accounts SET balance = 10")->rows_affected, 2);
     EXPECT_EQ(db.fetch_one<std::string>("SELECT CONCAT(@@time_zone, @@character_set_client)"), "+00:00utf8mb4");
     EXPECT_EQ(db.fetch_one<std::string>("SELECT \"text\""), "text");
+    EXPECT_EQ(db.fetch_one<bool>("SELECT 'text' = 'text '"), true);
     auto refused = db.execute("UPDATE accounts SET name = ?", std::string(41, 'x'));
     ASSERT_FALSE(refused);
     EXPECT_EQ(refused.error().sql_state, "22001");
     EXPECT_FALSE(refused.error().duplicate_key());
     EXPECT_EQ(add(db, 1, 1)->rows_affected, 1);  // the connection still works after an error
   });
+}
+
+TEST(Mysql, SessionsDoNotUseTheDefaultsOfTheServer) {
+  // MySQL ignores the second option, because it always uses the client's character set.
+  TestService service("mariadb", {"--autocommit=0", "--loose-skip-character-set-client-handshake",
+                                  "--character-set-server=latin1", "--collation-server=latin1_bin"});
+  mysql::Pool writer({.url = service.url()}), reader({.url = service.url()});
+  ASSERT_TRUE(Transactor(writer).execute("CREATE TABLE notes (text TEXT) CHARACTER SET utf8mb4"));
+  EXPECT_TRUE(Transactor(writer).execute("INSERT INTO notes VALUES (?)", "\U0001F600"));
+  EXPECT_EQ(Transactor(reader).fetch_one<std::string>("SELECT text FROM notes"), "\U0001F600");
 }
 
 TEST(Mysql, NamesTheKeyOfADuplicateWithoutItsTable) {
@@ -345,7 +356,7 @@ TEST(Mysql, ReconnectsIfTheServerHasBecomeReadOnly) {
   on_loop_and_thread([] {
     Accounts accounts;
     create_procedure_fail_with(accounts.db);
-    for (int code : {1290, 1792, 1836}) {
+    for (int code : {1047, 1290, 1792, 1836}) {
       auto connection_id = [&] { return *Transactor(accounts.db).fetch_one<int>("SELECT CONNECTION_ID()"); };
       auto transaction = accounts.db.begin();
       int idle = connection_id();

@@ -24,9 +24,10 @@ static constexpr auto trusted_idle_time = 30s;
 // With the server's default isolation level, a locking read of one row by a unique key also locks the gap before it, so
 // that transactions that insert other rows there run into deadlocks.
 static constexpr const char* isolation_setup = "SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED";
-// The other settings of a session, except for its character set, in one statement.
+// The other settings of a session, in one statement. The server may ignore the character set that the client requests.
+// MySQL would choose a collation that doesn't ignore trailing blanks, which MariaDB's default does.
 static constexpr const char* session_setup =
-    "SET time_zone = '+00:00', "
+    "SET NAMES utf8mb4 /*!80000 COLLATE utf8mb4_general_ci */, autocommit = 1, time_zone = '+00:00', "
     "sql_mode = 'STRICT_TRANS_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE,NO_ENGINE_SUBSTITUTION'";
 
 Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const DatabaseUrl& url, runtime::Deadline deadline,
@@ -218,10 +219,11 @@ static bool means_lost_connection(unsigned code) {
 }
 
 // Returns whether the error means that the server is read-only, even if only its storage engine is, or its sessions
-// are by default.
+// are by default. The nodes of a Galera cluster return ER_UNKNOWN_COM_ERROR while they have lost the others.
 static bool means_read_only(unsigned code) {
-  static constexpr unsigned codes[] = {ER_OPTION_PREVENTS_STATEMENT, ER_READ_ONLY_MODE, ER_INNODB_READ_ONLY,
-                                       ER_OPEN_AS_READONLY, ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION};
+  static constexpr unsigned codes[] = {ER_OPTION_PREVENTS_STATEMENT, ER_READ_ONLY_MODE,
+                                       ER_INNODB_READ_ONLY,          ER_OPEN_AS_READONLY,
+                                       ER_UNKNOWN_COM_ERROR,         ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION};
   return std::ranges::find(codes, code) != std::end(codes);
 }
 
