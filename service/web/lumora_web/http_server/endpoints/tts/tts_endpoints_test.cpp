@@ -138,8 +138,8 @@ TEST_F(Voices, AnEditResetsMissingFieldsExceptTheTexts) {
                                      R"("es-MX", "es", 0, "10.1.2.3", null, 1])");
   EXPECT_THAT(tts("model/TM:a"), HasSubstr(R"("title":"New")")) << "not from the cache";
 
-  EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"title":"retard"})"), "400 title contains slurs");
-  EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"description_markdown":"retard"})"), "400 description contains slurs");
+  EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"title":"wetback"})"), "400 title contains slurs");
+  EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"description_markdown":"wetback"})"), "400 description contains slurs");
   EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"creator_set_visibility":"Public"})"), "400 bad record visibility");
   EXPECT_EQ(tts("model/TM:a/edit", as_ben, "{}"), "401");
   EXPECT_EQ(tts("model/TM:b/edit", as_ann, "{}"), "404");
