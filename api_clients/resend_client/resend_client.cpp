@@ -2,6 +2,7 @@
 
 #include "lib/http_client/http_client.h"
 #include "lib/json/json.h"
+#include "lib/runtime/runtime.h"
 #include "lib/smtp/message.h"
 
 namespace {
@@ -30,14 +31,20 @@ Result<std::string> plain_address(const std::string& text) {
 
 Result<void> send_email(const ProviderSettings& resend, const Email& email) {
   auto recipient = TRY(plain_address(email.to));
-  auto response = TRY(http::fetch({
+  const http::ClientRequest request{
       .method = "POST",
       .url = resend.base_url + "/emails",
       .headers = {{"Authorization", "Bearer " + resend.api_key}, {"Content-Type", "application/json"}},
       .body = json::write(SendEmailRequest{email.from, {std::move(recipient)}, email.subject, email.html}),
       .timeout = std::chrono::seconds(15),
       .redirects = 0,
-  }));
+  };
+  auto response = TRY(http::fetch(request));
+  // Resend accepts only two emails per second, unless the account has a higher limit.
+  for (int retries = 0; response.status == 429 && retries < 3; ++retries) {
+    runtime::sleep_for(std::chrono::seconds(1));
+    response = TRY(http::fetch(request));
+  }
   if (response.is_success()) return {};
   // Reports only the name of the error, because the rest of the response may repeat the email, including secrets.
   auto refusal = json::read<Refusal>(response.body);

@@ -1,5 +1,5 @@
 #pragma once
-// Sends a single email immediately, through Resend.
+// Sends a single email through Resend. If Resend is busy, this takes some seconds.
 #include "api_clients/provider_settings.h"
 #include "lib/result/result.h"
 

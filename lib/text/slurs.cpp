@@ -10,11 +10,11 @@
 
 // Don't add words that also have a harmless meaning.
 static const std::set<std::string_view> banned = {
-    "beaner",    "beaners",    "chink",      "chinks",  "darkie",   "darkies",  "fag",        "fags",        "faggot",
-    "faggots",   "faggy",      "gook",       "gooks",   "jigaboo",  "jigaboos", "kike",       "kikes",       "nigga",
-    "niggas",    "nigger",     "niggers",    "niglet",  "niglets",  "paki",     "pakis",      "raghead",     "ragheads",
-    "retard",    "retards",    "sandnigger", "shemale", "shemales", "spic",     "spics",      "spick",       "spicks",
-    "towelhead", "towelheads", "trannies",   "tranny",  "wetback",  "wetbacks", "zipperhead", "zipperheads",
+    "beaner",    "beaners",    "chink",    "chinks",   "darkie",  "darkies",  "fag",        "fags",
+    "faggot",    "faggots",    "faggy",    "gook",     "gooks",   "jigaboo",  "jigaboos",   "kike",
+    "kikes",     "nigga",      "niggas",   "nigger",   "niggers", "niglet",   "niglets",    "raghead",
+    "ragheads",  "sandnigger", "shemale",  "shemales", "spic",    "spics",    "spick",      "spicks",
+    "towelhead", "towelheads", "trannies", "tranny",   "wetback", "wetbacks", "zipperhead", "zipperheads",
 };
 
 // Decomposes one character at a time, because in a whole text the library would sort each run of accents, in quadratic

@@ -43,14 +43,16 @@ TEST(Text, ConvertsLatinLettersToAscii) {
 }
 
 TEST(Text, FindsSlursAsWholeWords) {
-  for (auto text : {"retard", "You RETARD you", "a\u3000r\u00e9tard", "re\u0301tard", "\uff52\uff45tard"})
+  for (auto text : {"wetback", "You WETBACK you", "a\u3000w\u00e9tback", "we\u0301tback", "\uff57\uff45tback"})
     EXPECT_TRUE(contains_slurs(text)) << text;
-  for (auto text : {"", "retardant", "re tard", "a chinkapin oak"}) EXPECT_FALSE(contains_slurs(text)) << text;
+  for (auto text :
+       {"", "wetbacked", "wet back", "a chinkapin oak", "Désolé pour le retard", "Paki ulit", "des retards"})
+    EXPECT_FALSE(contains_slurs(text)) << text;
 
   std::string accents;  // in the order that takes the longest to sort
   for (auto accent : {"\u0301", "\u0316"})
     for (int i = 0; i < 500'000; ++i) accents += accent;
-  EXPECT_TRUE(contains_slurs("re" + accents + "tard"));
+  EXPECT_TRUE(contains_slurs("we" + accents + "tback"));
 }
 
 TEST(OptionalBooleans, StopAtTheFirstTrue) {

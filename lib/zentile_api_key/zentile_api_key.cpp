@@ -23,4 +23,4 @@ std::optional<ZentileApiKey> ZentileApiKey::parse_from_authorization_header_valu
 // Shows enough to distinguish keys, but never more than a quarter of one.
 std::string ZentileApiKey::redacted() const { return text_.substr(0, std::min<size_t>(text_.size() / 4, 16)) + "..."; }
 
-std::string generate_api_key() { return "zentile_api_" + crockford_entropy_lower(40); }
+std::string generate_api_key() { return std::string(api_key_marker) + crockford_entropy_lower(40); }

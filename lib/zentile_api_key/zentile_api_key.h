@@ -18,5 +18,7 @@ class ZentileApiKey {
   std::string text_;
 };
 
+// All API keys begin with this.
+inline constexpr std::string_view api_key_marker = "zentile_api_";
 // Generates the text of a new API key.
 std::string generate_api_key();

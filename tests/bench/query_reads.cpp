@@ -287,7 +287,7 @@ static const Query queries[] = {
     {"private ones of three files",
      [](auto& db) {
        return filter_private_or_deleted_media_files(
-           db, {MediaFileToken("m_7"), MediaFileToken("m_8"), MediaFileToken("m_700000")});
+           db, {MediaFileToken("m_7"), MediaFileToken("m_8"), MediaFileToken("m_700000")}, false);
      }},
     {"everybody's files", [](auto& db) { return list_media_files(db, any_file, newest); }},
     {"everybody's files, old page", [](auto& db) { return list_media_files(db, {}, old_page); }},

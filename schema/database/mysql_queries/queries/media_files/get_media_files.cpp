@@ -34,13 +34,13 @@ Result<std::vector<MediaFileListItem>, DatabaseError> batch_get_media_files_by_t
 }
 
 Result<std::vector<MediaFileToken>, DatabaseError> filter_private_or_deleted_media_files(
-    Transactor db, const std::vector<MediaFileToken>& tokens) {
+    Transactor db, const std::vector<MediaFileToken>& tokens, bool can_see_private) {
   return fetch_in<MediaFileToken>(db, R"(
       SELECT token
       FROM media_files
-      WHERE (creator_set_visibility = 'private' OR user_deleted_at IS NOT NULL OR mod_deleted_at IS NOT NULL)
+      WHERE (user_deleted_at IS NOT NULL OR mod_deleted_at IS NOT NULL OR (creator_set_visibility = 'private' AND NOT ?))
         AND token IN ({}))",
-                                  {}, tokens);
+                                  {can_see_private}, tokens);
 }
 
 struct RawMediaFileThumbnailRow {

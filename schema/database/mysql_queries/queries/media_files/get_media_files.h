@@ -15,9 +15,9 @@ Result<std::vector<MediaFile>, DatabaseError> batch_get_media_files(Transactor d
 Result<std::vector<MediaFileListItem>, DatabaseError> batch_get_media_files_by_tokens(
     Transactor db, const std::vector<MediaFileToken>& tokens, bool can_see_deleted);
 
-// Returns those of the files that are private or deleted.
+// Returns those of the files that are deleted, and those that are private unless the viewer can see them.
 Result<std::vector<MediaFileToken>, DatabaseError> filter_private_or_deleted_media_files(
-    Transactor db, const std::vector<MediaFileToken>& tokens);
+    Transactor db, const std::vector<MediaFileToken>& tokens, bool can_see_private);
 
 struct MediaFileThumbnailRow {
   MediaFileToken token;

@@ -1,3 +1,4 @@
+#include "schema/database/mysql_queries/in_list.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/tts/select_tts_models.h"
 #include "schema/database/mysql_queries/queries/tts/tts_models.h"
@@ -13,6 +14,18 @@ Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(
   if (!include_locked_from_use) conditions.add("NOT m.is_locked_from_use");
   return log_failure(LogLevel::Warn, "tts model list query error",
                      db.fetch_all<TtsModelRecordForList>(conditions.sql, std::move(conditions.values)));
+}
+
+Result<std::vector<std::string>, DatabaseError> filter_unlisted_tts_models(Transactor db,
+                                                                           const std::vector<std::string>& tokens,
+                                                                           const std::optional<UserToken>& viewer) {
+  return fetch_in<std::string>(db, R"(
+      SELECT token
+      FROM tts_models
+      WHERE (user_deleted_at IS NOT NULL OR mod_deleted_at IS NOT NULL
+             OR (creator_set_visibility IN ('hidden', 'private') AND NOT (creator_user_token <=> ?)))
+        AND token IN ({}))",
+                               {viewer}, tokens);
 }
 
 const std::string& TtsModelForListMigrationWrapper::token() const {

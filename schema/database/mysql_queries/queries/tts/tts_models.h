@@ -128,6 +128,11 @@ struct TtsModelRecordForList {
 Result<std::vector<TtsModelRecordForList>, DatabaseError> list_tts_models(
     Transactor db, const std::optional<std::string>& scope_creator_username = {}, bool include_locked_from_use = false);
 
+// Returns those of the voices that are deleted, or that aren't public and belong to someone else than the viewer.
+Result<std::vector<std::string>, DatabaseError> filter_unlisted_tts_models(Transactor db,
+                                                                           const std::vector<std::string>& tokens,
+                                                                           const std::optional<UserToken>& viewer);
+
 // An entry in the list of voices, which is either an older voice or one that is stored as model weights.
 struct TtsModelForListMigrationWrapper : std::variant<TtsModelRecordForList, ModelWeightForTts> {
   using variant::variant;

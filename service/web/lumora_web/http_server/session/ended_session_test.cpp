@@ -41,16 +41,17 @@ TEST_F(EndedSessions, StoreNothingThatWouldBelongToNobody) {
   const auto picture = make_media({"-f", "lavfi", "-i", "color=size=8x8", "-frames:v", "1"}, "png");
   struct {
     std::string path, fields, refusal;  // a form with the picture, unless there are fields
+    bool admits_programs = false;       // they find what they have stored by its token
   } cases[] = {
-      {"prompts/create", R"("positive_prompt":"a fox")", common},
-      {"generate/image/edit/seededit_3", R"("image_media_token":"m_fox")", common},
-      {"animation/rerender/create", R"("video_source":"m_1","sd_model_token":"weight_1")", simple},
+      {"prompts/create", R"("positive_prompt":"a fox")", common, true},
+      {"generate/image/edit/seededit_3", R"("image_media_token":"m_fox")", common, true},
+      {"animation/rerender/create", R"("video_source":"m_1","sd_model_token":"weight_1")", simple, true},
       {"media_files/upload/project/mood_board/new", "", common},
       {"media_files/upload/new_scene", "", of_uploads},
       {"media_files/upload/image", "", of_uploads},
       {"media_uploads/upload_image", "", of_uploads},
   };
-  for (const auto& [path, fields, refusal] : cases) {
+  for (const auto& [path, fields, refusal, admits_programs] : cases) {
     SCOPED_TRACE(path);
     auto token = generate_random_uuid();
     auto send = [&](http::Headers browser) {
@@ -62,7 +63,9 @@ TEST_F(EndedSessions, StoreNothingThatWouldBelongToNobody) {
     auto refused = send(ended_session());
     EXPECT_EQ(refused.status, 401);
     EXPECT_EQ(refused.body, refusal);
-    auto stored = send({});  // the idempotency token is still unused
+    const http::Headers program{{"Authorization", "Bearer zentile_api_1"}};
+    if (!admits_programs) EXPECT_EQ(send(program).body, refusal);
+    auto stored = send(admits_programs ? program : http::Headers());  // the idempotency token is still unused
     EXPECT_EQ(stored.status, 200) << stored.body;
   }
 }

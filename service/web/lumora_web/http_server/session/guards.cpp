@@ -187,6 +187,13 @@ bool sees_private_files(const SessionUserRecord& user) {
   return is_moderator(user) || user.permissions.can_delete_other_users_tts_results;
 }
 
+Result<void, CommonWebError> reject_program(const Call& call) {
+  auto credential = presented_credential(call.request);
+  if (!credential) return {};
+  if (!is_mcp_session(*credential) && !credential->to_string_be_careful().starts_with(api_key_marker)) return {};
+  return refuse("This endpoint accepts neither API keys nor MCP sessions.");
+}
+
 Result<ApiKeyUser, CommonWebError> require_api_key_user(const Call& call) {
   auto key = presented_credential(call.request);
   if (!key) return refuse("Missing or malformed Authorization header API key");

@@ -60,6 +60,11 @@ Result<std::optional<SessionUserRecord>, CommonWebError> find_viewer(const Call&
 // Returns whether the user may see all users' private media files.
 bool sees_private_files(const SessionUserRecord& user);
 
+// Rejects callers that send an API key or an MCP session, even an invalid one. Call this for callers without a web
+// session, in endpoints that accept nothing else but let anonymous callers store something. Otherwise, what a program
+// stores there would belong to nobody. Other credentials are ignored, because they may be meant for a proxy.
+Result<void, CommonWebError> reject_program(const Call& call);
+
 struct ApiKeyUser {
   ApiKeyToken api_key_token;
   UserToken user_token;

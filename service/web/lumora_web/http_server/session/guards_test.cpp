@@ -229,6 +229,16 @@ TEST_F(GuardsTest, EachGuardAcceptsOnlyItsKindsOfCredentials) {
   EXPECT_FALSE(get_authorization_header_mcp_private_session_token(request));
 }
 
+TEST_F(GuardsTest, ProgramsAreRecognizedByTheirCredential) {
+  for (auto [header, expected] : {std::pair("zentile_api_1", 401),
+                                  {"bearer  zentile_api_1", 401},
+                                  {"Key mcp_session_1", 401},
+                                  {"Basic emVudGlsZV9hcGlfMQ==", 200},
+                                  {"Bearer eyJhbGciOiJIUzI1NiJ9", 200},
+                                  {"", 200}})
+    EXPECT_EQ(status(reject_program, {{"Authorization", header}}), expected) << header;
+}
+
 TEST_F(GuardsTest, WorkersPresentOneOfTheSharedKeys) {
   server.state->internal_api_keys = InternalApiKey::parse_comma_separated_list(" k1 ,,k2, bearer");
   for (auto [header, expected] : {std::pair("Bearer k1", 200),

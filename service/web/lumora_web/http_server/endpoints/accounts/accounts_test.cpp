@@ -319,6 +319,17 @@ TEST_F(PasswordResetTest, AMailThatWasNotSentMayBeRequestedAgainAtOnce) {
   EXPECT_EQ(rows<int>("SELECT COUNT(*) FROM mail_dispatch_jobs"), std::vector{1}) << "the worker also sends only one";
 }
 
+TEST_F(PasswordResetTest, AMailIsSentAgainIfThereWereTooManyAtOnce) {
+  StandIn busy;
+  for (int i = 0; i < 5; ++i) busy.answer("POST", "/emails", {.status = 429});
+  busy.answer("POST", "/emails", {.body = R"({"id":"1"})"});
+  server.state->email.base_url = busy.url();
+  EXPECT_THAT(ask_for_code("ann"), StartsWith("500"));
+  EXPECT_THAT(busy.requests(), testing::SizeIs(4));
+  EXPECT_EQ(ask_for_code("ann"), R"(200 {"success":true})");
+  EXPECT_THAT(busy.requests(), testing::SizeIs(6));
+}
+
 TEST_F(PasswordResetTest, AMailThatIsNotSentIsAnError) {
   StandIn broken;
   broken.answer("POST", "/emails", {.status = 422, .body = R"({"name":"validation_error","message":"?token=..."})"});

@@ -147,7 +147,7 @@ TEST_F(ProfileTest, OwnersReplaceTheWholeProfile) {
       {R"({"twitter_username":"ann"})", "twitter username is too short"},
       {R"({"twitch_username":"a b c d","discord_username":"x"})", "twitch username invalid"},
       {R"({"website_url":"JavaScript:x"})", "website url invalid"},
-      {R"({"profile_markdown":"you retard"})", "profile contains slurs"},
+      {R"({"profile_markdown":"you wetback"})", "profile contains slurs"},
   };
   for (auto [body, why] : refused)
     EXPECT_THAT(edit("ann", std::string(body), by_ann),

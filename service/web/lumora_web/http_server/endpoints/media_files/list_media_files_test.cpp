@@ -454,13 +454,16 @@ TEST_F(ListMediaFilesTest, SearchesShowWhatTheIndexFinds) {
   EXPECT_EQ(listed("search_featured?search_term="), "m_video m_gone");
 
   // The index may not know yet that a file was made private or deleted.
-  for (auto [change, expected] : {std::pair("creator_set_visibility = 'hidden'", "m_video m_gone"),
-                                  {"creator_set_visibility = 'private'", "m_gone"},
-                                  {"creator_set_visibility = 'public', mod_deleted_at = NOW()", "m_gone"}}) {
+  const std::string all = "m_video m_gone";
+  for (auto [change, featured, own] :
+       {std::tuple("creator_set_visibility = 'hidden'", all, all),
+        {"creator_set_visibility = 'private'", "m_gone", all},
+        {"creator_set_visibility = 'public', mod_deleted_at = NOW()", "m_gone", "m_gone"},
+        {"mod_deleted_at = NULL, user_deleted_at = NOW()", "m_gone", "m_gone"}}) {
     must(Transactor(server.db).execute(fmt::format("UPDATE media_files SET {}", change)));
-    EXPECT_EQ(listed("search_featured?search_term="), expected) << change;
+    EXPECT_EQ(listed("search_featured?search_term="), featured) << change;
+    EXPECT_EQ(listed("search_session?search_term=", as_ann), own) << change;
   }
-  EXPECT_EQ(listed("search_session?search_term=", as_ann), "m_video m_gone");
 
   auto requests = index.requests();
   EXPECT_THAT(requests[0].body, HasSubstr(R"({"term":{"maybe_creator_user_token":"user_ann"}})"));
@@ -473,7 +476,7 @@ TEST_F(ListMediaFilesTest, SearchesShowWhatTheIndexFinds) {
   EXPECT_EQ(get("search_session?search_term=fox", logged_out).status, 401);
   EXPECT_EQ(get("search_session?search_term=fox", {{"Cookie", "session=forged"}}).status, 500);
   EXPECT_EQ(get("search_featured").status, 400);
-  EXPECT_EQ(index.requests().size(), 6);
+  EXPECT_EQ(index.requests().size(), 10);
   index.answer("POST", "/media_files_v1/_search", {.status = 503});
   get("search_featured?search_term=fox");  // uses up the last good response
   EXPECT_EQ(get("search_featured?search_term=fox").status, 500);

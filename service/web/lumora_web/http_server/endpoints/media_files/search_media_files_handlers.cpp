@@ -53,11 +53,13 @@ MediaFile as_row(MediaFileDocument document) {
 }
 
 // Removes files that were made private or deleted after they were indexed.
-Result<void, CommonWebError> leave_out_private(const ServerState& server, std::vector<MediaFileDocument>& documents) {
+Result<void, CommonWebError> leave_out_private_or_deleted(const ServerState& server, bool can_see_private,
+                                                          std::vector<MediaFileDocument>& documents) {
   MediaFileTokens tokens;
   for (const auto& document : documents) tokens.push_back(document.token);
-  auto hidden = TRY(log_failure(LogLevel::Warn, "Query error",
-                                mysql_queries::filter_private_or_deleted_media_files(server.mysql, tokens)));
+  auto hidden =
+      TRY(log_failure(LogLevel::Warn, "Query error",
+                      mysql_queries::filter_private_or_deleted_media_files(server.mysql, tokens, can_see_private)));
   std::erase_if(documents, [&](const auto& document) { return std::ranges::count(hidden, document.token) > 0; });
   return {};
 }
@@ -75,7 +77,7 @@ Result<SearchMediaFilesSuccessResponse, CommonWebError> search(const ServerState
     log_warn("Searching error: {}", documents.error().debug());
     return fail(CommonWebError(documents.error()));
   }
-  if (args.maybe_is_featured) TRY(leave_out_private(server, *documents));
+  TRY(leave_out_private_or_deleted(server, args.maybe_creator_user_token.has_value(), *documents));
   MediaFileTokens videos_and_covers;
   for (const auto& document : *documents) {
     if (document.maybe_public_bucket_extension == ".mp4") videos_and_covers.push_back(document.token);

@@ -6,6 +6,7 @@
 #include "service/web/lumora_web/http_server/endpoints/accounts/new_account.h"
 #include "service/web/lumora_web/http_server/endpoints/stripe_zentile/plan_choice.h"
 #include "service/web/lumora_web/http_server/session/ended_session.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/server_state.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
 
@@ -145,6 +146,7 @@ Result<http::Response, CommonWebError> create_subscription_checkout_with_user_si
   auto user = TRY(lookup_user_from_http_request(call));
   if (!user) {
     TRY(reject_ended_session(call));
+    TRY(reject_program(call));
     return TRY(user_creation_case(call, price_id, request.referral));
   }
   log_info("Creating checkout session for user: {}", user->user_token);

@@ -78,6 +78,7 @@ TEST_F(ZentileBilling, APlanIsSoldToUsersWithoutOne) {
   EXPECT_EQ(post(paths[0], signed_out, pro_yearly), "401");
   auto logged_out = server.session_cookie(make_session(server.db, ann, {{"deleted_at", "2024-01-01"}}));
   for (const auto& path : paths) EXPECT_EQ(post(path, logged_out, pro_yearly), "401") << path;
+  EXPECT_EQ(post(signup, {{"Authorization", "Bearer zentile_api_1"}}, pro_yearly), "401");
   subscribe(PaymentsNamespace::Zentile);
   for (const auto& path : paths)
     EXPECT_EQ(post(path, as_ann, pro_yearly),

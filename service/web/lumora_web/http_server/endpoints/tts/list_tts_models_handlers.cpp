@@ -3,6 +3,8 @@
 
 #include "lib/log/log.h"
 #include "schema/database/elasticsearch_schema/search_tts_models.h"
+#include "schema/database/mysql_queries/log_failure.h"
+#include "schema/database/mysql_queries/queries/tts/tts_models.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/state/cached_voice_list.h"
 #include "service/web/lumora_web/state/server_state.h"
@@ -62,10 +64,16 @@ Result<SearchTtsModelsSuccessResponse, CommonWebError> search_tts_models(Call& c
   }
   // Anyone may search, even with an invalid cookie.
   auto user = find_user_session(call).value_or(std::nullopt);
+  std::vector<std::string> tokens;
+  for (const auto& hit : *hits) tokens.push_back(hit.token);
+  // The index may not know yet that a voice was made private or deleted.
+  auto viewer = user.transform([](const auto& session) { return session.user_token; });
+  auto unlisted = TRY(mysql_queries::log_failure(
+      LogLevel::Warn, "Query error", mysql_queries::filter_unlisted_tts_models(call.server.mysql, tokens, viewer)));
   SearchTtsModelsSuccessResponse response;
-  std::set<std::string_view> seen;
+  std::set<std::string_view> skipped(unlisted.begin(), unlisted.end());
   for (const auto& hit : *hits) {
-    bool is_first = seen.insert(hit.token).second;
+    bool is_first = skipped.insert(hit.token).second;
     if (is_first && is_listed_for(user, hit.creator_set_visibility, hit.creator_user_token.text))
       response.models.push_back({hit.token, hit.creator_user_token, hit.creator_username, hit.creator_display_name,
                                  hit.title, hit.ietf_language_tag, hit.ietf_primary_language_subtag,

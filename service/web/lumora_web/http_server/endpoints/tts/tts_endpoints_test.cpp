@@ -138,8 +138,8 @@ TEST_F(Voices, AnEditResetsMissingFieldsExceptTheTexts) {
                                      R"("es-MX", "es", 0, "10.1.2.3", null, 1])");
   EXPECT_THAT(tts("model/TM:a"), HasSubstr(R"("title":"New")")) << "not from the cache";
 
-  EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"title":"retard"})"), "400 title contains slurs");
-  EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"description_markdown":"retard"})"), "400 description contains slurs");
+  EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"title":"wetback"})"), "400 title contains slurs");
+  EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"description_markdown":"wetback"})"), "400 description contains slurs");
   EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"creator_set_visibility":"Public"})"), "400 bad record visibility");
   EXPECT_EQ(tts("model/TM:a/edit", as_ben, "{}"), "401");
   EXPECT_EQ(tts("model/TM:b/edit", as_ann, "{}"), "404");
@@ -253,6 +253,18 @@ TEST_F(Voices, ASearchFindsEachOnceAndHidesPrivateOnes) {
       R"("ietf_primary_language_subtag":"en","creator_set_visibility":"public",)"
       R"("created_at":"2024-05-01T12:00:00Z","updated_at":"2024-05-02T12:00:00Z"}]})");
   EXPECT_EQ(titles(tts("search", as_ann, R"({"search_term":"bob"})")), "a;b;");
+
+  // The index may not know yet that a voice was made private or deleted.
+  voice("a");
+  for (auto [change, others, own] : {std::tuple("title = 'other'", "a;", "a;b;"),
+                                     {"creator_set_visibility = 'private'", "", "a;b;"},
+                                     {"creator_set_visibility = 'hidden'", "", "a;b;"},
+                                     {"creator_set_visibility = 'public', mod_deleted_at = NOW()", "", "b;"},
+                                     {"mod_deleted_at = NULL, user_deleted_at = NOW()", "", "b;"}}) {
+    must(Transactor(server.db).execute(fmt::format("UPDATE tts_models SET {}", change)));
+    for (const auto& [who, expected] : {std::pair(signed_out, others), {as_ben, others}, {as_ann, own}})
+      EXPECT_EQ(titles(tts("search", who, R"({"search_term":"bob"})")), expected) << change;
+  }
   EXPECT_THAT(index.requests().back().body, HasSubstr("bob"));
 }
 

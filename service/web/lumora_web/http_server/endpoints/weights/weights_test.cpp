@@ -170,10 +170,10 @@ TEST_F(Weights, AnEditChangesOnlyTheFieldsInTheRequest) {
   EXPECT_EQ(edit(as_moderator, R"({"cover_image_media_file_token":" ","language_tag":"tlh"})"), success);
 
   std::pair<const char*, const char*> refusals[] = {
-      {R"({"title":"retard","cover_image_media_file_token":"m_gone"})", "400 Title contains slurs"},
+      {R"({"title":"wetback","cover_image_media_file_token":"m_gone"})", "400 Title contains slurs"},
       {R"({"cover_image_media_file_token":"m_gone"})", "400 Media file does not exist"},
       {R"({"cover_image_media_file_token":"m_video"})", "400 Media file is the wrong type"},
-      {R"({"title":"t","description_markdown":"retard"})", "400 Description contains slurs"},
+      {R"({"title":"t","description_markdown":"wetback"})", "400 Description contains slurs"},
       {R"({"language_tag":"tlh"})", "500"},
       {"{}", "500"}};
   for (auto [body, refusal] : refusals) EXPECT_EQ(edit(as_ann, body), refusal);

@@ -33,6 +33,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> replace_project(const C
                                                                          http::FormPart& file, const Uploader& uploader,
                                                                          const MediaFileToken& token,
                                                                          KeepsMediaType keeps_media_type) {
+  if (file.size == 0) return refuse_upload("missing file contents");  // the user would lose the document
   auto object = store_object(call.server.public_bucket, TRY(project_to_store(kind, file, {})));
   if (!object) return upload_server_error("Upload project bytes to bucket error", object.error().cause);
   bool keeps = keeps_media_type == KeepsMediaType::Yes;

@@ -66,6 +66,10 @@ TEST_F(ProjectUploads, AreStoredAndReplacedUnderTheirToken) {
     EXPECT_EQ(newest("maybe_mime_type, file_size_bytes, checksum_sha2"),
               fmt::format(R"(["application/json", 7, "{}"])", sha256_hash_bytes("no JSON")));
     EXPECT_EQ(object(), "no JSON");
+
+    EXPECT_EQ(upload(fmt::format("{}{}", update, token), {}, File{"a", ""}, headers).status, 400);
+    EXPECT_EQ(object(), "no JSON");
+    EXPECT_EQ(upload(create, fields, File{"a", ""}, headers).status, 200);
   }
 }
 

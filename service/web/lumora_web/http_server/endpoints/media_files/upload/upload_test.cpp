@@ -352,7 +352,7 @@ TEST_F(Uploads, IdentifyTheirUploader) {
 
   // The Authorization header takes precedence over the session, but the older video endpoint ignores it.
   auto headers = server.signed_in(ann);
-  headers.add("Authorization", "Bearer nonsense");
+  headers.add("Authorization", "Bearer zentile_api_1");
   EXPECT_EQ(upload("", {}, png, headers).body, R"("NotAuthorized")");
   EXPECT_EQ(upload("/video", {}, File{"a", make_video("mp4")}, headers).status, 200);
   EXPECT_EQ(newest("maybe_creator_user_token"), R"(["user_ann"])");

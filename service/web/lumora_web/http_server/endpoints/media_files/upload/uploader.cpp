@@ -36,6 +36,7 @@ Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
   if (!session) return upload_server_error("Session checker error", session.error());
   if (!*session) {
     auto admitted = reject_ended_session(call);
+    if (admitted) admitted = reject_program(call);
     if (!admitted) return refusal_of_guard(admitted.error(), "Ended session lookup error");
     return anonymous_uploader(call);
   }

@@ -23,7 +23,7 @@ struct Uploader {
 // Identifies the uploader by the Authorization header or, only if there is none, by the session. Without either, the
 // uploader is anonymous.
 Result<Uploader, MediaFileUploadError> read_upload_session(const Call& call);
-// The same for endpoints that ignore the Authorization header.
+// The same for endpoints that accept only sessions. Programs that send an API key or an MCP session are rejected.
 Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
                                                                const MediaFileUploadError& when_banned = {
                                                                    MediaFileUploadError::NotAuthorizedVerbose,
