@@ -234,6 +234,23 @@ TEST_F(ZentileWebhook, APaidYearAddsItsCreditsEveryMonth) {
   EXPECT_EQ(spends().size(), 1u);
 }
 
+TEST_F(ZentileWebhook, AnUnpaidYearAddsNoCredits) {
+  constexpr int64_t day = 86400;
+  const int64_t renewal = utc_now().time_since_epoch().count() - 40 * day;
+  at_stripe = {.period_start = renewal - 365 * day, .interval = "year", .period_end = renewal};
+  EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
+  at_stripe = {.period_start = renewal, .interval = "year"};
+  EXPECT_EQ(change("evt_renewal", "updated", at_stripe), "200");
+  refill();
+  EXPECT_THAT(ledger(), ElementsAre("create 0", "credit_monthly in_1 3750"));
+
+  EXPECT_EQ(pay_invoice("2", "subscription_cycle"), "200");
+  EXPECT_EQ(change("evt_late", "updated", at_stripe), "200");
+  refill();
+  EXPECT_THAT(ledger(), ElementsAre("create 0", "credit_monthly in_1 3750", "credit_monthly in_2 3750",
+                                    StartsWith("credit_monthly sub_1 ")));
+}
+
 TEST_F(ZentileWebhook, AnUpgradeKeepsItsCreditsIfAMonthOfTheOldPlanBeginsMeanwhile) {
   at_stripe = {.product = "prod_test_basic", .interval = "year"};
   EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
