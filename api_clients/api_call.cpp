@@ -15,7 +15,7 @@ struct ErrorAnswer {
 
 Result<http::ClientResponse, ApiFailure> call_api(http::ClientRequest request) {
   using enum ApiFailure::Kind;
-  request.idle_timeout = no_time_limit;
+  if (request.timeout != no_time_limit) request.idle_timeout = no_time_limit;
   request.redirects = 0;
   auto answer = http::fetch(request);
   if (!answer) {

@@ -6,9 +6,11 @@
 #include "lib/json/json.h"
 
 inline constexpr std::chrono::milliseconds no_time_limit{0};
+// The longest time to wait for the response to an order. Providers respond as soon as they have queued the job.
+inline constexpr std::chrono::milliseconds order_timeout = std::chrono::minutes(2);
 
 // Sends a request. Any response counts as a success, whatever its status, and its body is converted to valid UTF-8.
-// There is no idle timeout, because providers may be silent for long; only the request's own timeout applies. Redirects
+// The idle timeout applies only to requests without a time limit, because providers may be silent for long. Redirects
 // are not followed, because they would take API keys and cookies to another host.
 Result<http::ClientResponse, ApiFailure> call_api(http::ClientRequest request);
 

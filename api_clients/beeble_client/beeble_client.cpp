@@ -1,6 +1,5 @@
 #include "api_clients/beeble_client/beeble_client.h"
 
-#include "api_clients/api_call.h"
 #include "lib/log/log.h"
 #include "lib/text/replace_all.h"
 #include "lib/text/text.h"
@@ -18,18 +17,20 @@ struct RawWebhookPayload {
   std::optional<std::string> error, completed_at;
 };
 
-Result<http::ClientResponse, ApiFailure> post(const ProviderSettings& beeble, std::string_view path, std::string body) {
+Result<http::ClientResponse, ApiFailure> post(const ProviderSettings& beeble, std::string_view path, std::string body,
+                                              std::chrono::milliseconds timeout) {
   return call_api({.method = "POST",
                    .url = fmt::format("{}/v1/{}", beeble.base_url, path),
                    .headers = {{"x-api-key", beeble.api_key}, {"Content-Type", "application/json"}},
                    .body = std::move(body),
-                   .timeout = no_time_limit});
+                   .timeout = timeout});
 }
 
 Result<CreateUploadUrlResponseBody, ApiFailure> create_upload_url(const ProviderSettings& beeble,
-                                                                  const std::string& file_name) {
+                                                                  const std::string& file_name,
+                                                                  std::chrono::milliseconds timeout) {
   log_info("Creating Beeble upload URL for filename: {}", file_name);
-  auto answer = TRY(post(beeble, "uploads", json::write(CreateUploadUrlRequestBody{file_name})));
+  auto answer = TRY(post(beeble, "uploads", json::write(CreateUploadUrlRequestBody{file_name}), timeout));
   log_info("Beeble create upload URL response: status={}", answer.status);
   if (answer.status == 401) return fail(ApiFailure{Unauthorized, answer.status, answer.body});
   if (!answer.is_success()) return fail(ApiFailure::uncategorized(answer.status, answer.body));
@@ -64,27 +65,30 @@ ApiFailure handle_error_response(int status, const std::string& body, const std:
 Result<CreateUploadUrlResponseBody, BeebleError> upload_file_to_beeble(const ProviderSettings& beeble,
                                                                        const std::string& file_name,
                                                                        const std::filesystem::path& file,
-                                                                       const std::string& content_type) {
+                                                                       const std::string& content_type,
+                                                                       std::chrono::milliseconds timeout) {
   std::error_code error;
   auto size = std::filesystem::file_size(file, error);
   if (error) return fail(ApiFailure::of_text(CannotReadLocalFileForUpload, error.message()));
   log_info("Uploading {} bytes to Beeble as {}", size, file_name);
-  auto upload = TRY(create_upload_url(beeble, file_name));
+  auto upload = TRY(create_upload_url(beeble, file_name, timeout));
   auto answer = TRY(call_api({.method = "PUT",
                               .url = upload.upload_url,
                               .headers = {{"Content-Type", content_type}},
                               .body_file = file,
-                              .timeout = no_time_limit}));
+                              .timeout = no_time_limit,
+                              .idle_timeout = timeout}));
   if (!answer.is_success()) return fail(ApiFailure::uncategorized(answer.status, answer.body));
   log_info("Beeble upload PUT succeeded: {}", upload.beeble_uri);
   return upload;
 }
 
 Result<StartGenerationSuccess, BeebleError> start_generation(const ProviderSettings& beeble,
-                                                             const StartGenerationRequestBody& request) {
+                                                             const StartGenerationRequestBody& request,
+                                                             std::chrono::milliseconds timeout) {
   log_info("Starting Beeble generation: type={}, alpha_mode={}", debug(request.generation_type),
            debug(request.alpha_mode));
-  auto answer = TRY(post(beeble, "switchx/generations", json::write(request)));
+  auto answer = TRY(post(beeble, "switchx/generations", json::write(request), timeout));
   log_info("Beeble start generation response: status={}", answer.status);
   auto callback_url = request.callback_url.value_or("");
   // Errors contain the body, and end up in logs and alerts.

@@ -2,7 +2,7 @@
 // A client for Beeble, which edits videos. The input is uploaded first. Beeble reports the result to the webhook.
 #include <filesystem>
 
-#include "api_clients/api_failure.h"
+#include "api_clients/api_call.h"
 #include "api_clients/provider_settings.h"
 #include "lib/json/json.h"
 
@@ -13,10 +13,10 @@ struct CreateUploadUrlResponseBody {
   std::string id, upload_url;
   std::string beeble_uri;  // refers to the file in a StartGenerationRequestBody
 };
-Result<CreateUploadUrlResponseBody, BeebleError> upload_file_to_beeble(const ProviderSettings& beeble,
-                                                                       const std::string& file_name,
-                                                                       const std::filesystem::path& file,
-                                                                       const std::string& content_type);
+// The upload may take any time, but it fails if it makes no progress for as long as `timeout`.
+Result<CreateUploadUrlResponseBody, BeebleError> upload_file_to_beeble(
+    const ProviderSettings& beeble, const std::string& file_name, const std::filesystem::path& file,
+    const std::string& content_type, std::chrono::milliseconds timeout = order_timeout);
 
 enum class BeebleGenerationType : uint8_t { Image, Video };
 constexpr auto words_of(BeebleGenerationType) { return words("image", "video"); }
@@ -41,7 +41,8 @@ struct StartGenerationSuccess {
   std::optional<BeebleOutput> output;
 };
 Result<StartGenerationSuccess, BeebleError> start_generation(const ProviderSettings& beeble,
-                                                             const StartGenerationRequestBody& request);
+                                                             const StartGenerationRequestBody& request,
+                                                             std::chrono::milliseconds timeout = order_timeout);
 
 // The numbers in the message of a VideoHasTooManyFrames, or 0 if they are missing.
 struct FrameCounts {

@@ -59,7 +59,8 @@ std::string FalError::display() const {
   return fmt::format("FalErrorPlus::FalError: {}({})", kind, quoted_in_full(message));
 }
 
-Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const FalInput& input) {
+Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const FalInput& input,
+                                              std::chrono::milliseconds timeout) {
   auto body = input.body();
   if (!body) return fail(FalError{FalErrorKind::SerializeError, body.error().message()});
   auto url = TRY(queue_address(fal, input.model()));
@@ -68,7 +69,7 @@ Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const
                              .headers = {{"Authorization", "Key " + fal.api_key}, {"Content-Type", "application/json"}},
                              .body = *std::move(body),
                              .connect_timeout = {},
-                             .timeout = {},
+                             .timeout = timeout,
                              .idle_timeout = {},
                              .redirects = 0});
   if (!answer) return request_error(answer.error().message);

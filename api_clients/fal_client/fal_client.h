@@ -1,5 +1,6 @@
 #pragma once
 // Submits jobs to fal's queue. The result of a job is sent to the webhook.
+#include "api_clients/api_call.h"
 #include "api_clients/fal_client/fal_input.h"
 #include "api_clients/provider_settings.h"
 
@@ -26,6 +27,7 @@ struct FalSubmission {
   std::optional<std::string> status_url, response_url;  // only for a job without a webhook
 };
 
-// Submits a job. The request has no time limit and is never repeated, so hold no database connection meanwhile. Without
-// a `webhook_url`, fal only queues the job and reports no result.
-Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const FalInput& input);
+// Submits a job. This may take minutes, so hold no database connection meanwhile. The request is never repeated.
+// Without a `webhook_url`, fal only queues the job and reports no result.
+Result<FalSubmission, FalError> submit_to_fal(const ProviderSettings& fal, const FalInput& input,
+                                              std::chrono::milliseconds timeout = order_timeout);

@@ -1,6 +1,5 @@
 #include "api_clients/grok_api_client/grok_api_client.h"
 
-#include "api_clients/api_call.h"
 #include "lib/log/log.h"
 #include "lib/text/text.h"
 
@@ -64,7 +63,8 @@ uint64_t calculate_cost_in_mills(const VideoGenerationRequest& request) {
          prices.per_image * (request.image.has_value() + count_references(request));
 }
 
-Result<std::string, GrokError> video_generation(const ProviderSettings& grok, const VideoGenerationRequest& request) {
+Result<std::string, GrokError> video_generation(const ProviderSettings& grok, const VideoGenerationRequest& request,
+                                                std::chrono::milliseconds timeout) {
   if (request.image && count_references(request) > 0)
     return fail(ApiFailure::of_text(InvalidRequest,
                                     "video_generation cannot combine `image` (image-to-video) with `reference_images` "
@@ -76,7 +76,7 @@ Result<std::string, GrokError> video_generation(const ProviderSettings& grok, co
                     .url = url,
                     .headers = {{"Authorization", "Bearer " + grok.api_key}, {"Content-Type", "application/json"}},
                     .body = json::write(request),
-                    .timeout = no_time_limit}));
+                    .timeout = timeout}));
   log_info("Grok video_generation response: status={}", answer.status);
   if (auto error = classify_grok_http_error(answer.status, answer.body)) return fail(*std::move(error));
   return TRY(read_answer<VideoGenerationResponseBody>(answer)).request_id;

@@ -1,7 +1,7 @@
 #pragma once
 // A client for Grok, which generates videos. This takes minutes, so ordering a video only returns the id of the
 // request, with which video_status.h polls for the video.
-#include "api_clients/api_failure.h"
+#include "api_clients/api_call.h"
 #include "api_clients/provider_settings.h"
 #include "lib/reflect/type.h"
 
@@ -45,8 +45,9 @@ struct VideoGenerationRequest {
 
 uint64_t calculate_cost_in_mills(const VideoGenerationRequest& request);  // in thousandths of a dollar
 
-// Orders a video and returns the id of the request. There is no time limit.
-Result<std::string, GrokError> video_generation(const ProviderSettings& grok, const VideoGenerationRequest& request);
+// Orders a video and returns the id of the request.
+Result<std::string, GrokError> video_generation(const ProviderSettings& grok, const VideoGenerationRequest& request,
+                                                std::chrono::milliseconds timeout = order_timeout);
 
 }  // namespace grok
 

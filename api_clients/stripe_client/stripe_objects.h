@@ -129,10 +129,14 @@ struct PaymentIntent {
   bool has_succeeded() const { return status.value == "succeeded"; }
 };
 
+struct BuyerDetails {
+  std::optional<std::string> email;
+};
 struct CheckoutSession {
   std::string id;
   std::optional<std::string> url;  // only while the session is open
   std::optional<Reference> invoice;
+  std::optional<BuyerDetails> customer_details;
 };
 struct LineItem {
   std::optional<Price> price;

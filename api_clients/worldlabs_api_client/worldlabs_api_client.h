@@ -78,7 +78,7 @@ struct StartedWorld {
 };
 Result<StartedWorld, WorldLabsError> generate_world(const ProviderSettings& world_labs,
                                                     const GenerateWorldRequest& request,
-                                                    std::chrono::milliseconds timeout = no_time_limit);
+                                                    std::chrono::milliseconds timeout = order_timeout);
 
 struct RawMediaAsset {
   std::string media_asset_id, file_name, kind;

@@ -2,6 +2,7 @@
 
 #include "lib/log/log.h"
 #include "lib/reflect/words.h"
+#include "lib/text/text.h"
 
 using Kind = DownloadFileToBytesError::Kind;
 
@@ -28,6 +29,10 @@ std::string DownloadFileToBytesError::display() const {
   return fmt::format("Bad response (status={}) fetching {} : {}", status_code, url, quoted_bytes(body));
 }
 
+static bool is_web_page(const http::ClientResponse& answer) {
+  return to_ascii_lower(answer.headers.get("Content-Type").value_or("")).starts_with("text/html");
+}
+
 static Result<http::ClientResponse, DownloadFileToBytesError> download(const std::string& url, UrlFrom from,
                                                                        uint64_t largest,
                                                                        TemporaryFile* into = nullptr) {
@@ -51,7 +56,11 @@ static Result<http::ClientResponse, DownloadFileToBytesError> download(const std
     return fail(DownloadFileToBytesError{.kind = is_too_large ? Kind::TooLarge : Kind::HttpClientError,
                                          .message = answer.error().message});
   }
-  if (answer->is_success()) return *std::move(answer);
+  if (answer->is_success()) {
+    // During maintenance, or if a link has expired, some file hosts send a web page with the status 200.
+    if (from == UrlFrom::Caller || !is_web_page(*answer)) return *std::move(answer);
+    answer->body = "a web page";
+  }
   log_warn("Error downloading URL (status={}): {}", answer->status, quoted_text(url));
   return fail(DownloadFileToBytesError{
       .kind = Kind::BadResponseError, .status_code = answer->status, .url = url, .body = std::move(answer->body)});

@@ -4,6 +4,7 @@
 
 #include "lib/files/filesys/filesys.h"
 #include "tests/testing/stand_in.h"
+#include "tests/testing/support.h"
 
 TEST(Download, ReturnsTheBodyOnlyOnSuccess) {
   StandIn server;
@@ -33,6 +34,26 @@ TEST(Download, ReturnsTheBodyOnlyOnSuccess) {
   EXPECT_EQ(http_download_url_to_bytes(server.url() + "/video", UrlFrom::Caller).error().kind,
             DownloadFileToBytesError::Kind::HttpClientError);
   EXPECT_EQ(server.requests().size(), before);
+}
+
+TEST(Download, TreatsAWebPageInPlaceOfAFileAsAFailure) {
+  SetEnvironment allowed("ALLOW_PRIVATE_DOWNLOADS", "true");
+  StandIn server;
+  std::string type;
+  server.answer("GET", "/film",
+                [&](auto&) { return http::Response{.headers = {{"Content-Type", type}}, .body = "b"}; });
+  auto download = [&](UrlFrom from) { return http_download_url_to_file(server.url() + "/film", from); };
+  for (auto page : {"text/html", "Text/HTML;charset=utf-8"}) {
+    type = page;
+    auto file = download(UrlFrom::OurselvesOrProvider);
+    ASSERT_FALSE(file) << type;
+    EXPECT_TRUE(file.error().display().ends_with(R"(b"a web page")"));
+    EXPECT_TRUE(download(UrlFrom::Caller)) << type;
+  }
+  for (auto other : {"", "text/plain; charset=utf-8", "application/json"}) {
+    type = other;
+    EXPECT_TRUE(download(UrlFrom::OurselvesOrProvider)) << type;
+  }
 }
 
 TEST(Download, CountsTowardsTheCallersAddressLikeAnUpload) {

@@ -40,6 +40,7 @@ TEST_F(GmiPollJob, HandlesEachResponse) {
 TEST_F(GmiPollJob, FailsJobsAfterADayIfTheirVideoIsGone) {
   for (int status : {200, 400, 401, 403, 408, 410, 429, 503})
     provider.answer("GET", fmt::format("/{}", status), {.status = status});
+  provider.answer("GET", "/page", {.headers = {{"Content-Type", "text/html; charset=utf-8"}}, .body = "<html>"});
   auto video_at = [&](std::string_view path) {
     return answer("success", fmt::format(R"({{"video_url":"@{}","thumbnail_image_url":"@/cover.jpeg"}})", path));
   };
@@ -51,6 +52,7 @@ TEST_F(GmiPollJob, FailsJobsAfterADayIfTheirVideoIsGone) {
       {"link_401", 200, video_at("/401"), true},
       {"link_403", 200, video_at("/403"), true},
       {"link_410", 200, video_at("/410"), true},
+      {"web_page", 200, video_at("/page"), true},
       {"empty", 200, answer("success"), true},
       {"blank", 200, answer("success", R"({"video_url":""})"), true},
       {"slow", 200, video_at("/408"), false},

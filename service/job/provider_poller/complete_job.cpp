@@ -14,11 +14,11 @@ namespace {
 
 constexpr std::string_view cover = "thumbnail";
 
-// Returns true if a download will never succeed. Links expire, and hosts report that in many ways: S3 with 403, others
-// with 400, 401, 404 or 410.
+// Returns true if a failed download will never succeed. Links expire, and hosts report that in many ways: S3 with 403,
+// others with 400, 401, 404 or 410, or with a web page and the status 200.
 bool is_refused_for_good(const std::string& url, int status) {
   bool may_be_tried_again = status == 408 || status == 429;
-  return (status >= 400 && status < 500 && !may_be_tried_again) || !Url::parse(url);
+  return ((status / 100 == 4 || status / 100 == 2) && !may_be_tried_again) || !Url::parse(url);
 }
 
 struct Completion {

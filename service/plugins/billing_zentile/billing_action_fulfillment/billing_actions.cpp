@@ -45,7 +45,7 @@ static Result<void> optionally_link_user_to_stripe_customer(mysql::Transaction& 
 
 static Result<void> complete_credits_pack_purchase(mysql::Transaction& transaction, const CreditsPackPurchase& purchase,
                                                    const std::string& stripe_event_id) {
-  const auto& [user, payment, pack, quantity] = purchase;
+  const auto& [user, payment, pack, quantity, email] = purchase;
   log_info("Completing credits pack purchase for user: {} ... ", user);
   auto wallet = TRY(wallet_to_credit(transaction, user, payment.id));
   if (!wallet) return {};

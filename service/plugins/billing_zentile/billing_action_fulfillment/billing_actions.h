@@ -9,6 +9,7 @@ struct CreditsPackPurchase {
   stripe::PaymentIntent payment;
   CreditsPack product;
   uint64_t quantity;
+  std::optional<std::string> maybe_email;
 };
 
 struct SubscriptionDetails {

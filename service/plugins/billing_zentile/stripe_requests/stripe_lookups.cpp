@@ -25,7 +25,8 @@ Result<PurchaseSummary> stripe_lookup_purchase_from_payment_intent_success(const
   if (items.empty()) return fail("No line items found in ListCheckoutSession request.");
   const auto& item = items.front();
   if (!item.price || !item.price->product) return fail("No items in ListCheckoutSession request.");
-  return PurchaseSummary{item.price->product->id, item.quantity.value_or(1), session.invoice.has_value()};
+  return PurchaseSummary{item.price->product->id, item.quantity.value_or(1), session.invoice.has_value(),
+                         session.customer_details.value_or(stripe::BuyerDetails{}).email};
 }
 
 Result<SubscriptionSummary> stripe_lookup_subscription_from_subscription_id(const stripe::StripeApi& client,

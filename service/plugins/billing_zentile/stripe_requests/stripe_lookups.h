@@ -7,6 +7,7 @@ struct PurchaseSummary {
   std::string stripe_product_id;
   uint64_t quantity;
   bool has_invoice;
+  std::optional<std::string> maybe_email;  // which the buyer entered at Stripe
 };
 // Returns what was bought in the checkout that led to the payment.
 Result<PurchaseSummary> stripe_lookup_purchase_from_payment_intent_success(const stripe::StripeApi& client,

@@ -9,7 +9,8 @@
 
 using Parameters = std::map<std::string, std::string>;
 
-// The period is from 2026-02-01 to 2100-03-01. The ids of the subscription and of its customer end with `number`.
+// By default, the period is from 2026-02-01 to 2100-03-01. The ids of the subscription and of its customer end with
+// `number`.
 struct TestSubscription {
   std::string status = "active";
   std::string product = "prod_test_pro";
@@ -20,9 +21,10 @@ struct TestSubscription {
   int number = 1;
   int64_t period_start = 1769904000;
   std::string interval = "month";
+  int64_t period_end = 4107542400;
 
   std::string json() const {
-    auto period = fmt::format(R"("current_period_start":{},"current_period_end":4107542400,)", period_start);
+    auto period = fmt::format(R"("current_period_start":{},"current_period_end":{},)", period_start, period_end);
     auto item =
         fmt::format(R"({{{}"id":"si_1","price":{{"id":"price_1","product":"{}","recurring":{{"interval":"{}"}}}}}})",
                     is_older_version ? "" : period, product, interval);

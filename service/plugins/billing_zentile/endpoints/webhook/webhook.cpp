@@ -46,28 +46,44 @@ static Result<void, StripeWebhookError> process_enriched_event(mysql::Transactio
   return {};
 }
 
-// If the account was created by its checkout, sets its email address to the one that the buyer entered at Stripe. Such
-// an account has no password, so the buyer couldn't log in to it without an email address. This fails if the address
-// belongs to an older account, whose owner bought the plan while logged out. Then staff have to help, so they are
+struct Purchase {
+  std::string_view item;
+  UserToken user;
+  std::optional<std::string> maybe_email;
+  std::string payment;
+};
+
+static std::optional<Purchase> purchase_of(const EnrichedWebhookEvent& enriched) {
+  const auto& action = enriched.maybe_billing_action;
+  if (!action) return std::nullopt;
+  if (const auto* plan = std::get_if<SubscriptionPaid>(&*action))
+    return Purchase{"plan", plan->details.user_token, plan->invoice.customer_email, "Invoice: " + *plan->invoice.id};
+  if (const auto* pack = std::get_if<CreditsPackPurchase>(&*action))
+    return Purchase{"pack", pack->user_token, pack->maybe_email, "Payment: " + pack->payment.id};
+  return std::nullopt;
+}
+
+// If the account was created by a checkout, sets its email address to the one that the buyer entered at Stripe. Such an
+// account has no password, so the buyer couldn't log in to it without an email address. This fails if the address
+// belongs to an older account, whose owner bought the item while logged out. Then staff have to help, so they are
 // alerted.
 static void maybe_update_user_email(const mysql::Pool& mysql, const Pager& pager,
                                     const EnrichedWebhookEvent& enriched) {
-  const auto& action = enriched.maybe_billing_action;
-  const auto* paid = action ? std::get_if<SubscriptionPaid>(&*action) : nullptr;
-  auto given = paid ? trim_or_empty(paid->invoice.customer_email) : std::nullopt;
+  auto purchase = purchase_of(enriched);
+  auto given = purchase ? trim_or_empty(purchase->maybe_email) : std::nullopt;
   if (!given) return;
-  const auto& user = paid->details.user_token;
+  const auto& user = purchase->user;
   auto email = to_lower(*given);
   log_info("Attempting to update user email from synthetic value for user {} to: {}", user, email);
   auto updated = mysql_queries::maybe_update_email_from_synthetic_value(mysql, user, email);
   if (updated) return log_info("Updated user email from synthetic value for user {} to: {}", user, email);
   log_error("Error updating user email: {}", StripeWebhookError(updated.error()).display());
   pager.enqueue_page(
-      {.title = "A customer paid for a plan but can't log in to the account",
+      {.title = fmt::format("A customer paid for a {} but can't log in to the account", purchase->item),
        .description = fmt::format(
-           "{} bought the plan while logged out. This address could not be set for account {}, which was created at "
-           "the checkout, most likely because an older account already uses it.\n\nInvoice: {}",
-           email, user, *paid->invoice.id),
+           "{} bought the {} while logged out. This address could not be set for account {}, which was created at "
+           "the checkout, most likely because an older account already uses it.\n\n{}",
+           email, purchase->item, user, purchase->payment),
        .error = updated.error(),
        .user_token = user.text});
 }

@@ -39,7 +39,7 @@ static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_pack
     return std::nullopt;
   }
   log_info("Payment intent is a wallet credits purchase.");
-  return CreditsPackPurchase{user, payment, *pack, purchase->quantity};
+  return CreditsPackPurchase{user, payment, *pack, purchase->quantity, purchase->maybe_email};
 }
 
 static Enrichment payment_intent_succeeded_extractor(const ZentileStripeConfig& config, const stripe::Event& event) {

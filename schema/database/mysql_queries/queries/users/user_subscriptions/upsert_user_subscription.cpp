@@ -2,6 +2,8 @@
 
 namespace mysql_queries {
 
+// The payment of one period doesn't count for the next. If it isn't known whether the old one was paid, LEAST() keeps
+// the NULL. MySQL evaluates assignments from left to right, so this must come before the period's new end is set.
 Result<void, DatabaseError> upsert_user_subscription(Transactor db, const UpsertUserSubscription& subscription) {
   TRY(db.execute(R"(
       INSERT INTO user_subscriptions
@@ -34,7 +36,10 @@ Result<void, DatabaseError> upsert_user_subscription(Transactor db, const Upsert
         maybe_stripe_price_id = VALUES(maybe_stripe_price_id),
         maybe_stripe_recurring_interval = VALUES(maybe_stripe_recurring_interval),
         maybe_stripe_subscription_status = VALUES(maybe_stripe_subscription_status),
-        maybe_stripe_invoice_is_paid = COALESCE(VALUES(maybe_stripe_invoice_is_paid), maybe_stripe_invoice_is_paid),
+        maybe_stripe_invoice_is_paid = COALESCE(
+          VALUES(maybe_stripe_invoice_is_paid),
+          LEAST(maybe_stripe_invoice_is_paid,
+                VALUES(current_billing_period_start_at) < current_billing_period_end_at)),
         maybe_stripe_billing_cycle_anchor = VALUES(maybe_stripe_billing_cycle_anchor),
         current_billing_period_start_at = VALUES(current_billing_period_start_at),
         current_billing_period_end_at = VALUES(current_billing_period_end_at),

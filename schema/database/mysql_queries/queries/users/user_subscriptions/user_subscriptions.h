@@ -17,7 +17,7 @@ struct UpsertUserSubscription {
   std::optional<std::string> maybe_stripe_price_id;
   std::optional<StripeRecurringInterval> maybe_stripe_recurring_interval;
   std::optional<StripeSubscriptionStatus> maybe_stripe_subscription_status;
-  std::optional<bool> maybe_stripe_invoice_is_paid;  // if absent, the stored value stays
+  std::optional<bool> maybe_stripe_invoice_is_paid;  // if absent, the stored value stays until a new period begins
   std::optional<bool> maybe_stripe_is_production;
   std::optional<DateTime> maybe_stripe_billing_cycle_anchor;
   DateTime subscription_start_at;

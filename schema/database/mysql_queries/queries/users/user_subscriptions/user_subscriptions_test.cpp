@@ -99,9 +99,27 @@ TEST_F(UserSubscriptionsTest, UpsertingAKnownSubscriptionUpdatesItsRow) {
                                      .current_billing_period_end_at = day(14),
                                      .subscription_expires_at = day(15)}));
   expected = {first.token,  ann.text,     "murmela", "pro",        "cus_1", "prod_2", std::nullopt, std::nullopt,
-              std::nullopt, true,         true,      std::nullopt, day(2),  day(13),  day(14),      day(15),
+              std::nullopt, false,        true,      std::nullopt, day(2),  day(13),  day(14),      day(15),
               std::nullopt, std::nullopt, 2};
   EXPECT_EQ(debug(stored()), debug(expected));
+}
+
+TEST_F(UserSubscriptionsTest, APaymentCountsForOnePeriod) {
+  const DateTime end = now - std::chrono::days(5);
+  const std::tuple<std::optional<bool>, int, std::string> cases[] = {{true, -1, "1"},         {true, 0, "0"},
+                                                                     {true, 1, "0"},          {false, -1, "0"},
+                                                                     {std::nullopt, -1, "-"}, {std::nullopt, 0, "-"}};
+  for (const auto& [is_paid, seconds_after_end, kept] : cases) {
+    must(Transactor(db).execute("DELETE FROM user_subscriptions"));
+    subscribe("year", {{"maybe_stripe_invoice_is_paid", is_paid}, {"current_billing_period_end_at", end}});
+    must(upsert_user_subscription(db, {.stripe_subscription_id = "sub_year",
+                                       .current_billing_period_start_at = end + std::chrono::seconds(seconds_after_end),
+                                       .current_billing_period_end_at = end + std::chrono::days(365)}));
+    EXPECT_EQ(must(Transactor(db).fetch_one<std::string>(
+                  "SELECT COALESCE(maybe_stripe_invoice_is_paid, '-') FROM user_subscriptions")),
+              kept)
+        << seconds_after_end;
+  }
 }
 
 TEST_F(UserSubscriptionsTest, FindsTheOldestSubscriptionThatHasNotEnded) {

@@ -234,6 +234,23 @@ TEST_F(ZentileWebhook, APaidYearAddsItsCreditsEveryMonth) {
   EXPECT_EQ(spends().size(), 1u);
 }
 
+TEST_F(ZentileWebhook, AnUnpaidYearAddsNoCredits) {
+  constexpr int64_t day = 86400;
+  const int64_t renewal = utc_now().time_since_epoch().count() - 40 * day;
+  at_stripe = {.period_start = renewal - 365 * day, .interval = "year", .period_end = renewal};
+  EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
+  at_stripe = {.period_start = renewal, .interval = "year"};
+  EXPECT_EQ(change("evt_renewal", "updated", at_stripe), "200");
+  refill();
+  EXPECT_THAT(ledger(), ElementsAre("create 0", "credit_monthly in_1 3750"));
+
+  EXPECT_EQ(pay_invoice("2", "subscription_cycle"), "200");
+  EXPECT_EQ(change("evt_late", "updated", at_stripe), "200");
+  refill();
+  EXPECT_THAT(ledger(), ElementsAre("create 0", "credit_monthly in_1 3750", "credit_monthly in_2 3750",
+                                    StartsWith("credit_monthly sub_1 ")));
+}
+
 TEST_F(ZentileWebhook, AnUpgradeKeepsItsCreditsIfAMonthOfTheOldPlanBeginsMeanwhile) {
   at_stripe = {.product = "prod_test_basic", .interval = "year"};
   EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
@@ -418,7 +435,7 @@ TEST_F(ZentileWebhook, APlanThatIsCanceledBeforeItsPaymentArrivesEnds) {
   }
 }
 
-TEST_F(ZentileWebhook, PagesStaffWhenAPlanWasPaidForAnInaccessibleAccount) {
+TEST_F(ZentileWebhook, PagesStaffWhenAnInaccessibleAccountHasPaid) {
   std::vector<std::string> paged;
   auto& pager = server.state->pager;
   pager = Pager({}, [&](const PagerSettings&, const NotificationDetails& page) -> Result<void> {
@@ -429,12 +446,28 @@ TEST_F(ZentileWebhook, PagesStaffWhenAPlanWasPaidForAnInaccessibleAccount) {
   execute("UPDATE users SET email_is_synthetic = TRUE WHERE username = 'ann'");
   execute("UPDATE users SET email_address = 'buyer@example.com' WHERE username = 'ben'");
   EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
+  sessions = R"({"data":[{"id":"cs_1","customer_details":{"email":"Buyer@Example.com "}}]})";
+  EXPECT_EQ(pay_pack("3"), "200");
   execute("UPDATE users SET email_address = 'ben@example.com' WHERE username = 'ben'");
   EXPECT_EQ(pay_invoice("2", "subscription_cycle"), "200");
   pager.enqueue_page({.title = "last"});
   pager.run_worker();
-  EXPECT_THAT(paged, ElementsAre(StartsWith("user_ann: buyer@example.com bought the plan while logged out.")));
+  EXPECT_THAT(paged, ElementsAre(StartsWith("user_ann: buyer@example.com bought the plan while logged out."),
+                                 StartsWith("user_ann: buyer@example.com bought the pack while logged out.")));
   EXPECT_THAT(rows("users", "email_address"), ElementsAre("buyer@example.com", "ben@example.com"));
+}
+
+TEST_F(ZentileWebhook, APackSetsTheAddressOfAnAccountWithoutOne) {
+  execute("UPDATE users SET email_is_synthetic = TRUE WHERE username = 'ann'");
+  const std::pair<std::string, std::string> cases[] = {{"null", "ann@example.com"},
+                                                       {R"({"email":" "})", "ann@example.com"},
+                                                       {R"({"email":" Buyer@Example.com"})", "buyer@example.com"},
+                                                       {R"({"email":"other@example.com"})", "buyer@example.com"}};
+  for (int number = 0; const auto& [details, address] : cases) {
+    sessions = fmt::format(R"({{"data":[{{"id":"cs_1","customer_details":{}}}]}})", details);
+    EXPECT_EQ(pay_pack(std::to_string(++number)), "200");
+    EXPECT_THAT(rows("users", "email_address"), ElementsAre(address, "ben@example.com")) << details;
+  }
 }
 
 TEST_F(ZentileWebhook, SimultaneousEventsOfAPurchaseResultInAnActivePlan) {
