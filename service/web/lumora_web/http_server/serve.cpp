@@ -14,12 +14,12 @@ http::Handler http_application(ServerState& state) {
       trace_id(),
       http::no_store(),
       hide_secret_query(),
-      http::compression(),
       http::access_log(R"([%{HOSTNAME}e] IP=[%{X-Forwarded-For}i] %{CF-Ray}i %{trace_id}xi "%r" %s %b "%{Referer}i" )"
                        R"("%{User-Agent}i" %T)",
                        {"/liveness", "/readiness"}),
-      cors(build_cors_config(state.server_environment)),  // outside the filters, so that pages can read why they failed
+      cors(build_cors_config(state.server_environment)),  // outside what rejects requests, so that pages can read why
       limit_addresses(),
+      http::compression(),  // inside the limit, because many large responses may wait for it
       banned_cidr_filter(state.cidr_bans),
       banned_ip_filter(state.ip_bans),
       state.disabled_endpoint_filter,
