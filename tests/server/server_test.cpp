@@ -66,18 +66,22 @@ TEST_F(ServerTest, AppliesEveryMiddleware) {
   EXPECT_THAT(page.body, HasSubstr(header(page, "X-Backend-Hostname")));
   EXPECT_NE(header(page, "X-Build-Sha"), "none");
   EXPECT_EQ(header(page, "Cross-Origin-Opener-Policy"), "same-origin");
+  EXPECT_EQ(header(page, "Cache-Control"), "no-store");
   EXPECT_TRUE(server.wait_for_log("IP=[10.3.0.3] - " + trace_id + R"( "GET / HTTP/1.1" 200 )"));
   EXPECT_THAT(server.log(), HasSubstr(R"("-" "tester" 0.)"));
 
-  // Bans are checked before disabled endpoints. Neither response gets the header with the trace id.
+  // Bans are checked before disabled endpoints. Neither response gets the header with the trace id, but web sites can
+  // read both.
   struct {
     std::string ip;
     int status;
   } callers[] = {{"10.1.2.3", 403}, {"10.2.0.2", 403}, {"10.3.0.3", 503}};
   for (const auto& [ip, status] : callers) {
-    auto refused = ask("/server_info", {{"X-Forwarded-For", ip}});
+    auto refused = ask("/server_info", {{"X-Forwarded-For", ip}, {"Origin", "http://localhost:3000"}});
     EXPECT_EQ(refused.status, status) << ip;
     EXPECT_EQ(header(refused, "x-trace-id"), "none");
+    EXPECT_EQ(header(refused, "Access-Control-Allow-Origin"), "http://localhost:3000");
+    EXPECT_EQ(header(refused, "Cache-Control"), "no-store");
     EXPECT_TRUE(server.wait_for_log(fmt::format(R"("GET /server_info HTTP/1.1" {} )", status)));
   }
 
@@ -85,6 +89,7 @@ TEST_F(ServerTest, AppliesEveryMiddleware) {
   http::Headers preflight{{"Origin", "http://localhost:3000"}, {"Access-Control-Request-Method", "GET"}};
   EXPECT_EQ(header(ask("/v1/stats/queues", preflight, "OPTIONS"), "Access-Control-Allow-Origin"),
             "http://localhost:3000");
+  EXPECT_TRUE(server.wait_for_log(R"("OPTIONS /v1/stats/queues HTTP/1.1" 200 )"));
   preflight.set("Origin", "https://example.com");
   EXPECT_EQ(header(ask("/v1/stats/queues", preflight, "OPTIONS"), "Access-Control-Allow-Origin"), "none");
 

@@ -5,11 +5,13 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <fstream>
 #include <random>
 #include <thread>
 
 #include "lib/runtime/runtime.h"
+#include "tests/testing/eventually.h"
 
 // Returns a port below the range that the system uses for outgoing connections, so that the service can use it again
 // after a restart.
@@ -46,10 +48,24 @@ void TestService::run(const char* action) {
   shell(fmt::format("LOCAL_SERVICES_DIR={} ./dev service {} {}", folder_, action, name_));
 }
 
-void TestService::send(int signal) const {
+void TestService::suspend() const {
+  auto process = send(SIGSTOP);
+  // The threads stop a moment later. Until then, they could still respond.
+  auto is_suspended = [](const auto& thread) {
+    std::string status;
+    std::getline(std::ifstream(thread.path() / "stat"), status, '\0');
+    return status.contains(") T ");
+  };
+  auto threads = fmt::format("/proc/{}/task", process);
+  if (!eventually([&] { return std::ranges::all_of(std::filesystem::directory_iterator(threads), is_suspended); }))
+    throw std::runtime_error("can't suspend " + name_);
+}
+
+pid_t TestService::send(int signal) const {
   pid_t process = 0;
   std::ifstream(fmt::format("{}/{}.pid", folder_, name_)) >> process;
   if (process <= 0 || kill(process, signal) != 0) throw std::runtime_error("can't send a signal to " + name_);
+  return process;
 }
 
 void ask_through_a_restart(TestService& service, const std::function<bool()>& ask) {

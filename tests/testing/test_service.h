@@ -17,12 +17,12 @@ class TestService {
   void start() { run("start"); }
   void stop() { run("stop"); }
   // Makes the service hang: the system still accepts connections for it, but it doesn't respond until resume().
-  void suspend() const { send(SIGSTOP); }
+  void suspend() const;
   void resume() const { send(SIGCONT); }
 
  private:
   void run(const char* action);
-  void send(int signal) const;
+  pid_t send(int signal) const;  // returns the service's process
   std::string name_, folder_, url_;
 };
 

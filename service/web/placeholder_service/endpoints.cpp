@@ -3,6 +3,7 @@
 #include "lib/bootstrap/bootstrap.h"
 #include "lib/cors/cors.h"
 #include "lib/http_server/access_log.h"
+#include "lib/http_server/no_store.h"
 #include "lib/json/json.h"
 #include "lib/text/text.h"
 #include "lib/time/time.h"
@@ -169,7 +170,7 @@ http::Handler build_application(const EnvArgs& args) {
   constexpr auto log_format =
       R"([placeholder-service] [%{HOSTNAME}e] %{X-Forwarded-For}i "%r" %s %b "%{Referer}i" "%{User-Agent}i" %T)";
   auto state = ServerState::build(args);
-  std::vector<http::Middleware> around;
+  std::vector<http::Middleware> around{http::no_store()};
   if (args.enable_gzip) around.push_back(http::compression());
   around.push_back(name_host(state.hostname));
   around.push_back(http::access_log(log_format));

@@ -66,6 +66,7 @@ TEST(PlaceholderService, LetsWebSitesReadItsResponses) {
     auto answer = must(http::fetch({.url = url + path, .headers = {{"Origin", "https://app.example"}}}));
     EXPECT_EQ(answer.headers.get("X-Backend-Hostname"), hostname_or("")) << path;
     EXPECT_EQ(answer.headers.get("Access-Control-Allow-Origin"), "https://app.example") << path;
+    EXPECT_EQ(answer.headers.get("Cache-Control"), "no-store") << path;
     return answer;
   };
   EXPECT_THAT(ask("/v1/app_state?v=2").body, HasSubstr(R"("maybe_message":"Back at noon")"));

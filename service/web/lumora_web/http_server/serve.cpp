@@ -4,6 +4,7 @@
 #include "lib/easyenv/env.h"
 #include "lib/http_server/access_log.h"
 #include "lib/http_server/bind_or_exit.h"
+#include "lib/http_server/no_store.h"
 #include "lib/log/log.h"
 #include "service/web/lumora_web/http_server/middleware/middleware.h"
 #include "service/web/lumora_web/http_server/routes/route_table.h"
@@ -11,19 +12,20 @@
 http::Handler http_application(ServerState& state) {
   std::vector<http::Middleware> outermost_first{
       trace_id(),
-      limit_addresses(),
+      http::no_store(),
       hide_secret_query(),
-      http::compression(),
       http::access_log(R"([%{HOSTNAME}e] IP=[%{X-Forwarded-For}i] %{CF-Ray}i %{trace_id}xi "%r" %s %b "%{Referer}i" )"
                        R"("%{User-Agent}i" %T)",
                        {"/liveness", "/readiness"}),
+      cors(build_cors_config(state.server_environment)),  // outside what rejects requests, so that pages can read why
+      limit_addresses(),
+      http::compression(),  // inside the limit, because many large responses may wait for it
       banned_cidr_filter(state.cidr_bans),
       banned_ip_filter(state.ip_bans),
       state.disabled_endpoint_filter,
       pushback_filter(state.feature_flags),
       error_alerting(state),
       default_headers(state),
-      cors(build_cors_config(state.server_environment)),
       request_metrics(state.metrics),
       anonymous_caller_limit(state),
   };

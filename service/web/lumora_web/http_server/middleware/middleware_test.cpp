@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "lib/http_server/body.h"
 #include "lib/time/format_utc.h"
+#include "service/web/lumora_web/http_server/serve.h"
 #include "service/web/lumora_web/testing/test_server.h"
 #include "tests/testing/disconnected_client.h"
 
@@ -97,6 +99,23 @@ TEST(LimitAddresses, LeavesConnectionsToOtherAddresses) {
     take_all(0);
     EXPECT_THAT(in_progress, testing::Each(testing::AllOf(testing::Ge(80), testing::Le(200)))) << path;
   }
+  runtime::task_values() = {};
+}
+
+TEST(LimitAddresses, LetsWebSitesReadItsResponse) {
+  struct OversizedBody : http::Request::Source {
+    OversizedBody() { is_over_limit = true; }
+    Result<size_t, http::BodyError> read(char*, size_t) override { return 0; }
+    uint64_t length() const override { return 0; }
+  };
+  TestServer server;
+  http::Request request;
+  request.path = "/v1/login";
+  request.headers.add("Origin", "http://localhost:3000");
+  request.source = std::make_shared<OversizedBody>();
+  auto response = http_application(*server.state)(request);
+  EXPECT_EQ(response.status, 429);
+  EXPECT_EQ(response.headers.get("Access-Control-Allow-Origin"), "http://localhost:3000");
   runtime::task_values() = {};
 }
 

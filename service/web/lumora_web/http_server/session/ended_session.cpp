@@ -30,3 +30,7 @@ void delete_session_cookie(const Call& call, http::Response& response) {
 void delete_cookie_of_ended_session(const Call& call, http::Response& response) {
   if (has_ended_session(call).value_or(false)) delete_session_cookie(call, response);
 }
+
+void delete_unreadable_cookie(const Call& call, const SessionCheckerError& error, http::Response& response) {
+  if (std::holds_alternative<HttpUserSessionPayloadError>(error.reason)) delete_session_cookie(call, response);
+}

@@ -14,3 +14,6 @@ Result<void, CommonWebError> reject_ended_session(const Call& call);
 void delete_session_cookie(const Call& call, http::Response& response);
 // The same, but only if the session has ended. Does nothing if the database can't be asked.
 void delete_cookie_of_ended_session(const Call& call, http::Response& response);
+// The same, but only if the session could not be checked because the cookie is unreadable. After COOKIE_SIGNING_SECRET
+// was replaced, the browser would otherwise keep sending such a cookie, and each request would fail.
+void delete_unreadable_cookie(const Call& call, const SessionCheckerError& error, http::Response& response);

@@ -16,9 +16,9 @@ class EndedSessions : public Uploads {
     execute("UPDATE user_sessions SET deleted_at = NOW()");
     return browser;
   }
-  bool deletes_cookie(const std::string& path, const http::Headers& browser) {
+  bool deletes_cookie(const std::string& path, const http::Headers& browser, int status = 200) {
     auto response = server.ask("GET", path, browser);
-    EXPECT_EQ(response.status, 200);
+    EXPECT_EQ(response.status, status);
     return std::ranges::any_of(response.headers.all("Set-Cookie"),
                                [](std::string_view cookie) { return cookie.starts_with("session=; "); });
   }
@@ -96,6 +96,13 @@ TEST_F(EndedSessions, LoseTheirCookie) {
     EXPECT_EQ(create_prompt(browser).status, has_ended ? 401 : 200);
     for (auto path : {"/v1/session", "/v1/app_state"}) EXPECT_EQ(deletes_cookie(path, browser), has_ended) << path;
   }
+}
+
+TEST_F(EndedSessions, AreDeletedIfTheSigningSecretWasReplaced) {
+  HttpUserSessionManager before(*JwtSigner::from_secret("the secret before"), {});
+  http::Headers browser{{"Cookie", "session=" + before.encode_session_payload("session_1", ann.text).value()}};
+  EXPECT_TRUE(deletes_cookie("/v1/session", browser, 401));
+  EXPECT_TRUE(deletes_cookie("/v1/app_state", browser, 500));
 }
 
 TEST_F(EndedSessions, AreNoLongerShownAsSignedInAfterARefusal) {

@@ -51,8 +51,8 @@ struct UserRecordForLogin {
 // deleted and banned accounts.
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login_by_email(Transactor db,
                                                                                         std::string_view email_address);
-// Finds an account by what the user typed, in any letter case: an e-mail address if there is an @ in it, otherwise a
-// user name.
+// Finds an account by what the user typed, in any letter case and with white space around it: an e-mail address if
+// there is an @ in it, otherwise a user name.
 Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login(Transactor db,
                                                                                std::string_view username_or_email);
 

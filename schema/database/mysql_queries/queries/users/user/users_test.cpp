@@ -118,7 +118,7 @@ TEST_F(UsersTest, LoginFindsEveryAccount) {
                                         {"user_deleted_at", "2024-05-01 12:00:00"}}});
   for (const auto& user :
        {must(lookup_user_for_login(db, "ann")), must(lookup_user_for_login_by_email(db, "ann@example.com")),
-        must(lookup_user_for_login(db, "ANN")), must(lookup_user_for_login(db, "Ann@Example.com"))}) {
+        must(lookup_user_for_login(db, " ANN ")), must(lookup_user_for_login(db, "Ann@Example.com"))}) {
     ASSERT_TRUE(user);
     EXPECT_EQ(debug(*user), fmt::format("UserRecordForLogin {{ token: {}, username: \"ann\", display_name: \"Ms ann\", "
                                         "username_is_not_customized: false, email_address: \"ann@example.com\", "
@@ -126,7 +126,8 @@ TEST_F(UsersTest, LoginFindsEveryAccount) {
                                         "maybe_feature_flags: Some(\"\") }}",
                                         debug(ann)));
   }
-  EXPECT_FALSE(must(lookup_user_for_login(db, " ann")));
+  EXPECT_FALSE(must(lookup_user_for_login(db, "a nn")));
+  EXPECT_FALSE(must(lookup_user_for_login(db, " ")));
   EXPECT_FALSE(must(lookup_user_for_login_by_email(db, "ann")));
 }
 

@@ -74,7 +74,7 @@ Result<http::Response, PasswordResetRequestedErrorResponse> request_password_res
   auto site = log_failure(LogLevel::Error, "Password reset emails can't be sent",
                           password_reset_site(server.email, branding, server.server_environment));
   auto user = log_failure(LogLevel::Warn, "Password reset user lookup error",
-                          mysql_queries::lookup_user_for_login(server.mysql, trim(request.username_or_email)));
+                          mysql_queries::lookup_user_for_login(server.mysql, request.username_or_email));
   if (!user) return fail(PasswordResetRequestedRequestError::NoSuchUser);
 
   const auto& limiter = server.rate_limiters.password_reset;

@@ -51,7 +51,9 @@ Result<http::Response, CommonWebError> session_info(Call& call) {
   auto user = call.server.session_checker.maybe_get_user_session(call.request);
   if (!user) {
     log_warn("Error checking session: {}", user.error().debug());
-    return fail(CommonWebError(user.error()));
+    auto response = CommonWebError(user.error()).error_response();
+    delete_unreadable_cookie(call, user.error(), response);
+    return response;
   }
   SessionInfoSuccessResponse info;
   if (*user && !(*user)->is_banned) info = {.logged_in = true, .user = describe(**user)};

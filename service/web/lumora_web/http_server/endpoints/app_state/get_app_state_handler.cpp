@@ -79,7 +79,9 @@ Result<http::Response, NamedError> get_app_state(Call& call) {
   auto session = call.server.session_checker.maybe_get_user_session_extended(call.request);
   if (!session) {
     log_error("Session checker error: {}", session.error().debug());
-    return fail(NamedError{500, "ServerError"});
+    auto response = NamedError{500, "ServerError"}.error_response();
+    delete_unreadable_cookie(call, session.error(), response);
+    return response;
   }
   AppStateResponse state{
       .server_info = get_server_info(call.server),

@@ -34,7 +34,7 @@ Result<std::optional<UserRecordForLogin>, DatabaseError> lookup_user_for_login(T
                                                                                std::string_view username_or_email) {
   if (username_or_email.contains('@'))
     return lookup_user_for_login_by_email(db, clean_email_address(username_or_email));
-  return find(db, "username = ?", to_lower(username_or_email));
+  return find(db, "username = ?", to_lower(trim(username_or_email)));
 }
 
 }  // namespace mysql_queries
