@@ -82,6 +82,24 @@ TEST(Ffprobe, SkipsUnreadableValues) {
   EXPECT_FALSE(info_from_probe(document).duration);
 }
 
+// Sets the rotation in the header of an MP4. Phones store upright videos like that.
+static std::string turn_by_90_degrees(std::string film) {
+  constexpr size_t matrix = 44;  // relative to the name of its box
+  auto numbers = "\0\0\0\0\0\1\0\0\0\0\0\0\xff\xff\0\0\0\0\0\0"s;
+  return film.replace(film.find("tkhd") + matrix, numbers.size(), numbers);
+}
+
+TEST(Ffprobe, ReadsTheSidesAsTheyAreShown) {
+  for (auto [rotation, width] :
+       {std::pair(0, 640), {90, 360}, {-90, 360}, {270, 360}, {180, 640}, {-180, 640}, {45, 640}}) {
+    auto document = video("1");
+    document.streams[0].side_data_list = {{}, {.rotation = rotation}};
+    EXPECT_EQ(info_from_probe(document).dimensions->width, width) << rotation;
+  }
+  auto film = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:duration=1"}, "mp4");
+  EXPECT_EQ(ffprobe_get_info_from_bytes(turn_by_90_degrees(film))->dimensions->width, 48);
+}
+
 TEST(Ffmpeg, TrimsAndProbesARealVideo) {
   auto folder = std::filesystem::path(testing::TempDir()) / fmt::format("ffmpeg_{}", getpid());
   std::filesystem::create_directories(folder);
@@ -275,7 +293,8 @@ TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
                     "-f",         "lavfi",
                     "-i",         "aevalsrc=sin(t*t*99):s=48000",
                     "-t",         "14",
-                    "-c:a",       "pcm_s16le"};
+                    "-c:a",       "pcm_s16le",
+                    "-pix_fmt",   "yuv420p"};
     options.insert(options.end(), film.options.begin(), film.options.end());
     options.push_back(whole);
     ffmpeg(options);
@@ -287,6 +306,42 @@ TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
     ffmpeg(cut);
     ASSERT_TRUE(encode({.start = 9300ms, .end = 11100ms, .input_path = source, .frame_rate = film.new_rate}));
     EXPECT_EQ(checksums(at("output.mp4")), checksums(expected)) << film.what;
+  }
+}
+
+TEST_F(VideoFiles, CanBePlayedEverywhereAfterTrimming) {
+  const struct {
+    const char *size, *codec, *pixels;
+    std::string_view trimmed;
+  } films[] = {
+      {"64:48", "libx265", "yuv420p10le", "48,64,yuv420p\n"},
+      {"64:48", "libx264", "yuvj420p", "48,64,yuvj420p\n"},  // has the full range of colours
+      {"65:49", "libx264", "yuv444p", "48,64,yuv420p\n"},
+      {"65:48", "prores_ks", "yuva444p10le", "48,64,yuv420p\n"},
+      {"1:1", "png", "rgb24", "2,2,yuv420p\n"},
+  };
+  for (const auto& [size, codec, pixels, trimmed] : films) {
+    auto film =
+        make_media({"-f", "lavfi", "-i", fmt::format("testsrc=size=70x50:duration=0.2,format=gbrp,crop={}", size),
+                    "-c:v", codec, "-pix_fmt", pixels},
+                   "mov");
+    ASSERT_TRUE(encode({.start = 0ms, .input_path = put("film.mov", turn_by_90_degrees(film))})) << codec;
+    auto probed = run_ffprobe({"-v", "error", "-show_entries", "stream=width,height,pix_fmt", "-of", "csv=p=0"},
+                              {at("output.mp4"), video_containers});
+    EXPECT_EQ(probed->output, trimmed) << codec;
+  }
+}
+
+TEST_F(VideoFiles, DontTellTheirPlaceAfterTrimming) {
+  auto chapters = put("chapters.txt", ";FFMETADATA1\n[CHAPTER]\nSTART=0\nEND=1\ntitle=Rome\n");
+  auto film = put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:duration=1", "-i", chapters,
+                                          "-metadata", "location=+41.9+012.5/", "-metadata:s:v", "handler_name=Rome"},
+                                         "mp4"));
+  ASSERT_TRUE(encode({.start = 0ms, .input_path = film}));
+  auto trimmed = *filesys::file_read_bytes(at("output.mp4"));
+  for (auto told : {"Rome", "loci", "chap"}) {
+    EXPECT_TRUE(filesys::file_read_bytes(film)->contains(told)) << told;
+    EXPECT_FALSE(trimmed.contains(told)) << told;
   }
 }
 

@@ -17,7 +17,7 @@ enum class Measures : uint8_t {
 // is only logged.
 struct CompanionFile {
   std::filesystem::path file;
-  std::string suffix;  // "_original.mov"
+  std::string suffix;  // ".zip"
   std::string mime_type;
 };
 

@@ -42,6 +42,12 @@ static Result<Workload> measure_work(const FfmpegTrimAndResampleArgs& arguments,
   return work;
 }
 
+// Makes the video playable everywhere, because few players can show H.264 with ten bits per colour or with chroma in
+// full resolution. Halving the chroma needs even sides, so this crops an odd pixel, and stretches a single pixel to
+// two. yuvj420p is yuv420p with the full range of values, as some phones record it.
+static constexpr const char* playable =
+    "scale=max(iw\\,2):max(ih\\,2),crop=trunc(iw/2)*2:trunc(ih/2)*2,format=yuv420p|yuvj420p";
+
 Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments) {
   auto video = TRY(ffprobe_get_extent(arguments.input_path));
   auto work = TRY(measure_work(arguments, video));
@@ -56,6 +62,10 @@ Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments
   if (arguments.start) add(options, "-ss", format_clock_text(*arguments.start - skipped));
   if (arguments.end) add(options, "-to", format_clock_text(*arguments.end - skipped));
   if (arguments.frame_rate) add(options, "-r", std::to_string(*arguments.frame_rate));
+  add(options, "-vf", playable);
+  // The metadata can contain the place where the video was taken, and the chapters can name it.
+  add(options, "-map_metadata", "-1");
+  add(options, "-map_chapters", "-1");
   // Otherwise, ffmpeg writes a file without a frame and succeeds if there is nothing between `start` and `end`.
   add(options, "-abort_on", "empty_output");
 

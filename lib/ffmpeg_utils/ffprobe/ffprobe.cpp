@@ -77,6 +77,13 @@ static std::optional<FrameRate> read_frame_rate(const std::string& text) {
   return FrameRate{text, value};
 }
 
+// Returns true if players turn the video by 90 degrees to the left or right. Phones store upright videos like that.
+static bool lies_on_its_side(const ProbeStream& stream) {
+  return stream.side_data_list && std::ranges::any_of(*stream.side_data_list, [](const ProbeSideData& data) {
+           return std::abs(data.rotation.value_or(0) % 180) == 90;
+         });
+}
+
 VideoInfo info_from_probe(const ProbeDocument& document) {
   auto stream = std::ranges::find_if(document.streams, [](const ProbeStream& stream) {
     return stream.codec_type == "video" && stream.disposition.attached_pic == 0;
@@ -86,6 +93,7 @@ VideoInfo info_from_probe(const ProbeDocument& document) {
   VideoInfo info;
   if (stream->width.value_or(0) >= 1 && stream->height.value_or(0) >= 1)
     info.dimensions = Dimensions{*stream->width, *stream->height};
+  if (info.dimensions && lies_on_its_side(*stream)) std::swap(info.dimensions->width, info.dimensions->height);
   info.duration = read_duration(stream->duration);
   if (!info.duration) info.duration = read_duration(document.format.duration);
   info.frame_rate = read_frame_rate(stream->avg_frame_rate);

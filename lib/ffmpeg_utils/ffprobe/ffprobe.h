@@ -15,6 +15,9 @@ namespace ffmpeg_utils {
 struct ProbeDisposition {
   int64_t attached_pic = 0;  // 1: a cover picture, not the video
 };
+struct ProbeSideData {
+  std::optional<int64_t> rotation;  // the degrees by which players turn the video
+};
 struct ProbeStream {
   int64_t index = 0;
   std::optional<std::string> codec_name, codec_type;
@@ -24,6 +27,7 @@ struct ProbeStream {
   std::optional<int64_t> start_pts, duration_ts;
   std::optional<std::string> duration;
   ProbeDisposition disposition;
+  std::optional<std::vector<ProbeSideData>> side_data_list;
 };
 struct ProbeFormat {
   std::string filename;
@@ -41,7 +45,7 @@ Result<ProbeDocument> ffprobe(const Input& input);
 Result<process::ExitResult> run_ffprobe(const std::vector<std::string>& options, const Input& input);
 
 struct Dimensions {
-  int64_t width = 0, height = 0;  // at least 1
+  int64_t width = 0, height = 0;  // at least 1, after any rotation that the file asks for
 };
 struct Duration {
   std::string duration_text;  // as ffprobe prints it

@@ -40,6 +40,9 @@ TEST(ZipArchive, KeepsNamesAsTheyAreAndChecksEveryEntry) {
       {{"caf\xe9.png"}, "caf\uFFFD.png:0 "},
       {{"__MACOSX/caf\xe9.png"}, ""},
       {{.name = "caf\x82\xff.png", .flags = 0}, "café\u00a0.png:0 "},
+      // As macOS writes them, with separate accents and without the flag for UTF-8.
+      {{.name = "テクスチャ/\u30ab\u3099ラス.png", .flags = 0}, "テクスチャ/ガラス.png:0 "},
+      {{.name = "\u1112\u1161\u11ab/ve\u0302\u0301.png", .flags = 0}, "\ud55c/v\u1ebf.png:0 "},
       {{"b.txt\0.png"s}, "file error"},
       {{std::string(5000, 'a')}, "file error"},
       {{.name = "a.txt", .method = 77}, "invalid archive file"},

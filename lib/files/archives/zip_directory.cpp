@@ -1,5 +1,6 @@
 #include "lib/files/archives/zip_directory.h"
 
+#include <unicode/normalizer2.h>
 #include <unicode/unistr.h>
 
 #include "lib/log/log.h"
@@ -123,6 +124,21 @@ std::string from_code_page_437(std::string_view bytes) {
   return text.toUTF8String(converted);
 }
 
+// Joins letters and the accents after them. The library's normalize() would need quadratic time for a run of accents.
+std::string compose(std::string_view name) {
+  UErrorCode status = U_ZERO_ERROR;
+  const auto* rules = icu::Normalizer2::getNFCInstance(status);
+  auto from = icu::UnicodeString::fromUTF8(icu::StringPiece(name.data(), static_cast<int32_t>(name.size())));
+  icu::UnicodeString text;
+  for (int32_t i = 0; i < from.length(); i = from.moveIndex32(i, 1)) {
+    auto joined = rules->composePair(text[text.length() - 1], from.char32At(i));
+    if (joined >= 0) text.truncate(text.length() - 1);
+    text += joined >= 0 ? joined : from.char32At(i);
+  }
+  std::string composed;
+  return text.toUTF8String(composed);
+}
+
 std::unexpected<ZipError> invalid(std::string_view why) {
   log_error("Problem reading zip archive: {}", why);
   return fail(ZipError::InvalidArchive);
@@ -132,7 +148,10 @@ std::unexpected<ZipError> invalid(std::string_view why) {
 
 std::string PackedZipEntry::name() const {
   constexpr uint16_t in_utf8 = 1 << 11;
-  return flags & in_utf8 ? to_valid_utf8(raw_name) : from_code_page_437(raw_name);
+  if (flags & in_utf8) return to_valid_utf8(raw_name);
+  // macOS writes UTF-8 without the flag, and separates accents from their letters. The models inside the archive refer
+  // to the composed names.
+  return is_utf8(raw_name) ? compose(raw_name) : from_code_page_437(raw_name);
 }
 
 bool PackedZipEntry::is_readable() const {

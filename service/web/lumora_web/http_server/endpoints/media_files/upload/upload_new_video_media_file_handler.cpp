@@ -1,4 +1,5 @@
 #include "lib/ffmpeg_utils/ffmpeg/ffmpeg_trim_and_resample.h"
+#include "lib/random/random.h"
 #include "lib/text/text.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/permitted_mime_types.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/uploaded_file.h"
@@ -64,7 +65,9 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(Call& 
   if (!folder) return upload_server_error("Problem creating temp dir", folder.error());
   std::optional<CompanionFile> original;
   if (makes_film) {
-    original = {file, "_original" + extension_of_mime_type(mime_type), mime_type};
+    // The name is secret, because users cut away what others should not see.
+    auto suffix = "_original" + crockford_entropy_lower(32) + extension_of_mime_type(mime_type);
+    original = {file, std::move(suffix), mime_type};
     file = folder->path() / "output.mp4";
     TRY(trim_and_resample(*form, original->file, file));
     TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));

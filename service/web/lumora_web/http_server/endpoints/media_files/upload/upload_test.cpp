@@ -1,4 +1,6 @@
 // Uploads files of every kind, and checks what arrives in the bucket and the database.
+#include <regex>
+
 #include "api_clients/cloud_storage/bucket_from_env.h"
 #include "lib/files/media/geotags.h"
 #include "lib/hashing/hashing.h"
@@ -281,12 +283,18 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   EXPECT_EQ(newest(columns), R"(["mov", "video/quicktime", ".mov", 2000, 0, null])");
   EXPECT_THAT(thumbnails.wait_for_requests(2).at(0).body, HasSubstr("\"type\":\"video/quicktime\""));
 
+  testing::internal::CaptureStderr();
   response =
       upload("/new_video", {{"maybe_trim_end_millis", "500"}, {"maybe_scene_source_media_file_token", "m_scene"}},
              File{"a", mov}, server.signed_in(ben));
+  auto log = testing::internal::GetCapturedStderr();
   ASSERT_EQ(response.status, 200) << response.body;
   EXPECT_EQ(newest(columns), R"(["mp4", "video/mp4", ".mp4", 500, 1, "m_scene"])");
-  EXPECT_TRUE(object("_original.mov") == mov);
+  std::smatch original;
+  ASSERT_TRUE(
+      std::regex_search(log, original, std::regex("original sibling to bucket path: .*(_original\\w{32}.mov)")));
+  EXPECT_TRUE(object(original[1]) == mov);
+  EXPECT_FALSE(object("_original.mov"));
   auto tasks = thumbnails.wait_for_requests(4);
   ASSERT_EQ(tasks.size(), 4);
   EXPECT_THAT(tasks[2].body, HasSubstr("\"type\":\"video/mp4\""));
