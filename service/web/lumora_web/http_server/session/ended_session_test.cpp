@@ -64,9 +64,7 @@ TEST_F(EndedSessions, StoreNothingThatWouldBelongToNobody) {
     EXPECT_EQ(refused.status, 401);
     EXPECT_EQ(refused.body, refusal);
     const http::Headers program{{"Authorization", "Bearer zentile_api_1"}};
-    if (!admits_programs) {
-      EXPECT_EQ(send(program).body, refusal);
-    }
+    if (!admits_programs) { EXPECT_EQ(send(program).body, refusal); }
     auto stored = send(admits_programs ? program : http::Headers());  // the idempotency token is still unused
     EXPECT_EQ(stored.status, 200) << stored.body;
   }
