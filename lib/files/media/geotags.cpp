@@ -171,24 +171,30 @@ void clean_png_text(Bytes text) {
     if (digit != '\n') digit = *next++;
 }
 
+// Saves as much as the best level, to a few bytes, but takes a quarter of its time.
+constexpr int compression_level = 8;
+
 // Without the place, the compressed text is shorter. If another program has compressed it so well that it isn't, the
 // text is lost.
-void clean_compressed_text(Bytes compressed) {
+void clean_compressed_text(Bytes compressed, size_t& unpacked_left) {
   auto* bytes = reinterpret_cast<Bytef*>(compressed.data());
   std::string text;
-  text.resize_and_overwrite(longest_unpacked_text, [&](char* into, size_t size) {
+  text.resize_and_overwrite(unpacked_left, [&](char* into, size_t size) {
     return uncompress(reinterpret_cast<Bytef*>(into), &size, bytes, compressed.size()) == Z_OK ? size : 0;
   });
+  unpacked_left -= text.size();
   auto cleaned = text;
   clean_png_text(cleaned);
   if (cleaned == text) return;
   clear(compressed);
   uLongf size = compressed.size();
-  compress2(bytes, &size, reinterpret_cast<const Bytef*>(cleaned.data()), cleaned.size(), Z_BEST_COMPRESSION);
+  compress2(bytes, &size, reinterpret_cast<const Bytef*>(cleaned.data()), cleaned.size(), compression_level);
 }
 
 void clean_png(Bytes png) {
-  int compressed_texts_left = 30;  // so that a small file can't keep the server busy
+  // These limits keep a small file from occupying the server. Compressing 512 KB can take half a second.
+  int compressed_texts_left = 30;
+  size_t unpacked_left = 512 << 10;
   for (auto chunk = part(png, 8); chunk.size() > 12;) {
     auto size = read_number(part(chunk, 0, 4));
     auto checked = part(chunk, 4, 4 + size), content = part(checked, 4);
@@ -203,7 +209,7 @@ void clean_png(Bytes png) {
       if (!is_text) clean_metadata(content);
       else if (name.contains(":GPS")) clear(value, ' ');  // ImageMagick writes a text named "exif:GPSLatitude"
       else if (!is_compressed) clean_png_text(value);
-      else if (compressed_texts_left-- > 0) clean_compressed_text(value);
+      else if (compressed_texts_left-- > 0) clean_compressed_text(value, unpacked_left);
       if (checksum() != before) write_number(part(chunk, 8 + size, 4), checksum());
     }
     chunk = part(chunk, 12 + size);

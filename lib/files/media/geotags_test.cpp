@@ -112,6 +112,25 @@ TEST(Geotags, AreRemovedFromCompressedTexts) {
   EXPECT_EQ(text, profile("Exif\0\0"s + make_exif_without_place(endian::big)));
 }
 
+// Two random letters take zlib the longest.
+TEST(Geotags, AreRemovedFromAnyPhotoWithinSeconds) {
+  std::mt19937 random(7);
+  std::string text = "exif:GPSLatitude=''";
+  while (text.size() < 4 << 20) text += random() % 2 ? 'a' : 'b';
+  std::vector<std::pair<std::string, std::string>> chunks;
+  for (size_t size : {size_t{500'000}, text.size()}) {
+    std::string packed(compressBound(size), '\0');
+    uLongf packed_size = packed.size();
+    compress2(reinterpret_cast<Bytef*>(packed.data()), &packed_size, reinterpret_cast<const Bytef*>(text.data()), size,
+              Z_BEST_SPEED);
+    chunks.insert(chunks.end(), 15, {"zTXt", "a\0\0"s + packed.substr(0, packed_size)});
+  }
+  auto png = make_png(chunks);
+  auto start = std::chrono::steady_clock::now();
+  EXPECT_NE(cleaned(png), png);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
 static std::string make_film(std::vector<std::string> options, std::string_view ending) {
   std::vector<std::string> arguments = {"-f", "lavfi", "-i", "sine=duration=0.1", "-metadata", "title=Title"};
   arguments.insert(arguments.end(), options.begin(), options.end());

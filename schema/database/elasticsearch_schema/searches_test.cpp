@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "schema/database/elasticsearch_schema/search_media_files.h"
 #include "schema/database/elasticsearch_schema/search_tts_models.h"
@@ -49,6 +49,21 @@ TEST(SearchMediaFiles, SendsTheTitleAndTheFilters) {
       R"({"bool":{"should":[{"term":{"media_type":"mp4"}}]}},)"
       R"({"bool":{"should":[{"term":{"maybe_engine_category":"scene"}}]}}],)" +
           title_clauses("maybe_title", R"("")") + "}}]}}}");
+}
+
+TEST(SearchTtsModels, ShortensLongTexts) {
+  StandIn server;
+  server.answer("POST", "/tts_model_v1/_search", {.body = R"({"hits":{"hits":[]}})"});
+  auto letters = [](size_t count) {
+    std::string text;
+    while (count-- > 0) text += "\u732b";
+    return text;
+  };
+  ASSERT_TRUE(search_tts_models({server.url()}, letters(201), std::nullopt));
+  auto body = server.requests().at(0).body;
+  EXPECT_THAT(body, testing::HasSubstr(fmt::format(R"("value":"{}")", letters(24))));
+  for (auto clause : {R"("match":{{"title":{{"query":"{}")", R"("multi_match":{{"query":"{}")"})
+    EXPECT_THAT(body, testing::HasSubstr(fmt::format(fmt::runtime(clause), letters(200))));
 }
 
 TEST(SearchTtsModels, MayRequireALanguage) {

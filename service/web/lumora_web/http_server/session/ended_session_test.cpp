@@ -49,7 +49,7 @@ TEST_F(EndedSessions, StoreNothingThatWouldBelongToNobody) {
       {"media_files/upload/project/mood_board/new", "", common},
       {"media_files/upload/new_scene", "", of_uploads},
       {"media_files/upload/image", "", of_uploads},
-      {"media_uploads/upload_image", "", of_uploads},
+      {"media_uploads/upload_image", "", of_uploads, true},
   };
   for (const auto& [path, fields, refusal, admits_programs] : cases) {
     SCOPED_TRACE(path);

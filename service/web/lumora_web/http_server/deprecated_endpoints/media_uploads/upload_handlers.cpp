@@ -104,7 +104,8 @@ struct UploadAudioSuccessResponse {
 
 template <const auto& allowed_mime_types>
 Result<UploadAudioSuccessResponse, MediaFileUploadError> handle_upload(Call& call) {
-  auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized));
+  // Programs pass the upload's token to an older job, so they don't need to own the upload.
+  auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized, Programs::Anonymous));
   TRY(rate_limit_upload(call, uploader));
   auto form = TRY(drain_media_upload_request(call));
   if (!form.uuid_idempotency_token) return refuse_upload("no uuid");

@@ -30,13 +30,14 @@ static std::unexpected<MediaFileUploadError> refusal_of_guard(const CommonWebErr
 }
 
 Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
-                                                               const MediaFileUploadError& when_banned) {
+                                                               const MediaFileUploadError& when_banned,
+                                                               Programs programs) {
   // Bypasses the session cache, because the file gets the visibility that its owner prefers now.
   auto session = call.server.session_checker.maybe_get_user_session_extended(call.request);
   if (!session) return upload_server_error("Session checker error", session.error());
   if (!*session) {
     auto admitted = reject_ended_session(call);
-    if (admitted) admitted = reject_program(call);
+    if (admitted && programs == Programs::Rejected) admitted = reject_program(call);
     if (!admitted) return refusal_of_guard(admitted.error(), "Ended session lookup error");
     return anonymous_uploader(call);
   }

@@ -20,14 +20,17 @@ struct Uploader {
   UserSessionFeatureFlags features = {};
 };
 
+// What an endpoint that accepts only sessions does with a program, which sends an API key or an MCP session instead.
+enum class Programs : uint8_t { Rejected, Anonymous };
+
 // Identifies the uploader by the Authorization header or, only if there is none, by the session. Without either, the
 // uploader is anonymous.
 Result<Uploader, MediaFileUploadError> read_upload_session(const Call& call);
-// The same for endpoints that accept only sessions. Programs that send an API key or an MCP session are rejected.
-Result<Uploader, MediaFileUploadError> read_web_upload_session(const Call& call,
-                                                               const MediaFileUploadError& when_banned = {
-                                                                   MediaFileUploadError::NotAuthorizedVerbose,
-                                                                   "user is banned"});
+// The same for endpoints that accept only sessions.
+Result<Uploader, MediaFileUploadError> read_web_upload_session(
+    const Call& call,
+    const MediaFileUploadError& when_banned = {MediaFileUploadError::NotAuthorizedVerbose, "user is banned"},
+    Programs programs = Programs::Rejected);
 // Identifies the uploader by an API key, for the endpoints of programs, which accept nothing else.
 Result<Uploader, MediaFileUploadError> read_api_key_uploader(const Call& call);
 using ReadUploader = Result<Uploader, MediaFileUploadError> (*)(const Call& call);
