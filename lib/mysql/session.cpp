@@ -25,7 +25,7 @@ static constexpr auto trusted_idle_time = 30s;
 // that transactions that insert other rows there run into deadlocks.
 static constexpr const char* isolation_setup = "SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED";
 // The other settings of a session, in one statement. The server may ignore the character set that the client requests.
-// MySQL would choose a collation that doesn't ignore trailing blanks, which MariaDB's default does.
+// Without a collation, MySQL would choose one in which trailing blanks count. They don't count in MariaDB's default.
 static constexpr const char* session_setup =
     "SET NAMES utf8mb4 /*!80000 COLLATE utf8mb4_general_ci */, autocommit = 1, time_zone = '+00:00', "
     "sql_mode = 'STRICT_TRANS_TABLES,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE,NO_ENGINE_SUBSTITUTION'";

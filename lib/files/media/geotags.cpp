@@ -152,13 +152,12 @@ void clean_webp(Bytes webp) {
   }
 }
 
-constexpr size_t longest_unpacked_text = 4 << 20;
-
 // Older programs write metadata into a PNG as hexadecimal digits, below their type and size.
 void clean_png_text(Bytes text) {
+  constexpr size_t longest_in_digits = 4 << 20;
   static const RE2 form(R"(\s*\w+\s+\d+\n([\n\da-f]+))", RE2::Latin1);
   re2::StringPiece digits;
-  if (text.size() > longest_unpacked_text || !RE2::FullMatch({text.data(), text.size()}, form, &digits))
+  if (text.size() > longest_in_digits || !RE2::FullMatch({text.data(), text.size()}, form, &digits))
     return clean_xmp(text);
   std::string packed(digits);
   std::erase(packed, '\n');

@@ -126,9 +126,9 @@ TEST(Geotags, AreRemovedFromAnyPhotoWithinSeconds) {
     chunks.insert(chunks.end(), 15, {"zTXt", "a\0\0"s + packed.substr(0, packed_size)});
   }
   auto png = make_png(chunks);
-  auto start = std::chrono::steady_clock::now();
+  auto start = std::clock();  // counts only the time of this process, so that a busy machine doesn't matter
   EXPECT_NE(cleaned(png), png);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 static std::string make_film(std::vector<std::string> options, std::string_view ending) {
