@@ -550,7 +550,7 @@ TEST_F(GenerateTest, RefundsTheCreditsIfNoJobIsRecorded) {
       {"refused", {.status = 403, .body = R"({"detail":"User is locked. Reason: Exhausted balance."})"}},
       {"unreadable", {.body = "<html>"}},
       {"without an id", {.body = "{}"}},
-      {"no row for it", accepted("fal_1")},
+      {"no row for it", accepted(std::string(1000, 'x'))},  // longer than the column
   };
   http::Response answer;
   fal.answer("POST", "/fal-ai/nano-banana-pro", [&](auto&) { return answer; });
@@ -558,7 +558,6 @@ TEST_F(GenerateTest, RefundsTheCreditsIfNoJobIsRecorded) {
     SCOPED_TRACE(c.what);
     answer = c.answer;
     auto token = generate_random_uuid();
-    if (c.what == "no row for it") server.db.insert("generic_inference_jobs", {{"uuid_idempotency_token", token}});
     EXPECT_EQ(ask("image/multi_function/nano_banana_pro", R"(,"prompt":"a fox")", signed_in, token).status, 500);
     EXPECT_EQ(balance(), 10'000);
     EXPECT_THAT(rows("token", "prompts"), IsEmpty());

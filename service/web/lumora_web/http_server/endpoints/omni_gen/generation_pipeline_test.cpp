@@ -361,6 +361,18 @@ TEST_F(UnifiedGenerationTest, RecordsAcceptedJobsWhateverTheirCallerSends) {
   EXPECT_THAT(jobs("token"), SizeIs(fal.requests().size()));
 }
 
+// Clients can compute the idempotency tokens of jobs at the partner site, and use them for other jobs first.
+TEST_F(UnifiedGenerationTest, RecordsAcceptedJobsWhoseIdempotencyTokensAreTaken) {
+  auto token = generate_random_uuid();
+  for (const auto& taken : {token, token + "-batch-1"})
+    server.db.insert("generic_inference_jobs", {{"uuid_idempotency_token", partner_job_idempotency_token(taken)}});
+  answer_next({.body = from_partner(R"({"taskId":"t","orderId":"A","orderIds":["A","B"],"violationWarning":false})")});
+  auto fields = R"("model":"seedance_2p0","prompt":"p","video_batch_count":2)";
+  EXPECT_EQ(post("omni_gen/generate/video", fields, as_ann, token), "ordered");
+  EXPECT_EQ(charged(), quote("video", fields));
+  EXPECT_THAT(jobs("maybe_external_third_party_id"), ElementsAre("-", "-", "A", "B"));
+}
+
 TEST_F(UnifiedGenerationTest, OnlyOurOwnWorkerNeedsThePrompt) {
   must(Transactor(server.db).execute("RENAME TABLE prompts TO mislaid"));
   EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra","prompt":"p")"), "500");
