@@ -12,7 +12,9 @@ TEST(LimitStoring, IsStricterForAnonymousCallersThanForUsers) {
     std::vector<int> statuses(times);
     for (int& status : statuses) {
       auto body =
-          fmt::format(R"({{"uuid_idempotency_token":"{}","maybe_referral_url":"https://a.example"}})", ++number);
+          fmt::format(R"({{"uuid_idempotency_token":"{}","maybe_referral_url":"https://a.example","reason":"none",)"
+                      R"("entity_type":"media_file","entity_token":"m_1","comment_markdown":"Nice!"}})",
+                      ++number);
       status = server.ask("POST", std::string(path), headers, body).status;
     }
     return statuses;
@@ -21,6 +23,10 @@ TEST(LimitStoring, IsStricterForAnonymousCallersThanForUsers) {
     EXPECT_THAT(store(path, 4), ElementsAre(200, 200, 200, 429)) << path;
     EXPECT_THAT(store(path, 1, {{"Cookie", "session=forged"}}), Each(testing::Ne(200))) << path;
     EXPECT_THAT(store(path, 4, {{"Boundfree", ""}}), Each(200)) << path;
+  }
+  for (auto path :
+       {"/v1/prompts/create", "/v1/web_referrals/record", "/v1/comments/new", "/v1/subscriptions/unsubscribe_reason",
+        "/v1/analytics/active_user", "/v1/analytics/active_user_v2"}) {
     for (int colleague = 0; colleague < 2; ++colleague) {
       auto ann = server.signed_in(make_user(server.db));
       EXPECT_THAT(store(path, 30, ann), Each(200)) << path;

@@ -4,6 +4,7 @@
 #include "schema/database/mysql_queries/queries/app_analytics/app_analytics.h"
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
+#include "service/web/lumora_web/http_server/web_utils/limit_storing.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::AppUsageCounts;
@@ -36,6 +37,7 @@ Result<LogAppActiveUserResponse, CommonWebError> log_app_active_user(const Call&
                                                                      const LogAppActiveUserRequest& report) {
   auto user = TRY(call.server.session_checker.maybe_get_user_session(call.request));
   if (!user) return fail(CommonWebError::NotAuthorized);
+  TRY(limit_storing(call, user));
   mysql_queries::UpsertAnalyticsAppActiveUser active_user{
       .app_namespace = PaymentsNamespace::Zentile,
       .user_token = user->user_token,

@@ -7,6 +7,7 @@
 #include "schema/database/mysql_queries/queries/public_event_feed/public_event_feed.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/entity_tokens.h"
+#include "service/web/lumora_web/http_server/web_utils/limit_storing.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 namespace {
@@ -25,6 +26,7 @@ struct CreateCommentSuccessResponse {
 Result<CreateCommentSuccessResponse, SimpleWebError> create_comment(Call& call, CreateCommentRequest request) {
   TRY(check_entity_token(request.entity_type, request.entity_token));
   auto user = TRY(require_user_session(call));
+  TRY(limit_storing(call, user));
   if (contains_slurs(request.comment_markdown)) return fail(CommonWebError::bad_input("comment contains slurs"));
   std::string markdown(trim(request.comment_markdown));
   auto inserted = mysql_queries::insert_comment(call.server.mysql,

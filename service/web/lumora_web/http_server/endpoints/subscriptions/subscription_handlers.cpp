@@ -2,6 +2,7 @@
 #include "schema/database/mysql_queries/queries/unsubscribe_reason/unsubscribe_reason.h"
 #include "service/web/lumora_web/billing/user_lookup.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/web_utils/limit_storing.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 namespace {
@@ -41,6 +42,7 @@ struct SetUnsubscribeReasonRequest {
 
 Result<http::Response, CommonWebError> set_unsubscribe_reason(Call& call, SetUnsubscribeReasonRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
+  TRY(limit_storing(call, user));
   TRY(mysql_queries::insert_unsubscribe_reason(
       call.server.mysql,
       {.user_token = user.user_token, .feedback_reason = request.reason, .ip_address = get_request_ip(call.request)}));
