@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/http_server/endpoints/webhooks/webhook_delivery.h"
 
+#include "lib/deprecated/http_server_common/request.h"
 #include "lib/runtime/client.h"
 #include "lib/text/utf8.h"
 #include "schema/database/mysql_queries/queries/debug_logs/debug_logs.h"
@@ -61,8 +62,20 @@ void WebhookDelivery::write_debug_log(Transactor db, const mysql_queries::Provid
         inserted.error().display());
 }
 
+// Results don't share the address of their creator's own requests. Otherwise, the creator's uploads would delay them,
+// or leave no room for them. The results of anonymous creators keep the sender as their user, because downloads for
+// anonymous callers are rate-limited.
+void WebhookDelivery::attribute_to_creator(const mysql_queries::ProviderJobDetails& job) const {
+  auto& caller = runtime::task_values().caller;
+  caller.address = fmt::format("{}, for {}", sender_.name, client_key_of_address(job.creator_ip_address));
+  if (job.maybe_creator_user_token) caller.user = job.maybe_creator_user_token->text;
+}
+
 Result<void, CommonWebError> WebhookDelivery::handle_once(
-    const InferenceJobToken& job, const std::function<Result<void, CommonWebError>(JobReservation&)>& handle) const {
+    const mysql_queries::ProviderJobDetails& details,
+    const std::function<Result<void, CommonWebError>(JobReservation&)>& handle) const {
+  attribute_to_creator(details);
+  const auto& job = details.job_token;
   JobReservation reservation(call_, job);
   auto outcome = reservation.begin_downloading();
   if (outcome) outcome = handle(reservation);

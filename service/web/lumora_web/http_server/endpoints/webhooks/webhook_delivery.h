@@ -45,9 +45,11 @@ class WebhookDelivery {
   // Writes the body to the debug log for staff, if the job has one.
   void write_debug_log(Transactor db, const mysql_queries::ProviderJobDetails& job, DebugLogLevel level) const;
   // Reserves the job and then calls `handle`, unless the job has a result by then. Never fails if the job has a result
-  // in the end, because it doesn't matter which delivery has stored it.
+  // in the end, because it doesn't matter which delivery has stored it. From then on, the delivery gets the share of
+  // expensive work that the job's creator may use, so that customers don't wait for each other's results.
   Result<void, CommonWebError> handle_once(
-      const InferenceJobToken& job, const std::function<Result<void, CommonWebError>(JobReservation&)>& handle) const;
+      const mysql_queries::ProviderJobDetails& job,
+      const std::function<Result<void, CommonWebError>(JobReservation&)>& handle) const;
   // Returns the response for this outcome. A server error also alerts the operators.
   http::Response answer(const std::string& id, const Result<void, CommonWebError>& outcome) const;
 
@@ -55,6 +57,7 @@ class WebhookDelivery {
   WebhookDelivery(const Call& call, const WebhookSender& sender, std::string body)
       : call_(call), sender_(sender), body_(std::move(body)) {}
   Result<void, http::Response> check_encoding() const;
+  void attribute_to_creator(const mysql_queries::ProviderJobDetails& job) const;
   http::Response unparsable(const Error& error) const;
   http::Response unreadable(std::string_view failure, const Error& error, std::string description) const;
   void page(std::string title, std::string description, const Error& error, std::optional<std::string> id = {}) const;

@@ -124,6 +124,6 @@ http::Response beeble_webhook_handler(Call& call) {
   if (!job) return job.error().error_response();
   delivery->write_debug_log(call.server.mysql, *job, DebugLogLevel::Info);
   auto outcome = delivery->handle_once(
-      job->job_token, [&](JobReservation& reservation) { return process(call.server, *job, *payload, reservation); });
+      *job, [&](JobReservation& reservation) { return process(call.server, *job, *payload, reservation); });
   return delivery->answer(payload->id, outcome);
 }

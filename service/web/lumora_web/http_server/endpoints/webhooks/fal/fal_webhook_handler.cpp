@@ -35,7 +35,7 @@ static Result<void, CommonWebError> process(const ServerState& server, mysql::Co
     return fail(CommonWebError::server_error_with_message("FAL payload_error: " + error->message));
   }
   auto job = TRY(find_job(std::move(connection), payload, delivery));
-  return delivery.handle_once(job.job_token, [&](JobReservation& reservation) -> Result<void, CommonWebError> {
+  return delivery.handle_once(job, [&](JobReservation& reservation) -> Result<void, CommonWebError> {
     if (auto* error = std::get_if<ErrorData>(&contents)) {
       TRY(handle_failed_fal_webhook(server.mysql, job, payload.error, *error));
       return {};
