@@ -117,7 +117,8 @@ void clean_film(Bytes film) {
     if (step == 0 && name == "mdat") return;  // extends to the end
     step = std::max<uint64_t>(step, 4);       // a list may end with four zeros
     auto content = part(part(film, 0, step), 8);
-    if (name == "mdta") is_place.push_back(text_of(content).contains(".location."));
+    if (name == "mdta")  // ffmpeg names the key "location" or "location-eng"
+      is_place.push_back(text_of(content).contains(".location.") || text_of(content).starts_with("location"));
     if (name == "uuid" || name == "XMP_") clean_xmp(content);
     if (name == "\xa9xyz" || name == "loci" || (number < is_place.size() && is_place[number])) {
       std::ranges::copy("free"sv, type.begin());  // players skip such boxes
