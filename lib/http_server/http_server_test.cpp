@@ -345,7 +345,7 @@ TEST(HttpServer, ABusyClientDoesNotBlockTheOthers) {
 }
 
 TEST(HttpServer, KeepsNoResponseForAnAddressThatUsesTooMuchMemory) {
-  const std::string large(30'000'000, 'x');
+  const std::string large(100'000'000, 'x');  // more than the buffers of the sockets can hold
   RunningServer server([&](http::Request&) {
     runtime::task_values().caller = {"greedy"};
     return http::Response{.body = large};
