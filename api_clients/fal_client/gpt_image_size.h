@@ -1,6 +1,6 @@
 #pragma once
 // Image sizes for GPT Image 2 and 2.5. They accept either the name of a size, such as "landscape_4_3", or a size in
-// pixels. We send pixels if the caller also chose a resolution ("1K" to "4K").
+// pixels. We send pixels if the caller also chose a resolution ("1K" to "4K"), unless the size is "auto".
 #include "api_clients/fal_client/fal_input.h"
 
 struct CustomImageSize {

@@ -86,7 +86,7 @@ const FalModel gpt_image_1p5_edit_image{
     {prompt_1p5, image_urls, mask_image_url, size_1p5, background, quality, fidelity, num_images, format},
     gpt_image_1p5_price};
 
-// If both a size and a resolution are set, they are sent as a size in pixels.
+// If a resolution is set, the size is sent in pixels, unless it is "auto".
 static constexpr FalKey size_2 = or_record(size),
                         size_2_or_auto = or_record(
                             word("image_size",

@@ -14,9 +14,10 @@ namespace {
 
 constexpr std::string_view cover = "thumbnail";
 
-// Returns true if a failed download will never succeed. Links expire, and hosts report that in many ways: S3 with 403,
-// others with 400, 401, 404 or 410, or with a web page and the status 200.
-bool is_refused_for_good(const std::string& url, int status) {
+// Returns true if a download may have failed because its link has expired. Hosts report that in many ways: S3 with 403,
+// others with 400, 401, 404 or 410, or with a web page and the status 200. But they also send web pages during
+// maintenance. So the job is given up only if its download still fails like this after a day.
+bool may_have_expired(const std::string& url, int status) {
   bool may_be_tried_again = status == 408 || status == 429;
   return ((status / 100 == 4 || status / 100 == 2) && !may_be_tried_again) || !Url::parse(url);
 }
@@ -32,7 +33,7 @@ struct Completion {
     auto file = http_download_url_to_file(url, UrlFrom::OurselvesOrProvider);
     if (!file)
       return fail(
-          StoringError{Step::Download, format.label, file.error(), is_refused_for_good(url, file.error().status_code)});
+          StoringError{Step::Download, format.label, file.error(), may_have_expired(url, file.error().status_code)});
     auto size = filesys::file_size(file->path()).value_or(0);
     log_info("Downloaded {} {}bytes for {}", size, format.label == cover ? "thumbnail " : "", subject);
     if (size == 0) return fail(StoringError{Step::Download, format.label, Error("the file is empty")});
@@ -118,7 +119,7 @@ Result<PollOutcome, StoringError> complete_job(const JobDependencies& with, cons
                                                const ProviderResult& result) {
   Completion completion{with, job, result};
   auto object = completion.take_into_bucket(result.url, result.format);
-  if (!object && object.error().is_gone && job.is_older_than_a_day) return PollOutcome::Gone;
+  if (!object && object.error().may_be_gone && job.is_older_than_a_day) return PollOutcome::Gone;
   if (!object) return fail(object.error());
   auto cover_object = completion.take_cover_into_bucket();
   log_info("Uploaded {} for {}. Creating media file record.", result.format.label, completion.subject);

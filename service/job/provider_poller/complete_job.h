@@ -23,7 +23,7 @@ struct StoringError {
   enum class Step : uint8_t { Download, Hash, Upload, Insert, MarkDone } step;
   std::string_view label;
   Error cause;
-  bool is_gone = false;  // the download will never succeed
+  bool may_be_gone = false;  // the link may have expired, so the job is given up once it is older than a day
   std::string display() const;
 };
 

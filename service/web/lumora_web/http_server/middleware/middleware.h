@@ -24,7 +24,8 @@ http::Middleware anonymous_caller_limit(const ServerState& state);
 // Logs why a request failed with a server error and, if paging is on, sends an alert.
 http::Middleware error_alerting(const ServerState& state);
 
-// Adds the headers that all responses have, including the name of the server and the request's id.
+// Adds the headers that all endpoints have in common, including the name of the server and the request's id. Requests
+// that are rejected before this layer, for example because of a ban, get a response without them.
 http::Middleware default_headers(const ServerState& state);
 
 // Records one sample per request, under the pattern of its route.

@@ -118,7 +118,7 @@ Result<UploadAudioSuccessResponse, MediaFileUploadError> handle_upload(Call& cal
   TRY(validate_idempotency_token_format(*form.uuid_idempotency_token));
   log_info("Upload maybe filesize: {}", debug(form.file ? std::optional(form.file->size) : std::nullopt));
   if (!form.file) return refuse_upload("missing file contents");
-  auto file = TRY(path_of_upload(*form.file));
+  auto file = TRY(remove_geotags_from_upload(*form.file));
   auto upload = TRY(describe(uploader, form, file, allowed_mime_types));
   auto token = TRY(store(call.server, file, upload));
   return UploadAudioSuccessResponse{.upload_token = std::move(token)};

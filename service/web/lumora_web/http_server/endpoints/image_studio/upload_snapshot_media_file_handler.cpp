@@ -21,7 +21,7 @@ Result<UploadSnapshotMediaFileSuccessResponse, MediaFileUploadError> upload_snap
     Call& call, Form<UploadSnapshotMediaFileForm> form) {
   auto uploader = TRY(read_web_upload_session(call));
   TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
-  auto file = TRY(path_of_upload(form.file));
+  auto file = TRY(remove_geotags_from_upload(form.file));
   auto mime_type = TRY(permitted_mime_type(file, IMAGE_MIME_TYPES));
 
   auto row = upload_row(uploader, form->maybe_visibility, std::nullopt);

@@ -76,6 +76,6 @@ Result<CheckedOlderUpload, MediaFileUploadError> check_older_upload(const Call& 
     return refuse_upload("invalid visibility");
   }
   if (!form.file) return refuse_upload("missing file contents");
-  auto file = TRY(path_of_upload(*form.file));
+  auto file = TRY(remove_geotags_from_upload(*form.file));
   return CheckedOlderUpload{visibility, std::move(file)};
 }

@@ -13,7 +13,7 @@ static Result<MediaFileToStore, MediaFileUploadError> project_to_store(const Pro
   row.media_type = kind.media_type;
   row.maybe_project_type = kind.project_type;
   row.maybe_mime_type = "application/json";
-  auto path = TRY(path_of_upload(file));
+  auto path = TRY(remove_geotags_from_upload(file));
   return MediaFileToStore{.file = std::move(path),
                           .prefix = std::string(kind.prefix),
                           .extension = std::string(kind.extension),

@@ -23,7 +23,7 @@ Stored store_audio(const Call& call, const Uploader& uploader, const UploadAudio
                    http::FormPart& part) {
   TRY(rate_limit_upload(call, uploader));
   TRY(validate_and_spend_idempotency_token(call, form.uuid_idempotency_token));
-  auto file = TRY(path_of_upload(part));
+  auto file = TRY(remove_geotags_from_upload(part));
   auto mime_type = TRY(permitted_mime_type(file, AUDIO_MIME_TYPES));
 
   auto row = upload_row(uploader, form.maybe_visibility, form.maybe_generation_provider);

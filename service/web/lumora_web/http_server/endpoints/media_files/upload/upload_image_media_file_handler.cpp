@@ -43,7 +43,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_image(Call& call
   TRY(check_intermediate_file(form->is_intermediate_system_file, form->maybe_prompt_token));
   auto uploader = TRY(read_uploader(call));
   TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
-  auto file = TRY(path_of_upload(form.file));
+  auto file = TRY(remove_geotags_from_upload(form.file));
   auto mime_type = TRY(permitted_mime_type(file, IMAGE_MIME_TYPES));
 
   auto row = upload_row(uploader, form->maybe_visibility, form->maybe_generation_provider);

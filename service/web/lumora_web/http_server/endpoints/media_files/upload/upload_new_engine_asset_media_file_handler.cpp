@@ -78,7 +78,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_engine_asset(Cal
   row.media_type = format.media_type;
   row.maybe_mime_type = format.mime_type;
   describe_asset(*form, row);
-  auto file = TRY(path_of_upload(form.file));
+  auto file = TRY(remove_geotags_from_upload(form.file));
   return store_upload(call, {.file = std::move(file),
                              .prefix = "asset_",
                              .extension = std::string(format.extension),

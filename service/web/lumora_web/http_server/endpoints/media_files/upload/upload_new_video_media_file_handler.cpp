@@ -55,7 +55,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_new_video(Call& 
   bool makes_film = is_to_be_processed(*form);
   TRY(makes_film ? validate_unused_idempotency_token(call, form->uuid_idempotency_token)
                  : validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
-  auto file = TRY(path_of_upload(form.file));
+  auto file = TRY(remove_geotags_from_upload(form.file));
   auto mime_type = TRY(permitted_mime_type(file, VIDEO_MIME_TYPES));
   if (mime_type == "video/quicktime" && !uploader.features.can_use_quicktime())
     return fail(MediaFileUploadError(MediaFileUploadError::NotAuthorizedVerbose,

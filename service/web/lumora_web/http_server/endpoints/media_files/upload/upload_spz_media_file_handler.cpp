@@ -16,7 +16,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_spz(Call& call, 
   TRY(validate_and_spend_idempotency_token(call, form->uuid_idempotency_token));
   auto name = to_ascii_lower(form.file.file_name.value_or(""));
   if (!name.ends_with(".spz")) return refuse_upload("File must have .spz extension");
-  auto file = TRY(path_of_upload(form.file));
+  auto file = TRY(remove_geotags_from_upload(form.file));
   if (TRY(sniff_upload(file)) != "application/gzip") return refuse_upload("SPZ file must be gzip-compressed");
 
   auto row = upload_row(uploader, form->maybe_visibility, form->maybe_generation_provider);

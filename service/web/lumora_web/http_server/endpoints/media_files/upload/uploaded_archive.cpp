@@ -5,7 +5,7 @@
 Result<std::filesystem::path, MediaFileUploadError> path_of_archive(http::FormPart& file, std::string when_no_zip) {
   if (std::filesystem::path(file.file_name.value_or("")).extension() != ".zip")
     return refuse_upload(std::move(when_no_zip));
-  return path_of_upload(file);
+  return remove_geotags_from_upload(file);
 }
 
 std::unexpected<MediaFileUploadError> refuse_archive(std::string_view why) {

@@ -7,7 +7,7 @@
 #include "lib/text/text.h"
 #include "service/web/lumora_web/state/server_state.h"
 
-Result<std::filesystem::path, MediaFileUploadError> path_of_upload(http::FormPart& file) {
+Result<std::filesystem::path, MediaFileUploadError> remove_geotags_from_upload(http::FormPart& file) {
   auto path = file.file();
   if (!path) return upload_server_error("Problem reading file", path.error());
   if (auto removed = remove_geotags_from_file(*path); !removed)

@@ -9,8 +9,9 @@ struct UploadMediaSuccessResponse {
   MediaFileToken media_file_token;
 };
 
-// Returns the path of the uploaded file, from which the place where it was taken is removed.
-Result<std::filesystem::path, MediaFileUploadError> path_of_upload(http::FormPart& file);
+// Removes from the uploaded file where it was taken, and returns its path. Use this for every file that is stored.
+// `FormPart::file()` also returns a path, but if you store that file, everybody can see where a photo was taken.
+Result<std::filesystem::path, MediaFileUploadError> remove_geotags_from_upload(http::FormPart& file);
 
 // Returns the MIME type that the file's first bytes indicate, or nullopt if it is unknown.
 Result<std::optional<std::string>, MediaFileUploadError> sniff_upload(const std::filesystem::path& file);
