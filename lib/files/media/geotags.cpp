@@ -11,6 +11,7 @@
 #include "lib/files/filesys/filesys.h"
 #include "lib/runtime/runtime.h"
 #include "lib/text/hex.h"
+#include "lib/text/text.h"
 
 using namespace std::string_view_literals;
 using std::endian;
@@ -117,8 +118,10 @@ void clean_film(Bytes film) {
     if (step == 0 && name == "mdat") return;  // extends to the end
     step = std::max<uint64_t>(step, 4);       // a list may end with four zeros
     auto content = part(part(film, 0, step), 8);
-    if (name == "mdta")  // ffmpeg names the key "location" or "location-eng"
-      is_place.push_back(text_of(content).contains(".location.") || text_of(content).starts_with("location"));
+    if (name == "mdta") {
+      bool is_from_ffmpeg = to_ascii_lower(text_of(part(content, 0, 8))) == "location";  // such as "LOCATION-eng"
+      is_place.push_back(is_from_ffmpeg || text_of(content).contains(".location."));
+    }
     if (name == "uuid" || name == "XMP_") clean_xmp(content);
     if (name == "\xa9xyz" || name == "loci" || (number < is_place.size() && is_place[number])) {
       std::ranges::copy("free"sv, type.begin());  // players skip such boxes

@@ -151,7 +151,7 @@ TEST(Geotags, AreRemovedFromFilms) {
        "mov",
        "+52.5163"},
       {{"-metadata", location, "-movflags", "use_metadata_tags"}, "mp4", "+52.5163"},
-      {{"-metadata", "location-eng=+52.5163+013.3777/", "-movflags", "use_metadata_tags"}, "mov", "+52.5163"},
+      {{"-metadata", "LOCATION-eng=+52.5163+013.3777/", "-movflags", "use_metadata_tags"}, "mov", "+52.5163"},
   };
   for (const auto& [options, ending, place] : cases) {
     auto film = make_film(options, ending), result = cleaned(film);
