@@ -161,7 +161,7 @@ Result<JobTokens, CommonWebError> submit_and_record(const Generation& generation
   rows.provider_ids = TRY(order.submit());
   rows.job.token = token;
   if (paid) rows.job.maybe_wallet_ledger_entry_token = paid->ledger_entry_token;
-  return record_generation(generation.call.server.mysql, rows);
+  return record_generation(generation.call.server.mysql, generation.call.request, rows);
 }
 
 Result<JobTokens, CommonWebError> record_failure(const Generation& generation, const FalMode& mode,
@@ -175,7 +175,7 @@ Result<JobTokens, CommonWebError> record_failure(const Generation& generation, c
   rows.prompt->maybe_aspect_ratio.reset();  // no image was ordered
   rows.prompt->maybe_batch_count.reset();
   rows.transaction_label = "mock failure transaction";
-  return record_generation(generation.call.server.mysql, rows);
+  return record_generation(generation.call.server.mysql, generation.call.request, rows);
 }
 
 Result<JobTokens, CommonWebError> carry_out(const Generation& generation, const GenerationOrder& order) {

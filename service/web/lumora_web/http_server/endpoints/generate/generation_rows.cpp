@@ -62,7 +62,8 @@ static bool means_no_database(const DatabaseQueryError& error) {
   return cause && (cause->kind == Connection || cause->kind == PoolTimedOut);
 }
 
-Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const GenerationRows& rows) {
+Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const http::Request& request,
+                                                    const GenerationRows& rows) {
   auto commit = fmt::format("Error committing {}", rows.transaction_label);
   auto try_to_write = [&] {
     return logged_transaction(
@@ -71,12 +72,12 @@ Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, co
   };
   // If a provider has accepted the job, waits while the database is restarted. The wait must end well before the server
   // cuts off this request, which it does 30 seconds after it was told to stop. Otherwise, nobody would refund the
-  // credits. The last attempt can take another ten seconds.
+  // credits. The last attempt can take another ten seconds. If the server is already stopping, it may be too late.
   constexpr auto pause = 1s, patience = 20s;
   auto deadline = runtime::after(patience);
+  bool may_wait = !rows.provider_ids.empty() && !request.server_is_stopping();
   auto tokens = try_to_write();
-  while (!tokens && !rows.provider_ids.empty() && means_no_database(tokens.error()) &&
-         runtime::after(pause) < deadline) {
+  while (!tokens && may_wait && means_no_database(tokens.error()) && runtime::after(pause) < deadline) {
     runtime::sleep_for(pause);
     tokens = try_to_write();
   }

@@ -30,4 +30,5 @@ struct GenerationRows {
 
 // Writes the rows in one transaction and returns the tokens of the jobs in their order. Fails if the first job can't be
 // written, but only omits later ones. If this fails, the result can't reach the user, so refund the charge.
-Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const GenerationRows& rows);
+Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const http::Request& request,
+                                                    const GenerationRows& rows);

@@ -12,11 +12,15 @@ using namespace std::chrono_literals;
 // First, the only connection is in use, so that no transaction can begin. Then the connection is lost during one.
 TEST(RecordGeneration, WaitsForTheDatabaseIfAProviderHasAcceptedTheJob) {
   TestDatabase db;
-  for (bool is_accepted : {true, false}) {
+  struct Case {
+    bool is_accepted;
+    std::atomic<bool> is_stopping = false;
+  };
+  for (const Case& c : {Case{true}, Case{false}, Case{true, true}}) {
     mysql::Pool pool({.url = db.url(), .max_connections = 1, .acquire_timeout = 100ms});
     bool is_lost = false;
     GenerationRows rows{.job = {.uuid_idempotency_token = "token", .token = InferenceJobToken::generate()}};
-    if (is_accepted) rows.provider_ids = {"fal_1"};
+    if (c.is_accepted) rows.provider_ids = {"fal_1"};
     rows.insert_job = [&](Transactor transaction, JobRow job) {
       if (!std::exchange(is_lost, true)) (void)transaction.execute("KILL CONNECTION_ID()");
       return mysql_queries::insert_generic_inference_job_for_fal_queue_with_apriori_job_token(
@@ -29,8 +33,10 @@ TEST(RecordGeneration, WaitsForTheDatabaseIfAProviderHasAcceptedTheJob) {
       std::this_thread::sleep_for(500ms);
     });
     has_connection.get_future().wait();
-    EXPECT_EQ(record_generation(pool, rows).has_value(), is_accepted);
-    EXPECT_EQ(is_lost, is_accepted);
+    http::Request request{.stopping = &c.is_stopping};
+    bool should_wait = c.is_accepted && !c.is_stopping;
+    EXPECT_EQ(record_generation(pool, request, rows).has_value(), should_wait);
+    EXPECT_EQ(is_lost, should_wait);
   }
   EXPECT_EQ(
       must(Transactor(db).fetch_all<std::string>("SELECT maybe_external_third_party_id FROM generic_inference_jobs")),

@@ -112,6 +112,7 @@ Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, con
              .maybe_debug_log_event_token = debug_log.event_token,
              .platform_type = caller.platform};
   return UnifiedGeneration{.server = call.server,
+                           .request = call.request,
                            .rules = rules,
                            .payer = caller.user,
                            .request_json = std::move(request_json),

@@ -55,6 +55,7 @@ struct GenerationCaller {
 // A request in progress, whose idempotency token is spent and whose media were found.
 struct UnifiedGeneration {
   ServerState& server;
+  const http::Request& request;
   const OrderRules& rules;
   UserToken payer;
   std::string request_json;

@@ -36,7 +36,8 @@ void refund(const UnifiedGeneration& generation, RouterProvider provider, const 
 
 // Refunds the charge if the rows can't be written, because the job's result couldn't reach the user without them.
 Result<JobTokens, CommonWebError> record_or_refund(const UnifiedGeneration& generation, RouterProvider provider) {
-  auto jobs = do_paid_work([&] { return record_generation(generation.server.mysql, generation.rows); });
+  auto jobs =
+      do_paid_work([&] { return record_generation(generation.server.mysql, generation.request, generation.rows); });
   if (!jobs) refund(generation, provider, jobs.error());
   return jobs;
 }
