@@ -119,8 +119,8 @@ void clean_film(Bytes film) {
     step = std::max<uint64_t>(step, 4);       // a list may end with four zeros
     auto content = part(part(film, 0, step), 8);
     if (name == "mdta") {
-      bool is_from_ffmpeg = to_ascii_lower(text_of(part(content, 0, 8))) == "location";  // such as "LOCATION-eng"
-      is_place.push_back(is_from_ffmpeg || text_of(content).contains(".location."));
+      auto key = to_ascii_lower(text_of(part(content, 0, 100)));  // ffmpeg writes some keys in capitals
+      is_place.push_back(key.starts_with("location") || key.contains(".location."));
     }
     if (name == "uuid" || name == "XMP_") clean_xmp(content);
     if (name == "\xa9xyz" || name == "loci" || (number < is_place.size() && is_place[number])) {

@@ -150,6 +150,9 @@ TEST(Geotags, AreRemovedFromFilms) {
       {{"-metadata", "com.apple.quicktime.location.ISO6709=+52.5163+013.3777/", "-movflags", "use_metadata_tags"},
        "mov",
        "+52.5163"},
+      {{"-metadata", "COM.APPLE.QUICKTIME.LOCATION.ISO6709=+52.5163+013.3777/", "-movflags", "use_metadata_tags"},
+       "mp4",
+       "+52.5163"},
       {{"-metadata", location, "-movflags", "use_metadata_tags"}, "mp4", "+52.5163"},
       {{"-metadata", "LOCATION-eng=+52.5163+013.3777/", "-movflags", "use_metadata_tags"}, "mov", "+52.5163"},
   };
