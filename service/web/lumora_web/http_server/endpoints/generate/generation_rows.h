@@ -29,6 +29,8 @@ struct GenerationRows {
 };
 
 // Writes the rows in one transaction and returns the tokens of the jobs in their order. Fails if the first job can't be
-// written, but only omits later ones. If this fails, the result can't reach the user, so refund the charge.
+// written, but only omits later ones. If this fails, the result can't reach the user, so refund the charge. If a
+// provider has accepted the job, waits while the database is unreachable, unless the server that got the request is
+// stopping.
 Result<JobTokens, CommonWebError> record_generation(const mysql::Pool& mysql, const http::Request& request,
                                                     const GenerationRows& rows);

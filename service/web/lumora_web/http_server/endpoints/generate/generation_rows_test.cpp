@@ -9,7 +9,8 @@
 
 using namespace std::chrono_literals;
 
-// First, the only connection is in use, so that no transaction can begin. Then the connection is lost during one.
+// First, the only connection is in use, so that no transaction can begin. Then the connection is lost during one. Only
+// accepted jobs wait, and only if the server isn't stopping.
 TEST(RecordGeneration, WaitsForTheDatabaseIfAProviderHasAcceptedTheJob) {
   TestDatabase db;
   struct Case {

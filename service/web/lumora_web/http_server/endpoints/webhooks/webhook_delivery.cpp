@@ -72,15 +72,14 @@ void WebhookDelivery::attribute_to_creator(const mysql_queries::ProviderJobDetai
 }
 
 Result<void, CommonWebError> WebhookDelivery::handle_once(
-    const mysql_queries::ProviderJobDetails& details,
+    const mysql_queries::ProviderJobDetails& job,
     const std::function<Result<void, CommonWebError>(JobReservation&)>& handle) const {
-  attribute_to_creator(details);
-  const auto& job = details.job_token;
-  JobReservation reservation(call_, job);
+  attribute_to_creator(job);
+  JobReservation reservation(call_, job.job_token);
   auto outcome = reservation.begin_downloading();
   if (outcome) outcome = handle(reservation);
-  if (outcome || !mysql_queries::job_has_result(call_.server.mysql, job).value_or(false)) return outcome;
-  log(LogLevel::Info, "Job {} already has a result", job);
+  if (outcome || !mysql_queries::job_has_result(call_.server.mysql, job.job_token).value_or(false)) return outcome;
+  log(LogLevel::Info, "Job {} already has a result", job.job_token);
   return {};
 }
 
