@@ -127,6 +127,55 @@ TEST_F(FolderHandlersTest, AreChangedByTheirOwnerOnly) {
   EXPECT_EQ(ask("GET", path, as_ann), "404");
 }
 
+TEST_F(FolderHandlersTest, OtherUsersNeitherSeeNorChangeThem) {
+  file("m_anns");
+  make_media_file(server.db, {{"maybe_creator_user_token", ben}}, MediaFileToken("m_bens"));
+  const std::tuple<std::string, UserToken, std::optional<std::string>> folders[] = {
+      {"folder_bens", ben, std::nullopt}, {"folder_anns", ann, std::nullopt}, {"folder_inner", ann, "folder_anns"}};
+  for (const auto& [token, owner, parent] : folders)
+    server.db.insert(
+        "folders",
+        {{"token", token}, {"name", token}, {"owner_user_token", owner}, {"maybe_parent_folder_token", parent}});
+  server.db.insert("folder_media_files", {{"folder_token", "folder_anns"}, {"media_file_token", "m_anns"}});
+  auto seen_by_ann = [&] {
+    return ask("GET", "folders/folder/folder_anns", as_ann) + listed("subfolders/folder_anns") +
+           listed("media_files/folder_anns");
+  };
+  const auto before = seen_by_ann();
+
+  const std::tuple<std::string, std::string, std::string, std::string> requests[] = {
+      {"GET", "list_all", "", R"({"success":true,"folders":[{"token":"folder_bens",)"},
+      {"GET", "media_files_without_folder", "", R"({"success":true,"media_files":[{"token":"m_bens",)"},
+      {"POST", "create", R"({"name":"a","maybe_parent_folder_token":"folder_anns"})",
+       "400 parent folder does not exist"},
+      {"GET", "folder/folder_anns", "", "404"},
+      {"PUT", "folder/folder_anns/rename", R"({"new_name":"Mine"})", "404"},
+      {"PUT", "folder/folder_anns/star", R"({"has_star":true})", "404"},
+      {"PUT", "folder/folder_anns/color_code", R"({"maybe_color_code":"red"})", "404"},
+      {"PUT", "folder/folder_anns/cover_image", R"({"maybe_media_file_token":"m_bens"})", "404"},
+      {"GET", "subfolders/folder_anns", "", "404"},
+      {"POST", "subfolders/folder_anns/bulk_add", R"({"subfolder_tokens":["folder_bens"]})", "404"},
+      {"POST", "subfolders/folder_bens/bulk_add", R"({"subfolder_tokens":["folder_inner"]})",
+       R"({"success":true,"accepted_subfolder_tokens":[]})"},
+      {"POST", "subfolders/folder_anns/bulk_remove", R"({"subfolder_tokens":["folder_inner"]})",
+       R"({"success":true,"removed_count":0})"},
+      {"GET", "media_files/folder_anns", "", "404"},
+      {"POST", "media_files/folder_anns/bulk_add", R"({"media_file_tokens":["m_bens"]})", "404"},
+      {"POST", "media_files/folder_anns/bulk_remove", R"({"media_file_tokens":["m_anns"]})", "404"},
+      {"POST", "media_files/folder_anns/bulk_move", R"({"source_folder":"folder_bens","media_file_tokens":["m_bens"]})",
+       "404"},
+      {"POST", "media_files/folder_bens/bulk_move", R"({"source_folder":"folder_anns","media_file_tokens":["m_anns"]})",
+       "400 source folder does not exist"},
+      {"DELETE", "folder/folder_anns", "", std::string(success)},
+  };
+  for (const auto& [method, path, body, expected] : requests) {
+    SCOPED_TRACE(method + " " + path);
+    EXPECT_THAT(ask(method, "folders/" + path, as_ben, body), testing::StartsWith(expected));
+    EXPECT_EQ(ask(method, "folders/" + path, signed_out, body), "401");
+    EXPECT_EQ(seen_by_ann(), before);
+  }
+}
+
 TEST_F(FolderHandlersTest, CanBeNested) {
   auto animals = create("animals"), cats = create("cats", animals), dogs = create("dogs"), plants = create("plants");
   const std::string inside = "folders/subfolders/" + animals;

@@ -149,6 +149,32 @@ TEST_F(TagHandlersTest, OfPrivateFilesAreOnlyShownToTheirCreator) {
   EXPECT_EQ(found, "m_private:\nm_public: Alpha alpha2 beta\nm_none:\n");
 }
 
+TEST_F(TagHandlersTest, OtherUsersNeitherSeeNorChangeThem) {
+  file("m_1", ann), file("m_untagged", ann);
+  post("media_file/add/m_1", R"({"maybe_tags":"Cat"})");
+  const std::string cat = token_of("Cat"), add = R"({"media_file_tokens":["m_1"],"maybe_tags":"Mine"})",
+                    no_files = R"({"success":true,"media_files":[],"maybe_cursor":null})";
+  const std::tuple<std::string, std::string, std::string, std::string> requests[] = {
+      {"GET", "list", "", R"({"success":true,"tags":[],"maybe_cursor":null})"},
+      {"PUT", "rename/" + cat, R"({"new_tag_value":"Mine"})", "404"},
+      {"POST", "media_file/add/m_1", add, "404"},
+      {"POST", "media_file/set/m_1", add, "404"},
+      {"POST", "media_file/clear/m_1", "", "404"},
+      {"POST", "bulk_add", add, R"({"success":true,"accepted_media_file_tokens":[],"tags":[]})"},
+      {"POST", "bulk_set", add, R"({"success":true,"accepted_media_file_tokens":[],"tags":[],"removed_count":0})"},
+      {"GET", "media_files/list_tagged", "", no_files},
+      {"GET", "media_files/list_untagged", "", no_files},
+      {"GET", "media_files/with_tag/" + cat, "", "404"},
+      {"DELETE", cat, "", "404"},
+  };
+  for (const auto& [method, path, body, expected] : requests) {
+    SCOPED_TRACE(method + " " + path);
+    EXPECT_EQ(ask(method, "tags/" + path, as_ben, body), expected);
+    EXPECT_EQ(ask(method, "tags/" + path, signed_out, body), "401");
+    EXPECT_EQ(tags("media_file/list/m_1", as_ann), "Cat 1");
+  }
+}
+
 TEST_F(TagHandlersTest, AreRenamedAndDeleted) {
   file("m_1", ann);
   post("media_file/add/m_1", R"({"maybe_tags":"Cat,Dog,Fox"})");
