@@ -229,6 +229,12 @@ TEST_F(FolderHandlersTest, ListsRejectTheCursorsOfOtherLists) {
   EXPECT_EQ(ask("GET", "folders/list_all?cursor=nonsense", signed_out), "401");
 }
 
+TEST_F(FolderHandlersTest, AreListedAThousandAtATime) {
+  server.db.insert_many("folders", 1001,
+                        {{"token", "CONCAT('folder_', seq)"}, {"name", "'x'"}, {"owner_user_token", "'user_ann'"}});
+  EXPECT_EQ(std::ranges::count(listed("list_all?limit=1001"), 'x'), 1000);
+}
+
 TEST_F(FolderHandlersTest, HoldMediaFiles) {
   auto cats = create("cats"), dogs = create("dogs");
   file("m_1", {{"media_class", "video"}}), file("m_2"), file("m_gone", {{"user_deleted_at", "2024-05-01 12:00:00"}});

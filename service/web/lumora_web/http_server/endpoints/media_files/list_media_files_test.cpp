@@ -267,6 +267,20 @@ TEST_F(ListMediaFilesTest, PagesAreNumberedAndCounted) {
   EXPECT_THAT(listed("batch/batch_1?filter_media_type=bogus"), testing::StartsWith("400"));
 }
 
+TEST_F(ListMediaFilesTest, APageHasAtMostAThousandFiles) {
+  server.db.insert_many("media_files", 1001,
+                        {{"token", "CONCAT('m_', seq)"},
+                         {"media_class", "'mesh'"},
+                         {"media_type", "'glb'"},
+                         {"origin_category", "'upload'"},
+                         {"origin_product_category", "'studio'"},
+                         {"creator_set_visibility", "'public'"},
+                         {"maybe_batch_token", "'batch_1'"},
+                         {"maybe_creator_user_token", "'user_ann'"}});
+  for (std::string path : {"list", "mesh/list", "list/user/ann", "batch/batch_1"})
+    EXPECT_EQ(std::ranges::count(listed(path + "?page_size=1001", as_ann), ' '), 999) << path;
+}
+
 TEST_F(ListMediaFilesTest, ShowWhatTheViewerMaySee) {
   const Columns batch{{"maybe_batch_token", "batch_1"}, {"maybe_source_job_token", "job_1"}};
   auto insert = [&](std::string_view token, Columns columns) {
