@@ -407,6 +407,7 @@ TEST_F(ListMediaFilesTest, FeaturedFilesAreCachedPerQuery) {
   };
   feature("speech", {{"origin_product_category", "tts"}, {"is_user_upload", true}});
   feature("image", {});
+  feature("private", {{"creator_set_visibility", "private"}});
   auto first = get("list_featured");
   EXPECT_EQ(first.headers.get("x-sieve"), std::nullopt);
   feature("newer", {});
