@@ -82,40 +82,59 @@ TEST_F(EditMediaFileTest, ChangesOneField) {
 }
 
 TEST_F(EditMediaFileTest, IsForCreatorsAndModerators) {
-  set("maybe_engine_category = 'object'");
   struct Endpoint {
     std::string path, body;
-    bool is_of_engine = false;
-  } endpoints[] = {{"rename/", "{}"},
-                   {"visibility/", "{}"},
-                   {"cover_image/", "{}"},
-                   {"engine_category/", R"({"engine_category":"object"})", true}};
-  make_media_file(server.db,
-                  {{"maybe_engine_category", "object"},
-                   {"maybe_creator_user_token", "user_banned"},
-                   {"user_deleted_at", "2024-01-01"}},
+    std::optional<std::string> engine_category = {};  // the file must have it for this change
+  } endpoints[] = {{"rename/{}", R"({"name":"New"})"},
+                   {"visibility/{}", R"({"creator_set_visibility":"hidden"})"},
+                   {"file/{}/update", R"({"creator_set_visibility":"private"})"},
+                   {"cover_image/{}", R"({"cover_image_media_file_token":"m_banned"})"},
+                   {"engine_category/{}", R"({"engine_category":"skybox"})", "object"},
+                   {"animation_type/{}", R"({"maybe_animation_type":"mixamo"})", "character"}};
+  make_media_file(server.db, {{"maybe_creator_user_token", "user_banned"}, {"user_deleted_at", "2024-01-01"}},
                   MediaFileToken("m_gone"));
-  make_media_file(server.db, {{"maybe_engine_category", "object"}, {"maybe_creator_user_token", "user_banned"}},
-                  MediaFileToken("m_banned"));
+  make_media_file(server.db, {{"maybe_creator_user_token", "user_banned"}}, MediaFileToken("m_banned"));
   must(Transactor(server.db).execute("UPDATE user_roles SET can_ban_users = FALSE WHERE slug = 'admin'"));
   const auto admin = user("admin", "admin"), banned = user("banned", "user", true);
-  for (const auto& [path, body, is_of_engine] : endpoints) {
+  auto stored = [&] {
+    return column(R"(CONCAT_WS(' ', maybe_title, creator_set_visibility, maybe_cover_image_media_file_token,
+                               maybe_engine_category, maybe_animation_type))");
+  };
+  for (const auto& [path, body, engine_category] : endpoints) {
     SCOPED_TRACE(path);
-    EXPECT_EQ(ask("POST", path + "m_1", {}, body), "401");
-    EXPECT_EQ(ask("POST", path + "m_1", {{"Cookie", "session=forged"}}, body), "500");
-    EXPECT_EQ(ask("POST", path + "m_1", ben, body), "401");
-    EXPECT_EQ(ask("POST", path + "m_1", ann, body), "200");
-    EXPECT_EQ(ask("POST", path + "m_1", mod, body), "200");
-    EXPECT_EQ(ask("POST", path + "m_1", admin, body), is_of_engine ? "200" : "401");
-    EXPECT_EQ(ask("POST", path + "m_banned", banned, body), is_of_engine ? "401" : "200");
-    EXPECT_EQ(ask("POST", path + "m_gone", ben, body), "404");
-    EXPECT_EQ(ask("POST", path + "m_gone", mod, body), "200");
+    must(Transactor(server.db).execute("UPDATE media_files SET maybe_engine_category = ?", engine_category));
+    auto edit = [&](std::string_view token, const http::Headers& who) {
+      return ask("POST", fmt::format(fmt::runtime(path), token), who, body);
+    };
+    const bool is_of_engine = engine_category.has_value();
+    const auto before = stored();
+    EXPECT_EQ(edit("m_1", {}), "401");
+    EXPECT_EQ(edit("m_1", {{"Cookie", "session=forged"}}), "500");
+    EXPECT_EQ(edit("m_1", ben), "401");
+    EXPECT_EQ(stored(), before);
+    EXPECT_EQ(edit("m_1", ann), "200");
+    EXPECT_NE(stored(), before);
+    EXPECT_EQ(edit("m_1", mod), "200");
+    EXPECT_EQ(edit("m_1", admin), is_of_engine ? "200" : "401");
+    EXPECT_EQ(edit("m_banned", banned), is_of_engine ? "401" : "200");
+    EXPECT_EQ(edit("m_gone", ben), "404");
+    EXPECT_EQ(edit("m_gone", mod), "200");
   }
   EXPECT_EQ(column("maybe_mod_user_token"), "user_mod");
 }
 
+TEST_F(EditMediaFileTest, AFailedChangeIsAnError) {
+  must(Transactor(server.db).execute("ALTER TABLE media_files RENAME COLUMN maybe_mod_user_token TO elsewhere"));
+  auto hidden = ask("POST", "visibility/m_1", ann, R"({"creator_set_visibility":"hidden"})");
+  auto deleted = ask("DELETE", "file/m_1", mod, R"({"set_delete":true})");
+  must(Transactor(server.db).execute("ALTER TABLE media_files RENAME COLUMN elsewhere TO maybe_mod_user_token"));
+  EXPECT_EQ(hidden, "500");
+  EXPECT_EQ(deleted, "500");
+}
+
 TEST_F(EditMediaFileTest, DeletesAsOwnerOrAsModerator) {
   const auto owner_and_mod = user("both", "mod");
+  const http::Headers nobody;
   struct {
     const http::Headers& who;
     std::string creator, body, before, answer, deleted_by_user_mod;
@@ -126,6 +145,7 @@ TEST_F(EditMediaFileTest, DeletesAsOwnerOrAsModerator) {
       {ann, "ann", R"({"set_delete":true,"as_mod":true})", "", "200", "10-"},
       {ben, "ann", R"({"set_delete":true})", "", "401", "00-"},
       {ben, "", R"({"set_delete":true})", "", "401", "00-"},
+      {nobody, "ann", R"({"set_delete":true})", "", "401", "00-"},
       {mod, "ann", R"({"set_delete":true,"as_mod":false})", "", "200", "01user_mod"},
       {mod, "ann", R"({"set_delete":false})", "user_deleted_at = NOW(), mod_deleted_at = NOW()", "200", "10user_mod"},
       {owner_and_mod, "both", R"({"set_delete":true})", "", "200", "01user_both"},
