@@ -162,6 +162,8 @@ TEST_F(ProfileTest, OwnersReplaceTheWholeProfile) {
   EXPECT_EQ(stored("display_name, profile_markdown, discord_username, twitter_username, twitch_username, "
                    "patreon_username, github_username, cashapp_username, website_url, preferred_w2l_result_visibility"),
             "Ann|text|discord|twitter|twitch|patron|github|cash|site|private");
+  EXPECT_EQ(edit("ann", "{}", by_ann), R"(200 {"success":true})");
+  EXPECT_EQ(stored("preferred_tts_result_visibility, preferred_w2l_result_visibility"), "hidden|hidden");
 }
 
 TEST_F(ProfileTest, OtherUsersNeedPermissionToEditIt) {
