@@ -49,7 +49,7 @@ class LoginChallengesTest : public testing::Test {
   // ---- The browser's side ----
   http::Headers browser(const UserSessionToken& session) {
     auto headers = server.session_cookie(session);
-    headers.add("X-Forwarded-For", ip_address);
+    headers.add("X-Forwarded-For", new_address());
     headers.add("Origin", "https://app.lumora.example");
     return headers;
   }
@@ -66,7 +66,9 @@ class LoginChallengesTest : public testing::Test {
   std::string row() {
     return must(Transactor(server.db).fetch_one<std::string>(R"(
         SELECT CONCAT_WS(' ', status, maybe_failure_type, IF(maybe_failed_at = expires_at, 'in time', NULL))
-        FROM user_login_challenges)"));
+        FROM user_login_challenges
+        ORDER BY id DESC
+        LIMIT 1)"));
   }
   std::vector<std::string> device_sessions() {
     return must(Transactor(server.db).fetch_all<std::string>(R"(
@@ -86,6 +88,8 @@ class LoginChallengesTest : public testing::Test {
 
 TEST_F(LoginChallengesTest, UserSignsInADeviceFromTheBrowser) {
   create();
+  const auto other_device = device_token;
+  create();
   EXPECT_THAT(confirmation_code, MatchesRegex("[B-DF-HJ-NP-TV-XZ]{8}"));
   EXPECT_EQ(told(poll()), pending);
   EXPECT_EQ(review(user), fmt::format(R"(200 {{"success":true,"status":"pending","maybe_failure_type":null,)"
@@ -94,6 +98,7 @@ TEST_F(LoginChallengesTest, UserSignsInADeviceFromTheBrowser) {
                                       confirmation_code, ip_address, expires_at));
   EXPECT_EQ(decide(true, user), approved);
   EXPECT_EQ(decide(false, user), approved);
+  EXPECT_EQ(told(ask("poll", device, fmt::format(R"({{"device_token":"{}"}})", other_device))), pending);
 
   http::Response first, second;
   std::thread other([&] { second = poll(); });
@@ -153,8 +158,9 @@ TEST_F(LoginChallengesTest, OnlyTheUserDecides) {
   elsewhere.set("Origin", "https://evil.example");
   const std::pair<http::Headers, const char*> refused[] = {
       {elsewhere, "403"},
-      {{{"Origin", "https://app.lumora.example"}}, "401"},
-      {{{"Origin", "https://app.lumora.example"}, {"Cookie", "session=forged"}}, "401"},
+      {{{"Origin", "https://app.lumora.example"}, {"X-Forwarded-For", ip_address}}, "401"},
+      {{{"Origin", "https://app.lumora.example"}, {"Cookie", "session=forged"}, {"X-Forwarded-For", ip_address}},
+       "401"},
       {browser(make_session(server.db, ann, {{"maybe_impersonation_user_token", "user_mod"}})), "401"},
       {browser(make_session(server.db, ann, {{"expires_at", past}})), "401"},
       {browser(make_session(server.db, banned)), "401"},
