@@ -61,9 +61,14 @@ TEST_F(AccountTakeoverTest, TheFirstResetCodeEndsTheCredentialsOfSomeoneElse) {
     uint64_t credits = 0;
     Browser browser = Browser::SignedOut;
   } cases[] = {
-      {true},         {true, {}, 0, Browser::Staff},        {false, {}, 0, Browser::Own},
-      {false, {}, 1}, {false, {{"email_confirmed", true}}}, {false, {{"email_confirmed_by_google", true}}},
+      {false, {}, 1},
+      {true},
+      {true, {}, 0, Browser::Staff},
+      {false, {}, 0, Browser::Own},
+      {false, {{"email_confirmed", true}}},
+      {false, {{"email_confirmed_by_google", true}}},
   };
+  std::vector<std::pair<UserToken, std::string>> outcomes;
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     auto user = make_user(server.db, {.columns = c.user});
@@ -81,7 +86,9 @@ TEST_F(AccountTakeoverTest, TheFirstResetCodeEndsTheCredentialsOfSomeoneElse) {
       browser = server.session_cookie(make_session(server.db, user, {{"maybe_impersonation_user_token", "user_mod"}}));
 
     EXPECT_THAT(redeem_code(user, browser), StartsWith("200"));
-    EXPECT_EQ(credentials(user), c.is_taken_over ? "1 0 0 0 0" : "2 1 1 1 1");
+    outcomes.emplace_back(user, c.is_taken_over ? "1 0 0 0 0" : "2 1 1 1 1");
+    // The credentials of all other users must stay as they were.
+    for (const auto& [any_user, expected] : outcomes) EXPECT_EQ(credentials(any_user), expected) << any_user.text;
     // A simultaneous request may have read the session before it ended.
     server.state->redis_cache.persist_to_cache(RedisCacheKeys::session_record_user(session.text), cached);
     EXPECT_EQ(server.ask("GET", "/v1/api_keys/list", by_session).status, c.is_taken_over ? 401 : 200);
