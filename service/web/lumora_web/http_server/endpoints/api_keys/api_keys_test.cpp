@@ -4,7 +4,7 @@
 
 namespace {
 
-using testing::HasSubstr, testing::MatchesRegex, testing::Not;
+using testing::HasSubstr, testing::MatchesRegex, testing::Not, testing::StartsWith;
 
 class ApiKeysTest : public testing::Test {
  protected:
@@ -46,11 +46,17 @@ TEST_F(ApiKeysTest, LiveUntilTheirOwnerDeletesThem) {
   auto owner = caller;
   caller = {{"Authorization", "Bearer " + key}};
   EXPECT_EQ(server.ask("GET", "/v1/mcp/session/list", caller).status, 200);
-  EXPECT_THAT(ask("GET", "list"), HasSubstr("401"));
+  for (const auto& who : {caller, http::Headers()}) {
+    caller = who;
+    for (const auto& [method, path] :
+         {std::pair("POST", std::string("create")), {"GET", "list"}, {"GET", token}, {"PUT", token}, {"DELETE", token}})
+      EXPECT_THAT(ask(method, path, R"({"name":"another"})"), StartsWith("401")) << method << path;
+  }
 
   caller = server.signed_in(ben);
   for (auto method : {"GET", "PUT", "DELETE"}) EXPECT_EQ(ask(method, token, "{}"), not_found);
   EXPECT_THAT(ask("GET", "list"), HasSubstr(R"("api_keys":[])"));
+  EXPECT_EQ(column("maybe_description"), "paints");
 
   caller = owner;
   EXPECT_EQ(ask("PUT", token, R"({"maybe_description":" kept "})"), success);

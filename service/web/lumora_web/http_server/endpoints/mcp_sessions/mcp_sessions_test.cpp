@@ -55,7 +55,11 @@ TEST_F(McpSessionHandlersTest, ClientKeepsItsSessionUntilItIsEnded) {
   EXPECT_THAT(refresh({{"Authorization", session}}, second), StartsWith("200"));
 
   auto ben = server.signed_in(make_user(server.db));
+  EXPECT_THAT(ask("GET", "list", ben), HasSubstr(R"("mcp_sessions":[])"));
   EXPECT_THAT(ask("POST", token + "/delete", ben), StartsWith("404"));
+  for (const auto& [method, path] :
+       {std::pair("POST", std::string("create")), {"GET", "list"}, {"POST", token + "/delete"}})
+    EXPECT_THAT(ask(method, path, {}, "{}"), StartsWith("401")) << path;
   EXPECT_EQ(column("maybe_deleted_at IS NULL"), "1");
   EXPECT_EQ(ask("POST", "revoke", client), success);
   EXPECT_THAT(ask("POST", "revoke", client), StartsWith("401"));
