@@ -100,7 +100,10 @@ TEST_F(CharactersTest, AreDeletedByTheirCreatorOrAModerator) {
       {"character_1", ben, success},  // deleted already
       {"character_2", ann, "401"},          {"character_2", moderator, success}, {"character_3", ann, "404"},
   };
-  for (const auto& [token, caller, answer] : cases) EXPECT_EQ(ask("DELETE", "character/" + token, caller), answer);
+  for (const auto& [token, caller, answer] : cases) {
+    EXPECT_EQ(ask("DELETE", "character/" + token, caller), answer);
+    EXPECT_EQ(ask("GET", "character/" + token, caller).contains(token), answer == "401");
+  }
   EXPECT_EQ(ask("GET", "character/character_1", ann), "404");
 }
 
@@ -138,7 +141,10 @@ TEST_F(CharactersTest, EditsChangeOnlyTheFieldsInTheRequest) {
     columns.emplace_back("maybe_description", "old");
     insert_character(token, columns);
     auto body = fmt::format(R"({{"token":"{}"{}}})", token, fields);
+    const auto before = row(token);
     EXPECT_EQ(ask("POST", "character/edit", ben, body), "404");
+    EXPECT_EQ(ask("POST", "character/edit", std::nullopt, body), "401");
+    EXPECT_EQ(row(token), before);
     EXPECT_EQ(ask("POST", "character/edit", count % 2 ? ann : moderator, body), success);
     EXPECT_EQ(row(token), outcome);
   }

@@ -54,8 +54,8 @@ TEST_F(CommentHandlersTest, BannedAndAnonymousCallersCannotComment) {
 
 TEST_F(CommentHandlersTest, AreDeletedByAuthorsAndModerators) {
   auto first = comment("1", as_ann), second = comment("2", as_ann), third = comment("3", as_ann);
-  EXPECT_EQ(remove(first, signed_out), "401 unauthorized");
-  EXPECT_EQ(remove(first, as_ben, R"({"as_mod":true})"), "401 unauthorized");
+  EXPECT_EQ(remove(third, signed_out), "401 unauthorized");
+  EXPECT_EQ(remove(third, as_ben, R"({"as_mod":true})"), "401 unauthorized");
   EXPECT_EQ(remove("comment_none", as_mod), "404 not found");
   const std::tuple<std::string, const http::Headers&, std::string> deletions[] = {
       {first, as_ann, R"({"as_mod":true})"},

@@ -141,7 +141,7 @@ TEST_F(Voices, AnEditResetsMissingFieldsExceptTheTexts) {
   EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"title":"wetback"})"), "400 title contains slurs");
   EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"description_markdown":"wetback"})"), "400 description contains slurs");
   EXPECT_EQ(tts("model/TM:a/edit", as_ann, R"({"creator_set_visibility":"Public"})"), "400 bad record visibility");
-  EXPECT_EQ(tts("model/TM:a/edit", as_ben, "{}"), "401");
+  for (const auto& who : {as_ben, signed_out}) EXPECT_EQ(tts("model/TM:a/edit", who, "{}"), "401");
   EXPECT_EQ(tts("model/TM:b/edit", as_ann, "{}"), "404");
 
   EXPECT_EQ(tts("model/TM:a/edit", as_moderator, R"({"ietf_language_tag":"tlh","is_locked_from_use":true})"), success);
@@ -172,7 +172,7 @@ TEST_F(Voices, DeletionsByTheCreatorAndByModeratorsAreSeparate) {
     return stored(
         token, "IF(user_deleted_at, creator_ip_address_last_update, ''), IF(mod_deleted_at, maybe_mod_user_token, '')");
   };
-  EXPECT_EQ(set("TM:a", as_ben, R"({"set_delete":true})"), "401");
+  for (const auto& who : {as_ben, signed_out}) EXPECT_EQ(set("TM:a", who, R"({"set_delete":true})"), "401");
   EXPECT_EQ(set("TM:locked", as_ann, R"({"set_delete":false})"), "401");
   EXPECT_THAT(tts("model/TM:a", as_ann), HasSubstr("TM:a"));
   EXPECT_EQ(set("TM:a", as_ann, R"({"set_delete":true,"as_mod":true})"), R"(["10.1.2.3", ""])");
@@ -193,7 +193,7 @@ TEST_F(Voices, TheVisibilityOfAResultCanBeChanged) {
     auto reply = tts("result/" + token + "/edit", from_address(who), body);
     return reply == success ? stored(token, "creator_set_visibility, creator_ip_address, maybe_mod_user_token") : reply;
   };
-  EXPECT_EQ(edit("TR:a", as_ben, "{}"), "401");
+  for (const auto& who : {as_ben, signed_out}) EXPECT_EQ(edit("TR:a", who, "{}"), "401");
   EXPECT_EQ(edit("TR:a", as_ann, R"(["secret"])"), "400 bad record visibility");
   EXPECT_EQ(edit("TR:a", as_ann, "{}"), R"(["public", "10.1.2.3", null])");
   EXPECT_EQ(edit("TR:gone", as_ann, "{}"), "404");

@@ -35,9 +35,10 @@ TEST_F(UserBookmarkHandlersTest, AreCountedUntilTheyAreRemoved) {
   EXPECT_EQ(bookmark("media_file", "m_1", as_ann).user_bookmark_token, first.user_bookmark_token);
   EXPECT_EQ(counted("m_1"), 2);
 
-  for (const auto* who : {&as_ben, &as_ann, &as_ann})
-    EXPECT_EQ(remove(first.user_bookmark_token, *who), R"({"success":true})");
-  EXPECT_EQ(counted("m_1"), 1);
+  for (const auto& [who, count] : {std::pair(as_ben, 2), {as_ann, 1}, {as_ann, 1}}) {
+    EXPECT_EQ(remove(first.user_bookmark_token, who), R"({"success":true})");
+    EXPECT_EQ(counted("m_1"), count);
+  }
   EXPECT_EQ(bookmark("media_file", "m_1", as_ann).user_bookmark_token, first.user_bookmark_token);
   EXPECT_EQ(counted("m_1"), 2);
   EXPECT_EQ(bookmark("user", "U:1", as_ann).new_bookmark_count_for_entity, 1);

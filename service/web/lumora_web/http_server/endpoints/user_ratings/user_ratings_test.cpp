@@ -67,6 +67,7 @@ TEST_F(UserRatingHandlersTest, AreReadAloneAndTogether) {
       {"comment/m_1", "404"},
   };
   for (const auto& [path, expected] : cases) EXPECT_EQ(ask("GET", "user_rating/view/" + path, as_ann), expected);
+  EXPECT_EQ(ask("GET", "user_rating/view/media_file/m_1", as_ben), R"({"success":true,"maybe_rating_value":null})");
   EXPECT_EQ(ask("GET", "user_rating/view/tts_result/TR:1", signed_out), "401");
 
   auto batch = [](std::string_view rating_of_the_first) {

@@ -186,7 +186,7 @@ TEST_F(Weights, AnEditChangesOnlyTheFieldsInTheRequest) {
     auto reply = ask("POST", "weights/weight/weight_x/cover_image", who, fmt::format("[{}]", token));
     return reply + stored("x", "maybe_cover_image_media_file_token, version");
   };
-  EXPECT_EQ(cover(as_ben, R"("m_image")"), "401[null, 0]");
+  for (const auto& who : {as_ben, signed_out}) EXPECT_EQ(cover(who, R"("m_image")"), "401[null, 0]");
   EXPECT_EQ(cover(as_ann, R"("m_gone")"), "404[null, 0]");
   EXPECT_EQ(cover(as_ann, R"("m_video")"), "400 Invalid media file token.[null, 0]");
   EXPECT_EQ(cover(as_ann, R"("m_image")"), R"({"success":true}["m_image", 0])");
@@ -202,7 +202,8 @@ TEST_F(Weights, OnlyModeratorsCanRestoreDeletedOnes) {
     if (reply != success) return reply;
     return stored(name, "IF(user_deleted_at, 'user', ''), IF(mod_deleted_at, 'mod', '')");
   };
-  EXPECT_EQ(set("a", as_ben, true, true), "401");
+  for (const auto& who : {as_ben, signed_out}) EXPECT_EQ(set("a", who, true, true), "401");
+  EXPECT_EQ(stored("a", "user_deleted_at, mod_deleted_at"), "[null, null]");
   EXPECT_EQ(set("a", as_ann, true, true), R"(["user", ""])");
   EXPECT_EQ(set("a", as_ann, false, false), "404");
   EXPECT_EQ(set("a", as_moderator, true, false), R"(["user", "mod"])");
