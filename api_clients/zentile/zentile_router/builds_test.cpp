@@ -273,7 +273,7 @@ TEST(RouterBuildTest, BuildsImages) {
            "'aspect_ratio':'tall','quality':'medium','image_batch_count':2,'image_inputs':{'MediaFileTokens':['a','b','"
            "c']}",
            "", 20},
-          {"gpt_image_2p5_flare", "'image_inputs':{'MediaFileTokens':['a']}", "", 12},
+          {"gpt_image_2p5_flare", "'image_inputs':{'MediaFileTokens':['a','b','c']}", "", 14},
           {"gpt_image_2p5_flare", "'image_inputs':{'Urls':['a']}", "'image_media_tokens':null", 4},
           {"qwen_edit_2511_angles", "'image_inputs':{'MediaFileTokens':['a','b']},'image_batch_count':3,'zoom':2",
            "'adjust_zoom':2.0", 14},
@@ -528,6 +528,18 @@ TEST(RouterBuildTest, BuildsOnlyWhatTheModelsAccept) {
       }
 }
 
+// Fails if an order costs us more than the user pays, or so little that one of the prices must be mistyped.
+template <class Builder>
+void expect_plausible_price(const Builder& wanted) {
+  auto order = build2(as_served(wanted, urls_of_m));
+  if (!order) return;
+  ASSERT_NO_FATAL_FAILURE(expect_acceptable(order));
+  uint64_t price = build2(wanted).value().estimate_cost().cost_in_usd_cents.value_or(0);
+  uint64_t cost = order->estimate_cost().cost_in_usd_cents.value();
+  ASSERT_GE(price, cost) << order->debug();
+  ASSERT_LE(price, 4 * cost) << order->debug();
+}
+
 TEST(RouterBuildTest, NeverChargesLessForAVideoThanItsProvider) {
   std::vector<std::optional<uint16_t>> lengths{std::nullopt};
   for (uint16_t seconds = 0; seconds <= 31; ++seconds) lengths.emplace_back(seconds);
@@ -537,12 +549,66 @@ TEST(RouterBuildTest, NeverChargesLessForAVideoThanItsProvider) {
         for (Video video : videos_from_all_kinds_of_media()) {
           std::tie(video.model, video.resolution, video.duration_seconds) = std::tie(model, resolution, seconds);
           video.video_batch_count = 8;
-          auto order = build2(as_served(video, urls_of_m));
-          if (!order) continue;
-          ASSERT_NO_FATAL_FAILURE(expect_acceptable(order));
-          ASSERT_GE(build2(video).value().estimate_cost().cost_in_usd_cents, order->estimate_cost().cost_in_usd_cents)
-              << order->debug();
+          ASSERT_NO_FATAL_FAILURE(expect_plausible_price(video));
         }
+}
+
+// Replaces each request with copies that have different values of one option.
+template <class Builder, class Value>
+void vary(std::vector<Builder>& requests, std::optional<Value> Builder::* option,
+          const std::vector<std::optional<Value>>& values = any_or_none<Value>()) {
+  std::vector<Builder> varied;
+  for (const auto& value : values)
+    for (Builder request : requests) {
+      request.*option = value;
+      varied.push_back(std::move(request));
+    }
+  requests = std::move(varied);
+}
+
+template <class Builder>
+void expect_plausible_prices(const std::vector<Builder>& requests,
+                             const std::set<decltype(Builder::model)>& sold_below_cost = {}) {
+  for (auto model : all_variants<decltype(Builder::model)>())
+    for (Builder request : requests) {
+      request.model = model;
+      if (sold_below_cost.contains(model)) continue;
+      ASSERT_NO_FATAL_FAILURE(expect_plausible_price(request));
+    }
+}
+
+TEST(RouterBuildTest, NeverChargesLessForOtherMediaThanTheirProviders) {
+  const MediaFileToken m("m");
+  const MediaListRef one = std::vector{m}, several = std::vector(3, m);
+  const std::vector<std::optional<bool>> yes_no_or_none{true, false, std::nullopt};
+
+  std::vector<Image> images{{}, {.image_inputs = one}, {.image_inputs = several}};
+  vary(images, &Image::aspect_ratio);
+  vary(images, &Image::resolution);
+  vary(images, &Image::quality);
+  vary(images, &Image::image_batch_count, {1, 4});
+  expect_plausible_prices(images, {CommonImageModel::Flux1Dev, CommonImageModel::Flux1Schnell});
+
+  std::vector<Mesh> meshes{{.prompt = "p"},
+                           {.front_image = m},
+                           {.prompt = "p", .front_image = m},
+                           {.front_image = m, .back_image = m},
+                           {.input_mesh = m}};
+  vary(meshes, &Mesh::face_count, {std::nullopt, 9});
+  vary(meshes, &Mesh::polygon_type);
+  vary(meshes, &Mesh::enable_pbr, yes_no_or_none);
+  vary(meshes, &Mesh::enable_texture, yes_no_or_none);
+  vary(meshes, &Mesh::texture_quality);
+  vary(meshes, &Mesh::geometry_quality);
+  vary(meshes, &Mesh::mesh_output_type);
+  expect_plausible_prices(meshes);
+
+  expect_plausible_prices<Splat>({{.prompt = "p"},
+                                  {.reference_images = one},
+                                  {.reference_images = one, .is_panoramic = true},
+                                  {.reference_images = several},
+                                  {.reference_video = m}});
+  expect_plausible_prices<Audio>({{.prompt = "p"}, {.prompt = "p", .audio_references = one}});
 }
 
 }  // namespace
