@@ -426,7 +426,7 @@ TEST(RouterBuildTest, BuildsSplatsAndAudio) {
                           "'audio_media_tokens':[]", 3, ErrorOut}});
   check<Audio>(VezeroWeb, {
                               {"suno_music", "'prompt':'p','audio_references':{'Urls':[]},'style_prompt':'s'",
-                               "style_tags: Some('s')", 7, ErrorOut},
+                               "style_tags: Some('s'), instrumental: false", 7, ErrorOut},
                               {"suno_music", "'prompt':'p','speed':1,'image_references':{'Urls':['a']}",
                                "'1.0' for field 'speed'", refused, ErrorOut},
                               {"suno_sounds", "'prompt':'p','is_loopable':true,'musical_key':'f_minor','bpm':0",
@@ -436,6 +436,10 @@ TEST(RouterBuildTest, BuildsSplatsAndAudio) {
                               {"suno_sample", "'prompt':'p','audio_references':{'Urls':['a','b']}",
                                "is required, got 2' for field 'audio_references'"},
                           });
+  check<Audio>(
+      VezeroWeb,
+      {{"suno_remix", "'prompt':'p','audio_references':{'Urls':['a']},'keep_lyrics':true", "keep_lyrics: true", 7},
+       {"suno_sample", "'prompt':'p','audio_references':{'Urls':['a']}", "instrumental: false", 7}});
   check<Audio>(
       Fal, {
                {"seed_audio_1p0",
@@ -473,6 +477,13 @@ TEST(RouterBuildTest, OrdersWhatWasPriced) {
   EXPECT_TRUE(preview.start_frame->token());
   EXPECT_EQ(served("seedance_2p5_preview", "'video_batch_count':8").video_batch_count, 1);
   EXPECT_EQ(served("seedance_2p0_bpu", "'resolution':'four_k'").resolution, CommonResolution::FourK);
+
+  const MediaFileToken b("b");
+  Mesh mesh{.model = CommonMeshModel::Hunyuan3d3};
+  mesh.front_image = mesh.back_image = mesh.left_image = mesh.right_image = b;
+  auto order = build2(as_served(mesh, urls)).value().debug();
+  EXPECT_TRUE(order.contains(R"("back_image_url":"url of b","left_image_url":"url of b","right_image_url":"url of b")"))
+      << order;
 
   EXPECT_TRUE(build2(as_served(
       builder_of<Image>("flux_pro_1p1", "'image_inputs':{'MediaFileTokens':[]}", Zentile, PayMoreUpgrade), urls)));
