@@ -87,6 +87,8 @@ TEST_F(BeebleEdit, EndsInAStoredVideo) {
 }
 
 TEST_F(BeebleEdit, ExplainsWhyItDoesNotStart) {
+  EXPECT_EQ(server.ask("POST", "/v1/generate/video/edit/beeble_switchx", {}, R"({"uuid_idempotency_token":""})").status,
+            401);
   EXPECT_THAT(edit("").body, HasSubstr("source_video_media_token is required"));
   EXPECT_THAT(edit(R"(,"source_video_media_token":"m_film","prompt":" \n")").body,
               HasSubstr("Either prompt or reference_image_media_token must be provided"));

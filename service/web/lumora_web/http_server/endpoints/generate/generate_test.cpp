@@ -11,11 +11,22 @@
 
 namespace {
 
-using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
+using testing::AnyOf, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
 
 struct Reply {
   bool success;
   std::string inference_job_token;
+};
+
+// The endpoints that accept orders without a login, and the models at fal that they use.
+const std::map<std::string_view, std::string_view> free_for_visitors{
+    {"image/edit/seededit_3", "fal-ai/bytedance/seededit/v3/edit-image"},
+    {"image/inpaint/flux_pro_1", "fal-ai/flux-pro/v1/fill"},
+    {"image/inpaint/flux_dev_juggernaut", "rundiffusion-fal/juggernaut-flux-lora/inpainting"},
+    {"image/remove_background", "fal-ai/imageutils/rembg"},
+    {"object/hunyuan_2.0_image_to_3d", "fal-ai/hunyuan3d/v2"},
+    {"object/hunyuan_2.1_image_to_3d", "fal-ai/hunyuan3d-v21"},
+    {"object/multi_function/hunyuan3d_v3", "fal-ai/hunyuan3d-v3/image-to-3d"},
 };
 
 class GenerateTest : public testing::Test {
@@ -25,6 +36,7 @@ class GenerateTest : public testing::Test {
     server.state->openai_api_key = " our key\n";
     for (auto name : {"fox", "owl"}) insert_media(name, "png");
     insert_media("clip", "mp4");
+    make_media_file(server.db, {{"user_deleted_at", "2024-01-01"}}, MediaFileToken("m_deleted"));
     make_wallet(server.db, ann, 10'000);
   }
 
@@ -409,7 +421,8 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
     id = fmt::format("fal_{}", fal.requests().size());
     fal.answer("POST", fmt::format("/{}", c.fal_model), [&](const ReceivedRequest&) { return accepted(id); });
     auto before = balance();
-    auto response = ask(c.path, c.fields, signed_in);
+    auto token = generate_random_uuid();
+    auto response = ask(c.path, c.fields, signed_in, token);
     ASSERT_EQ(response.status, 200) << response.body;
     EXPECT_EQ(before - balance(), c.credits);
 
@@ -429,6 +442,16 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
         "prompts");
     EXPECT_EQ(prompts, c.prompt.empty() ? std::vector<std::string>() : std::vector{c.prompt});
     EXPECT_EQ(rows("media_token, context_semantic_type", "prompt_context_items"), c.context);
+
+    // Repeated orders, orders without a login, and deleted images are rejected and cost nothing.
+    EXPECT_EQ(ask(c.path, c.fields, signed_in, token).status, 400);
+    EXPECT_EQ(ask(c.path, c.fields, {}, token).status, free_for_visitors.contains(c.path) ? 400 : 401);
+    auto with_deleted_image = std::regex_replace(std::string(c.fields), std::regex("m_fox"), "m_deleted");
+    if (with_deleted_image != c.fields) {
+      EXPECT_THAT(ask(c.path, with_deleted_image, signed_in).status, AnyOf(400, 404));
+    }
+    EXPECT_EQ(before - balance(), c.credits);
+
     for (auto table : {"prompts", "prompt_context_items"})
       must(Transactor(server.db).execute(fmt::format("DELETE FROM {}", table)));
   }
@@ -492,9 +515,16 @@ TEST_F(GenerateTest, RejectsBadRequestsBeforeItCharges) {
 }
 
 TEST_F(GenerateTest, FreeModelsNeedNoLogin) {
-  fal.answer("POST", "/fal-ai/bytedance/seededit/v3/edit-image", accepted("fal_1"));
-  EXPECT_EQ(ask("image/edit/seededit_3", R"(,"image_media_token":"m_fox")", {}).status, 200);
-  EXPECT_THAT(rows("maybe_creator_user_token", "generic_inference_jobs"), ElementsAre("-"));
+  AnonymousVisitorTrackingToken zoe("avt_zoe");
+  auto media = R"(,"image_media_token":"m_fox","mask_media_token":"m_owl","media_file_token":"m_fox")";
+  for (auto [path, fal_model] : free_for_visitors) {
+    fal.answer("POST", fmt::format("/{}", fal_model), accepted(path));
+    EXPECT_EQ(ask(path, media, server.visitor(zoe)).status, 200) << path;
+    EXPECT_EQ(rows("maybe_external_third_party_id, maybe_creator_anonymous_visitor_token, maybe_creator_user_token",
+                   "generic_inference_jobs")
+                  .back(),
+              fmt::format("{} {} -", path, zoe));
+  }
 
   struct {
     std::string_view path, fields;

@@ -24,9 +24,10 @@ class WorldLabsTest : public testing::Test {
     make_wallet(server.db, ann, 144);
   }
 
-  http::Response ask(std::string_view size, std::string_view fields, http::Headers headers) {
+  http::Response ask(std::string_view size, std::string_view fields, http::Headers headers,
+                     std::string token = generate_random_uuid()) {
     return server.ask("POST", fmt::format("/v1/generate/splat/worldlabs_marble_0p1_{}", size), std::move(headers),
-                      fmt::format(R"({{"uuid_idempotency_token":"{}"{}}})", generate_random_uuid(), fields));
+                      fmt::format(R"({{"uuid_idempotency_token":"{}"{}}})", token, fields));
   }
   uint64_t balance() { return must(Transactor(server.db).fetch_one<uint64_t>("SELECT banked_credits FROM wallets")); }
   std::vector<std::string> jobs() {
@@ -48,7 +49,9 @@ class WorldLabsTest : public testing::Test {
 };
 
 TEST_F(WorldLabsTest, MakesWorldsFromPromptsAndImages) {
-  EXPECT_EQ(ask("mini", R"(,"prompt":"a den")", signed_in).status, 200);
+  auto token = generate_random_uuid();
+  EXPECT_EQ(ask("mini", R"(,"prompt":"a den")", signed_in, token).status, 200);
+  EXPECT_EQ(ask("mini", R"(,"prompt":"a den")", signed_in, token).status, 400);
   EXPECT_EQ(balance(), 126);
   EXPECT_EQ(ask("plus", R"(,"image_media_file_token":"m_fox")", signed_in).status, 200);
   EXPECT_EQ(balance(), 0);
@@ -67,8 +70,9 @@ TEST_F(WorldLabsTest, MakesWorldsFromPromptsAndImages) {
 
 TEST_F(WorldLabsTest, ChargesNothingForAFailedWorld) {
   auto banned = server.signed_in(make_user(server.db, {.columns = {{"is_banned", true}}}));
-  for (const auto& headers : {http::Headers{}, banned})
-    EXPECT_EQ(ask("mini", R"(,"prompt":"a den")", headers).status, 401);
+  for (auto size : {"mini", "plus"})
+    for (const auto& headers : {http::Headers{}, banned})
+      EXPECT_EQ(ask(size, R"(,"prompt":"a den")", headers).status, 401);
   EXPECT_EQ(ask("mini", R"(,"prompt":null)", signed_in).status, 400);
   EXPECT_EQ(ask("mini", R"(,"image_media_file_token":"m_owl")", signed_in).status, 400);  // there's no such file
   EXPECT_THAT(world_labs.requests(), IsEmpty());
