@@ -375,10 +375,14 @@ TEST_F(Uploads, IdentifyTheirUploader) {
 
   counts_for_limits = true;
   for (int i = 0; i < 4; ++i) EXPECT_EQ(upload("", {}, png).status, 200);
-  auto limited = upload("", {}, png);
-  EXPECT_EQ(limited.status, 429);
-  EXPECT_EQ(limited.body, R"("RateLimited")");
-  EXPECT_EQ(upload("", {}, png, server.signed_in(ann)).status, 200);
+  for (auto endpoint : {"", "/audio", "/new_engine_asset", "/new_scene", "/new_video", "/saved_scene/m_1",
+                        "/scene_snapshot", "/spz", "/video"}) {
+    auto limited = upload(endpoint, {{"engine_category", "object"}}, png);
+    EXPECT_EQ(limited.status, 429) << endpoint;
+    EXPECT_EQ(limited.body, R"("RateLimited")");
+  }
+  for (auto unlimited : {"/image", "/project/mood_board/new"}) EXPECT_EQ(upload(unlimited, {}, png).status, 200);
+  for (int i = 0; i < 7; ++i) EXPECT_EQ(upload("", {}, png, server.signed_in(ann)).status, i < 6 ? 200 : 429);
 }
 
 TEST_F(Uploads, BelongToTheOwnerOfAnApiKey) {
