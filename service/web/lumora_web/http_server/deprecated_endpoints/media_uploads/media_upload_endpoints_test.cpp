@@ -1,3 +1,4 @@
+#include "lib/files/media/geotags.h"
 #include "lib/hashing/hashing.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/media.h"
@@ -56,7 +57,7 @@ TEST_F(MediaUploads, AFileIsStoredUnchangedAndOnlyOnce) {
 }
 
 TEST_F(MediaUploads, RecordingsAreDistinguishedFromFiles) {
-  auto png = make_picture("png");
+  auto photo = make_geotagged_photo();
   std::tuple<std::string, std::string, std::string> cases[] = {{"", "blob", "device_api device_media_recorded"},
                                                                {"device", "a.png", "device_api device_media_recorded"},
                                                                {"", "caf\xe9.png", "unknown media_uploaded"},
@@ -65,11 +66,13 @@ TEST_F(MediaUploads, RecordingsAreDistinguishedFromFiles) {
     auto fields = new_token();
     fields.emplace_back("source", source);
     fields.emplace_back("title", "no UTF-8 \xE9, and nothing that is read here");
-    EXPECT_THAT(post("upload_image", fields, File{name, png}), StartsWith("200"));
+    EXPECT_THAT(post("upload_image", fields, File{name, photo}), StartsWith("200"));
     EXPECT_EQ(last("media_source") + " " + last("event_type", "firehose_entries"), recorded);
   }
-  EXPECT_EQ(last("media_type, original_duration_millis, maybe_creator_user_token, creator_set_visibility"),
-            "image 0 public");
+  remove_geotags_from_bytes(photo);
+  EXPECT_EQ(last("media_type, original_duration_millis, maybe_creator_user_token, creator_set_visibility, "
+                 "checksum_sha2"),
+            "image 0 public " + sha256_hash_bytes(photo));
 }
 
 TEST_F(MediaUploads, InvalidUploadsAreRejected) {

@@ -1,4 +1,5 @@
 #include "lib/encoding/base64.h"
+#include "lib/files/media/geotags.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/disconnected_client.h"
 #include "tests/testing/media.h"
@@ -17,9 +18,10 @@ class ImageStudio : public Uploads {
     return must(Transactor(server.db).fetch_one<std::string>(
         "SELECT CONCAT_WS(' ', status, (SELECT COUNT(*) FROM media_files)) FROM generic_inference_jobs"));
   }
-  http::Response snapshot(std::string bytes, http::Headers headers, std::string token = generate_random_uuid()) {
-    auto form = form_of({{"uuid_idempotency_token", token}, {"snapshot", std::move(bytes)}}, std::nullopt);
-    return send_form("/v1/image_studio/scene_snapshot", form, std::move(headers));
+  http::Response snapshot(std::string bytes, http::Headers headers, std::string token = generate_random_uuid(),
+                          Fields more = {}) {
+    more.insert(more.end(), {{"uuid_idempotency_token", token}, {"snapshot", std::move(bytes)}});
+    return send_form("/v1/image_studio/scene_snapshot", form_of(more, std::nullopt), std::move(headers));
   }
 };
 
@@ -90,11 +92,17 @@ TEST_F(ImageStudio, SnapshotsStayOutOfTheLibrary) {
   EXPECT_THAT(snapshot(png, server.signed_in(ann), token).body,
               HasSubstr(R"({"success":true,"snapshot_media_token":"m_)"));
   EXPECT_EQ(object(), png);
-  EXPECT_EQ(newest("maybe_title, is_intermediate_system_file, creator_set_visibility, maybe_public_bucket_prefix"),
-            R"(["Snapshot", 1, "private", "snapshot_"])");
+  EXPECT_EQ(newest("maybe_title, is_intermediate_system_file, creator_set_visibility, maybe_public_bucket_prefix, "
+                   "maybe_creator_user_token"),
+            R"(["Snapshot", 1, "private", "snapshot_", "user_ann"])");
   EXPECT_EQ(snapshot(png, {}, token).body, R"({"BadInput":"invalid idempotency token"})");
   EXPECT_EQ(snapshot("words", {}).body, R"({"BadInput":"Could not determine mimetype for file"})");
-  EXPECT_EQ(snapshot(png, {}).status, 200);
+
+  auto photo = make_geotagged_photo();
+  EXPECT_EQ(snapshot(photo, {}, generate_random_uuid(), {{"maybe_visibility", "hidden"}}).status, 200);
+  EXPECT_EQ(newest("creator_set_visibility"), R"(["hidden"])");
+  remove_geotags_from_bytes(photo);
+  EXPECT_EQ(object(), photo);
 }
 
 }  // namespace

@@ -104,6 +104,7 @@ TEST_F(Uploads, GetTheVisibilityThatTheirOwnerPrefersNow) {
   EXPECT_EQ(server.ask("GET", "/v1/session", headers).status, 200);  // puts the session into the cache
   must(Transactor(server.db).execute("UPDATE users SET preferred_tts_result_visibility = 'hidden'"));
   const std::pair<std::string_view, File> uploads[] = {{"/image", {"a.png", make_picture("png")}},
+                                                       {"/new_engine_asset", {"a.glb", "asset"}},
                                                        {"/pmx", {"a.zip", make_zip({{"a.pmx", "a model"}})}}};
   for (const auto& [endpoint, file] : uploads) {
     EXPECT_EQ(upload(endpoint, {{"engine_category", "expression"}}, file, headers).status, 200) << endpoint;
@@ -300,19 +301,45 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   EXPECT_THAT(tasks[2].body, HasSubstr("\"type\":\"video/mp4\""));
 }
 
-TEST_F(Uploads, DontSayWhereTheyWereTaken) {
-  const File film{"a",
-                  make_media({"-f", "lavfi", "-i", "testsrc=duration=1", "-metadata", "location=+52-013/"}, "mp4")};
-  const std::pair<std::string_view, File> cases[] = {
-      {"", film}, {"/new_video", film}, {"/image", {"a", make_geotagged_photo()}}};
-  for (const auto& [endpoint, file] : cases) {
+// Each endpoint must keep the chosen visibility, store a repeated request only once, and remove from the file where it
+// was taken. Add new endpoints here.
+TEST_F(Uploads, ProtectTheirOwnerAtEveryEndpoint) {
+  struct Case {
+    File file;
+    std::vector<std::string_view> endpoints;
+    bool names_place = false;
+  };
+  const Case cases[] = {
+      {{"a.mp4", make_media({"-f", "lavfi", "-i", "testsrc=duration=1", "-metadata", "location=+52-013/"}, "mp4")},
+       {"", "/audio", "/new_video", "/video"},
+       true},
+      {{"a.jpg", make_geotagged_photo()},
+       {"/image", "/new_engine_asset", "/new_scene", "/project/editor_2d/new", "/project/mood_board/new",
+        "/project/scene_3d/new", "/project/video_timeline/new", "/scene_snapshot"},
+       true},
+      {{"a.spz", "\x1f\x8b\x08 splats"}, {"/spz"}},
+      {{"a.zip", make_zip({{"a.pmx", "a model"}})}, {"/pmx"}},
+      {{"a.zip", make_zip({{"1.png", make_picture("png")}})}, {"/studio_shot"}},
+  };
+  auto headers = server.signed_in(make_user(server.db, {.username = "mod", .role = "mod"}));
+  for (const auto& [file, endpoints, names_place] : cases) {
     auto without_place = file.bytes;
     remove_geotags_from_bytes(without_place);
-    EXPECT_NE(without_place, file.bytes);
-    auto response = upload(endpoint, {}, file);
-    ASSERT_EQ(response.status, 200) << endpoint << response.body;
-    EXPECT_TRUE(object() == without_place) << endpoint;
-    EXPECT_EQ(newest("checksum_sha2"), fmt::format(R"(["{}"])", sha256_hash_bytes(without_place)));
+    EXPECT_EQ(without_place != file.bytes, names_place);
+    for (auto endpoint : endpoints) {
+      SCOPED_TRACE(endpoint);
+      const Fields fields{{"uuid_idempotency_token", generate_random_uuid()},
+                          {"engine_category", "image_plane"},
+                          {"maybe_visibility", "hidden"},
+                          {"visibility", "hidden"}};  // the name in the older forms
+      auto response = upload(endpoint, fields, file, headers);
+      ASSERT_EQ(response.status, 200) << response.body;
+      EXPECT_EQ(newest("creator_set_visibility, maybe_creator_user_token"), R"(["hidden", "user_mod"])");
+      EXPECT_THAT(upload(endpoint, fields, file, headers).body, HasSubstr("idempotency token"));
+      if (!names_place) continue;
+      EXPECT_TRUE(object() == without_place);
+      EXPECT_EQ(newest("checksum_sha2"), fmt::format(R"(["{}"])", sha256_hash_bytes(without_place)));
+    }
   }
 }
 
