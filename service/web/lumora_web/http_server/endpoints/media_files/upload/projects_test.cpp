@@ -74,13 +74,19 @@ TEST_F(ProjectUploads, AreStoredAndReplacedUnderTheirToken) {
 }
 
 TEST_F(ProjectUploads, KeepTheSaveThatBeganLater) {
-  make_media_file(server.db, {{"maybe_creator_user_token", "user_ann"}}, MediaFileToken("m_scene"));
+  make_media_file(server.db, {{"maybe_creator_user_token", "user_ann"}, {"media_type", "scene_ron"}},
+                  MediaFileToken("m_scene"));
   EXPECT_EQ(upload("/saved_scene/m_scene", {}, File{"a", "newer"}, headers).status, 200);
   auto a_while_ago = runtime::Clock::now() - std::chrono::seconds(10);
   auto older = form_of({{"uuid_idempotency_token", generate_random_uuid()}}, File{"a", "older"});
   headers.add("Content-Type", "multipart/form-data; boundary=b");
   EXPECT_EQ(server.ask("POST", "/v1/media_files/upload/saved_scene/m_scene", headers, older, a_while_ago).status, 200);
   EXPECT_EQ(object(), "newer");
+  EXPECT_EQ(newest("media_type"), R"(["scene_ron"])") << "old scenes keep their type";
+
+  must(Transactor(server.db).execute("ALTER TABLE media_files RENAME COLUMN maybe_saved_at TO gone"));
+  EXPECT_EQ(upload("/saved_scene/m_scene", {}, File{"a", "lost"}, headers).status, 500);
+  must(Transactor(server.db).execute("ALTER TABLE media_files RENAME COLUMN gone TO maybe_saved_at"));
 }
 
 TEST_F(ProjectUploads, AreMeasuredIfTheyAreVideos) {
@@ -103,6 +109,8 @@ TEST_F(ProjectUploads, AreReplacedByTheirOwnersOnly) {
   row("m_mood", {{"maybe_project_type", "mood_board"}});
   row("m_deleted", {{"maybe_project_type", "mood_board"}, {"user_deleted_at", "2024-01-01 00:00:00"}});
   make_media_file(server.db, {{"media_type", "scene_json"}}, MediaFileToken("m_nobodys"));
+  make_media_file(server.db, {{"media_type", "scene_json"}, {"maybe_creator_anonymous_visitor_token", "avt_1"}},
+                  MediaFileToken("m_visitors"));
   auto ben = server.signed_in(make_user(server.db, {.username = "ben"}));
 
   struct Case {
@@ -111,7 +119,7 @@ TEST_F(ProjectUploads, AreReplacedByTheirOwnersOnly) {
     int status;
     std::string_view answer;
   };
-  const http::Headers anonymous;
+  const http::Headers anonymous, other_visitor = server.visitor(AnonymousVisitorTrackingToken("avt_2"));
   Fields token{{"uuid_idempotency_token", generate_random_uuid()}};  // earlier rejections don't spend it
   const Case cases[] = {
       {"/project/editor_2d/update/m_mood", headers, 400, "media file is not a editor_2d project"},
@@ -119,17 +127,22 @@ TEST_F(ProjectUploads, AreReplacedByTheirOwnersOnly) {
       {"/project/mood_board/update/m_mood", ben, 401, "Unauthorized"},
       {"/project/mood_board/update/m_deleted", headers, 404, "Not Found"},
       {"/project/scene_3d/update/m_nobodys", anonymous, 401, "Unauthorized"},
+      {"/project/scene_3d/update/m_visitors", other_visitor, 401, "Unauthorized"},
       {"/saved_scene/m_old_scene", ben, 401, R"({"NotAuthorizedVerbose":"user tokens do not match"})"},
       {"/saved_scene/m_nobodys", anonymous, 401, R"({"NotAuthorizedVerbose":"anonymous visitor tokens do not match"})"},
+      {"/saved_scene/m_visitors", other_visitor, 401, "anonymous visitor tokens do not match"},
       {"/saved_scene/m_deleted", headers, 404, R"({"NotFoundVerbose":"media file not found with that token"})"},
       {"/project/scene_3d/update/m_old_scene", headers, 200, "m_old_scene"},
       {"/project/scene_3d/update/m_old_scene", headers, 400, "invalid or duplicate idempotency token"},
+      {"/saved_scene/m_old_scene", headers, 400, "invalid idempotency token"},
   };
   for (const auto& [path, sender, status, answer] : cases) {
     auto response = upload(path, token, file, sender);
     EXPECT_EQ(response.status, status) << path;
     EXPECT_THAT(response.body, testing::HasSubstr(answer));
   }
+  for (auto path : {"/project/scene_3d/update/m_visitors", "/saved_scene/m_visitors"})
+    EXPECT_EQ(upload(path, {}, file, server.visitor(AnonymousVisitorTrackingToken("avt_1"))).status, 200) << path;
 }
 
 TEST_F(ProjectUploads, AssetsMustFitTheirPurpose) {
