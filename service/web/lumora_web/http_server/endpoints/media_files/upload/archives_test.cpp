@@ -64,6 +64,7 @@ TEST_F(ArchiveUploads, OnlyTwoUploadsUnpackFramesAtOnce) {
   while (done < all) most = std::max(most, unpacked());
   for (auto& upload : uploads) upload.join();
   EXPECT_EQ(most, 2);
+  EXPECT_FALSE(object(".zip")) << "the archive is only kept for debugging";
 }
 
 TEST_F(ArchiveUploads, ModelsAreStoredWithTheirTextures) {
