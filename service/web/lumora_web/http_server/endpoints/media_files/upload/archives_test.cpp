@@ -3,6 +3,7 @@
 
 #include <thread>
 
+#include "lib/files/media/geotags.h"
 #include "lib/hashing/hashing.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/media.h"
@@ -69,8 +70,9 @@ TEST_F(ArchiveUploads, OnlyTwoUploadsUnpackFramesAtOnce) {
 
 TEST_F(ArchiveUploads, ModelsAreStoredWithTheirTextures) {
   Fields fields{{"engine_category", "expression"}, {"maybe_title", " "}};
+  auto photo = make_geotagged_photo();
   File file{"a.zip", make_zip({{"doll/doll.pmx", "the model"},
-                               {"doll/tex/a.png", "a texture"},
+                               {"doll/tex/a.jpg", photo},
                                {"doll/tex\\e\u0301.png", "another"}})};
   EXPECT_EQ(upload("/pmx", fields, file, server.signed_in(ann)).body, R"("NotAuthorized")");
   auto response = upload("/pmx", fields, file, server.signed_in(mod));
@@ -79,7 +81,8 @@ TEST_F(ArchiveUploads, ModelsAreStoredWithTheirTextures) {
                    "maybe_creator_user_token, is_user_upload"),
             fmt::format(R"(["mesh", "pmx", "ar_kit", null, 9, "{}", "user_mod", 1])", sha256_hash_bytes("the model")));
   EXPECT_EQ(object(), "the model");
-  EXPECT_EQ(object_beside("tex/a.png"), "a texture");
+  remove_geotags_from_bytes(photo);
+  EXPECT_TRUE(object_beside("tex/a.jpg") == photo) << "says where it was taken";
   EXPECT_EQ(object_beside("tex\\e\u0301.png"), "another");
 
   const std::pair<File, std::string_view> refused[] = {

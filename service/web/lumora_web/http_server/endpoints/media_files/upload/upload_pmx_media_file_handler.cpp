@@ -2,6 +2,7 @@
 // them, and the archive is unpacked into the bucket.
 #include "lib/file_types/sniff.h"
 #include "lib/files/filesys/filesys.h"
+#include "lib/files/media/geotags.h"
 #include "lib/log/log.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/engine_asset.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/pmx_files.h"
@@ -26,6 +27,7 @@ struct UploadPmxFileForm {
 
 Result<void> store_beside(const LegacyBucketClient& bucket, const bucket_paths::MediaFileBucketPath& model,
                           const std::filesystem::path& name, const std::filesystem::path& file) {
+  TRY(remove_geotags_from_file(file));
   auto mime_type = get_mimetype_for_bytes(TRY(filesys::file_read_start(file, bytes_to_sniff)));
   return bucket.upload_filename_with_content_type(fmt::format("{}/{}", model.directory, name.string()), file,
                                                   mime_type.value_or("application/octet-stream"));
