@@ -1,3 +1,5 @@
+#include <regex>
+
 #include "api_clients/zentile/zentile_router/orders/order.h"
 #include "lib/http_client/download.h"
 #include "lib/time/time.h"
@@ -47,6 +49,8 @@ std::string field(std::string_view key, const std::optional<T>& value) {
 }
 
 TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
+  const std::string empty_lists =
+      R"(,"reference_video_media_tokens":[],"reference_audio_media_tokens":[],"reference_character_tokens":[])";
   for (const auto& entry : OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS.models) {
     if (entry.model == CommonVideoModel::MinimaxH3Turbo || entry.model == CommonVideoModel::MinimaxH3Ultra) continue;
     auto fields = model_and_prompt(entry) + field("aspect_ratio", entry.aspect_ratio_default) +
@@ -58,12 +62,10 @@ TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
       expect_priced_and_ordered("video", fields);
     if (entry.starting_keyframe_supported.value_or(false))
       expect_priced_and_ordered(
-          "video", fields + R"(,"start_frame_image_media_token":"m_fox","reference_image_media_tokens":[])");
-    if (entry.image_references_supported.value_or(false))
-      expect_priced_and_ordered(
           "video",
-          fields +
-              R"(,"reference_image_media_tokens":["m_fox","m_owl"],"reference_video_media_tokens":[],"reference_audio_media_tokens":[],"reference_character_tokens":[])");
+          fields + R"(,"start_frame_image_media_token":"m_fox","reference_image_media_tokens":[])" + empty_lists);
+    if (entry.image_references_supported.value_or(false))
+      expect_priced_and_ordered("video", fields + R"(,"reference_image_media_tokens":["m_fox","m_owl"])" + empty_lists);
   }
 }
 
@@ -114,6 +116,108 @@ TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
         model_and_prompt(entry) + (entry.text_prompt_supported ? "" : R"(,"reference_image_media_tokens":["m_fox"])"));
 }
 
+// ---- Options ----
+
+// Each order sets some options to unusual values. Together, the orders for a kind of medium set all of its options.
+TEST_F(UnifiedGenerationTest, SendsEveryOptionToTheProvider) {
+  for (auto name : {"bat", "cat"}) add_media(name, "png");
+  server.db.insert("characters", {{"token", "character_1"}, {"is_active", true}, {"vezero_character_id", "char_17"}});
+  others.answer("POST", "/marble/v1/media-assets:prepare_upload",
+                {.body = fmt::format(R"({{"media_asset":{{"media_asset_id":"copy","file_name":"f","kind":"image"}},)"
+                                     R"("upload_info":{{"upload_url":"{}/copy","upload_method":"PUT"}}}})",
+                                     others.url())});
+  others.answer("PUT", "/copy", http::Response{});
+
+  const struct {
+    std::string kind, fields;
+    const StandIn& provider;
+    std::string sent;  // with names in place of the addresses of media
+  } cases[] = {
+      {"video", R"("model":"veo_3p1","prompt":"p","negative_prompt":"n","start_frame_image_media_token":"m_fox",
+          "end_frame_image_media_token":"m_owl","aspect_ratio":"tall_nine_by_sixteen","resolution":"four_k",
+          "duration_seconds":4,"generate_audio":false)",
+       fal, R"({"prompt":"p","first_frame_url":"fox","last_frame_url":"owl","aspect_ratio":"9:16","duration":"4s",
+          "resolution":"4k","generate_audio":false,"negative_prompt":"n"})"},
+      {"video", R"("model":"minimax_h3","prompt":"p","reference_image_media_tokens":["m_fox"],
+          "reference_video_media_tokens":["m_clip"],"reference_audio_media_tokens":["m_song"])",
+       fal, R"({"prompt":"p","reference_image_urls":["fox"],"reference_video_urls":["clip"],
+          "reference_audio_urls":["song"]})"},
+      {"video", R"("model":"seedance_2p0","prompt":"p","reference_character_tokens":["character_1"])", vezero,
+       R"({"prompt":"p","resolution":"16:9","contentMode":"normal","model":"seedance-20","duration":"5s",
+          "mode":"reference","outputResolution":"720p","characterIds":["char_17"]})"},
+      {"video", R"("model":"seedance_2p5","prompt":"p","bitrate":"high","output_format":"mov","video_batch_count":3)",
+       vezero, R"({"prompt":"p","aspectRatio":"16:9","contentMode":"normal","model":"seedance2-5","duration":"5s",
+          "mode":"reference","outputResolution":"720p","faceBlurMode":"off","batchCount":3,"bitrate_mode":"high",
+          "output_format":"mov"})"},
+      {"image", R"("model":"gpt_image_2","prompt":"a fox","image_media_tokens":["m_fox"],"resolution":"two_k",
+          "aspect_ratio":"tall_three_by_four","quality":"low","image_batch_count":3)",
+       fal, R"({"prompt":"a fox","image_urls":["fox"],"image_size":{"width":1536,"height":2048},"quality":"low",
+          "num_images":3,"output_format":"png"})"},
+      {"image", R"("model":"qwen_edit_2511_angles","image_media_tokens":["m_fox"],"adjust_horizontal_angle":30,
+          "adjust_vertical_angle":-15,"adjust_zoom":2)",
+       fal, R"({"image_urls":["fox"],"horizontal_angle":30.0,"vertical_angle":-15.0,"zoom":2.0,"num_images":1,
+          "enable_safety_checker":false,"output_format":"png"})"},
+      {"audio", R"("model":"seed_audio_1p0","prompt":"p","audio_media_tokens":["m_song"],"sample_rate_hz":16000,
+          "speed":1.5,"volume":0.5,"pitch":-3)",
+       fal, R"({"prompt":"p","audio_urls":["song"],"output_format":"mp3","sample_rate":16000,"speed":1.5,"volume":0.5,
+          "pitch":-3})"},
+      {"audio", R"("model":"seed_audio_1p0","prompt":"p","image_media_tokens":["m_fox"])", fal,
+       R"({"prompt":"p","image_url":"fox","output_format":"mp3"})"},
+      {"audio", R"("model":"suno_music","prompt":"p","style_prompt":"s","is_instrumental":true)", vezero,
+       R"({"model":"suno-music","prompt":"p","custom":false,"instrumental":true,"mv":"chirp-v5-5","tags":"s",
+          "generateVideo":false,"isStorage":true})"},
+      {"audio", R"("model":"suno_remix","prompt":"p","audio_media_tokens":["m_song"],"keep_lyrics":true)", vezero,
+       R"({"model":"suno-remix","prompt":"p","audioUrl":"https://partner/upload","custom":false,
+          "keepLyrics":true,"mv":"chirp-v5-5","isStorage":true})"},
+      {"audio", R"("model":"suno_sounds","prompt":"p","is_loopable":true,"bpm":90,"musical_key":"f_minor")", vezero,
+       R"({"model":"suno-sounds","prompt":"p","mv":"chirp-v5-5","type":"loop","bpm":90,"key":"Fm",
+          "isStorage":true})"},
+      {"mesh", R"("model":"hunyuan_3d_3","front_image_media_token":"m_fox","back_image_media_token":"m_owl",
+          "left_image_media_token":"m_bat","right_image_media_token":"m_cat","mesh_output_type":"low_poly",
+          "polygon_type":"quad","face_count":50000,"enable_pbr":true)",
+       fal, R"({"input_image_url":"fox","back_image_url":"owl","left_image_url":"bat","right_image_url":"cat",
+          "face_count":50000,"generate_type":"LowPoly","polygon_type":"quadrilateral","enable_pbr":true})"},
+      {"mesh", R"("model":"tripo3d_h3p1","prompt":"p","enable_texture":false,"texture_quality":"detailed",
+          "geometry_quality":"detailed")",
+       fal, R"({"prompt":"p","texture":false,"pbr":false,"texture_quality":"detailed","geometry_quality":"detailed"})"},
+      {"mesh", R"("model":"rodin_2p5_fast","prompt":"p","reference_image_media_tokens":["m_fox"])", fal,
+       R"({"image_urls":["fox"],"prompt":"p"})"},
+      {"mesh", R"("model":"hunyuan_3d_3p1_part","input_mesh_media_token":"m_statue")", fal,
+       R"({"input_file_url":"statue"})"},
+      {"splat", R"("model":"marble_1p1","prompt":"p","reference_image_media_tokens":["m_fox"],"is_panoramic":true,
+          "disable_recaption":true)",
+       others, R"({"type":"image","image_prompt":{"source":"media_asset","media_asset_id":"copy"},"text_prompt":"p",
+          "is_pano":true,"disable_recaption":true})"},
+      {"splat", R"("model":"marble_1p1","reference_video_media_token":"m_clip")", others,
+       R"({"type":"video","video_prompt":{"source":"media_asset","media_asset_id":"copy"}})"},
+  };
+  std::map<std::string, std::set<std::string, std::less<>>> tested;
+  tested["video"] = {"quality", "estimate_only"};  // never sent to a provider
+  const std::regex address_of_media(cdn.url() + R"([^"]*/(\w+)\.\w+)");
+  for (const auto& [kind, fields, provider, sent] : cases) {
+    for (std::string api : {"omni_gen", "omni_api"}) {
+      if (api == "omni_api" && kind != "video" && kind != "image") continue;  // not offered to programs
+      ASSERT_EQ(post(api + "/generate/" + kind, fields, with_key), "ordered") << fields;
+      EXPECT_THAT(std::regex_replace(provider.requests().back().body, address_of_media, "$1"),
+                  HasSubstr(one_line(sent)))
+          << api;
+    }
+    for (const auto& [option, value] : must(json::read<std::map<std::string, json::Raw>>("{" + fields + "}")))
+      tested[kind].insert(option);
+  }
+  const std::pair<std::string, const reflect::Type&> requests[] = {
+      {"video", reflect::type_of<OmniGenVideoCostAndGenerateRequest>()},
+      {"image", reflect::type_of<OmniGenImageCostAndGenerateRequest>()},
+      {"audio", reflect::type_of<OmniGenAudioCostAndGenerateRequest>()},
+      {"mesh", reflect::type_of<OmniGenMeshCostAndGenerateRequest>()},
+      {"splat", reflect::type_of<OmniGenSplatCostAndGenerateRequest>()},
+  };
+  for (const auto& [kind, request] : requests)
+    for (const auto& option : request.fields)
+      EXPECT_TRUE(option.key == "idempotency_token" || tested[kind].contains(option.key))
+          << "add a case for the " << kind << " option " << option.key;
+}
+
 // ---- What is recorded ----
 
 TEST_F(UnifiedGenerationTest, RecordsTheRequestAndItsProvider) {
@@ -122,52 +226,54 @@ TEST_F(UnifiedGenerationTest, RecordsTheRequestAndItsProvider) {
     Texts context = {}, trail = {"http_request", "fal_request"};
   } cases[] = {
       {"video",
-       R"("model":"veo_3p1","prompt":"p","negative_prompt":"n","start_frame_image_media_token":"m_fox","end_frame_image_media_token":"m_fox","duration_seconds":4,"resolution":"seven_twenty_p","generate_audio":false)",
+       R"("model":"veo_3p1","prompt":"p","negative_prompt":"n","start_frame_image_media_token":"m_fox","end_frame_image_media_token":"m_owl","duration_seconds":4,"resolution":"seven_twenty_p","generate_audio":false)",
        "fal_queue fal_video veo_3p1 0 1",
-       "keyframe p n seven_twenty_p - 0 4",
-       {"m_fox vid_start_frame", "m_fox vid_end_frame"}},
+       "keyframe p n seven_twenty_p - 0 4 - -",
+       {"m_fox vid_start_frame", "m_owl vid_end_frame"}},
       {"video",
        R"("model":"grok_imagine_video","prompt":"p")",
        "grok_api_queue grok_api_video grok_imagine_video 0 1",
-       "text p - - - - -",
+       "text p - - - - - - -",
        {},
        {"http_request", "grok_api_request"}},
       {"video",
        R"("model":"seedance_2p0_bp","reference_audio_media_tokens":["m_song"],"reference_image_media_tokens":["m_owl"],"reference_video_media_tokens":["m_clip"])",
        "seedance2pro_alt_queue seedance2pro_video_alt seedance_2p0_bp 1 1",
-       "reference - - - - - -",
+       "reference - - - - - - - -",
        {"m_owl imgref", "m_clip vidref", "m_song audioref"},
        {"http_request", "vezero_request"}},
       {"video",
-       R"("model":"minimax_h3_ultra","prompt":"p","duration_seconds":0)",
+       R"("model":"minimax_h3_ultra","prompt":"p","duration_seconds":0,"aspect_ratio":"tall","bitrate":"high")",
        "zentile_minimax_h3_ultra zentile_minimax_h3 minimax_h3_ultra 1 1",
-       "text p - - - - 5",
+       "text p - - - - 5 tall high",
        {},
        {"http_request"}},
-      {"image", R"("model":"nano_banana","prompt":"a fox","image_media_tokens":[],"image_batch_count":2)",
-       "fal_queue fal_image nano_banana 0 0", "edit a fox - - 2 - -"},
+      {"image",
+       R"("model":"nano_banana","prompt":"a fox","image_media_tokens":[],"image_batch_count":2,
+          "resolution":"two_k","aspect_ratio":"square")",
+       "fal_queue fal_image nano_banana 0 0", "edit a fox - two_k 2 - - square -"},
       {"image",
        R"("model":"seedream_5p0_pro_u","prompt":"p")",
        "seedance2pro_bpu_queue seedance2pro_image_bpu seedream_5p0_pro_u 1 0",
-       "text p - - - - -",
+       "text p - - - - - - -",
        {},
        {"http_request", "vezero_request"}},
       {"audio",
        R"("model":"seed_audio_1p0","prompt":"p","image_media_tokens":["m_fox"])",
        "fal_queue fal_audio seed_audio_1p0 0 1",
-       "reference p - - - - -",
+       "reference p - - - - - - -",
        {"m_fox imgref"}},
       {"mesh",
        R"("model":"hunyuan_3d_3_sketch","prompt":"p","front_image_media_token":"m_fox")",
        "fal_queue fal_object hunyuan_3d_3 0 1",
-       "reference p - - - - -",
+       "reference p - - - - - - -",
        {"m_fox imgref"}},
       {"mesh", R"("model":"hunyuan_3d_3p1_part","input_mesh_media_token":"m_statue")",
-       "fal_queue fal_object hunyuan_3d_3p1_part 0 1", "reference - - - - - -"},
+       "fal_queue fal_object hunyuan_3d_3p1_part 0 1", "reference - - - - - - - -"},
       {"splat",
        R"("model":"marble_1p1","prompt":"p")",
        "worldlabs_queue worldlabs_splat marble_1p1 1 1",
-       "text p - - - - -",
+       "text p - - - - - - -",
        {},
        {"http_request"}},
   };
@@ -188,7 +294,8 @@ TEST_F(UnifiedGenerationTest, RecordsTheRequestAndItsProvider) {
                          job);
     };
     EXPECT_THAT(rows("maybe_generation_mode, maybe_positive_prompt, maybe_negative_prompt, maybe_resolution, "
-                     "maybe_batch_count, maybe_generate_audio, maybe_duration_seconds",
+                     "maybe_batch_count, maybe_generate_audio, maybe_duration_seconds, maybe_aspect_ratio, "
+                     "maybe_bitrate",
                      of_job("prompts", "token", "maybe_prompt_token")),
                 ElementsAre(c.prompt));
     EXPECT_EQ(rows("media_token, context_semantic_type",
