@@ -321,18 +321,21 @@ TEST_F(UnifiedGenerationTest, RecordsThePlatformOfTheCaller) {
 }
 
 TEST_F(UnifiedGenerationTest, CreatesOneJobPerOrderOfABatchAtTheAccountOfItsModel) {
-  for (auto [model, cookies, queue] : {std::tuple("seedance_2p0", "regular", "seedance2pro_queue"),
-                                       {"seedance_2p0_bp_mini", "whitelist", "seedance2pro_alt_queue"},
-                                       {"seedance_2p0_bpu", "ultra", "seedance2pro_bpu_queue"}}) {
+  for (auto [kind, model, cookies, queue] : {std::tuple("video", "seedance_2p0", "regular", "seedance2pro_queue"),
+                                             {"video", "seedance_2p0_bp_mini", "whitelist", "seedance2pro_alt_queue"},
+                                             {"video", "seedance_2p0_bpu", "ultra", "seedance2pro_bpu_queue"},
+                                             {"image", "seedream_5p0_pro_u", "ultra", "seedance2pro_bpu_queue"}}) {
     must(Transactor(server.db).execute("DELETE FROM generic_inference_jobs"));
-    auto fields = fmt::format(R"("model":"{}","prompt":"p","video_batch_count":3)", model);
+    auto fields = fmt::format(R"("model":"{}","prompt":"p","{}_batch_count":3)", model, kind);
     answer_next(
         {.body = from_partner(R"({"taskId":"t","orderId":"A","orderIds":["B","A","C"],"violationWarning":false})")});
-    ASSERT_EQ(generate("video", fields), "ordered");
+    ASSERT_EQ(generate(kind, fields), "ordered");
     EXPECT_EQ(vezero.requests().back().headers.get("Cookie"), cookies);
-    EXPECT_EQ(charged(), quote("video", fields));
-    auto tokens = must(json::read<OmniGenGenerateResponse>(reply)).all_job_tokens;
+    EXPECT_EQ(charged(), quote(kind, fields));
+    auto tokens = jobs("token");
     ASSERT_THAT(tokens, SizeIs(3));
+    EXPECT_THAT(reply, HasSubstr(R"("inference_job_token":)" + json::write(tokens[0])));
+    EXPECT_EQ(reply.contains(json::write(tokens)), kind == std::string_view("video"));
     auto charge = rows("token", "wallet_ledger_entries").back();
     auto row = [&](int position, char order) {
       return fmt::format("{} {} {} {}", tokens[position], order, queue, charge);
@@ -340,6 +343,29 @@ TEST_F(UnifiedGenerationTest, CreatesOneJobPerOrderOfABatchAtTheAccountOfItsMode
     EXPECT_THAT(jobs("token, maybe_external_third_party_id, job_type, maybe_wallet_ledger_entry_token"),
                 ElementsAre(row(0, 'A'), row(1, 'B'), row(2, 'C')));
   }
+}
+
+// Each account may order only some of the partner's models, and has a queue in which its jobs are polled.
+TEST_F(UnifiedGenerationTest, OrdersEachModelOfThePartnerAtItsAccount) {
+  const struct {
+    std::string kind, cookies, queue, models;
+  } accounts[] = {
+      {"video", "regular", "seedance2pro_queue",
+       "seedance_2p0,seedance_2p0_fast,seedance_2p0_mini,seedance_2p5_preview,seedance_2p5,happy_horse_1p0"},
+      {"image", "regular", "seedance2pro_queue", "midjourney_7,midjourney_7_niji,midjourney_8,seedream_5p0_pro"},
+      {"audio", "regular", "seedance2pro_queue", "suno_music,suno_sounds"},
+      {"video", "whitelist", "seedance2pro_alt_queue",
+       "seedance_2p0_bp,seedance_2p0_bp_fast,seedance_2p0_bp_mini,preview_model,preview_model_fast"},
+      {"video", "ultra", "seedance2pro_bpu_queue",
+       "seedance_2p0_bpu,seedance_2p0_bpu_fast,seedance_2p0_bpu_mini,seedance_2p5_u,wan_3p0,wan_3p0_prime"},
+      {"image", "ultra", "seedance2pro_bpu_queue", "seedream_5p0_pro_u"},
+  };
+  for (const auto& [kind, cookies, queue, models] : accounts)
+    for (auto model : comma_separated(models)) {
+      EXPECT_EQ(generate(kind, fmt::format(R"("model":"{}","prompt":"p")", model)), "ordered") << model;
+      EXPECT_EQ(vezero.requests().back().headers.get("Cookie"), cookies) << model;
+      EXPECT_EQ(jobs("maybe_model_type, job_type").back(), fmt::format("{} {}", model, queue));
+    }
 }
 
 TEST_F(UnifiedGenerationTest, KeepsTheOtherOrdersOfABatchWhenALaterOneCannotBeRecorded) {
