@@ -507,12 +507,16 @@ TEST_F(UnifiedGenerationTest, RecordsAcceptedJobsWhoseIdempotencyTokensAreTaken)
 }
 
 TEST_F(UnifiedGenerationTest, OnlyOurOwnWorkerNeedsThePrompt) {
-  must(Transactor(server.db).execute("RENAME TABLE prompts TO mislaid"));
-  EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra","prompt":"p")"), "500");
-  EXPECT_EQ(charged(), "0");
-  EXPECT_EQ(generate("video", R"("model":"minimax_h3","prompt":"p")"), "ordered");
-  must(Transactor(server.db).execute("RENAME TABLE mislaid TO prompts"));
-  EXPECT_THAT(jobs("maybe_model_type, maybe_prompt_token"), ElementsAre("minimax_h3 -"));
+  for (std::string table : {"prompts", "prompt_context_items"}) {
+    must(Transactor(server.db).execute(fmt::format("RENAME TABLE {} TO mislaid", table)));
+    const std::string fields = R"(,"prompt":"p","start_frame_image_media_token":"m_fox")";
+    EXPECT_EQ(generate("video", R"("model":"minimax_h3_ultra")" + fields), "500") << table;
+    EXPECT_EQ(charged(), "0");
+    EXPECT_EQ(generate("video", R"("model":"minimax_h3")" + fields), "ordered") << table;
+    EXPECT_NE(charged(), "0");
+    must(Transactor(server.db).execute(fmt::format("RENAME TABLE mislaid TO {}", table)));
+  }
+  EXPECT_THAT(jobs("maybe_model_type, maybe_prompt_token IS NULL"), ElementsAre("minimax_h3 1", "minimax_h3 0"));
 }
 
 TEST_F(UnifiedGenerationTest, ReportsErrorsThatTheCallerCanFixAndRefundsTheCharge) {
