@@ -155,6 +155,13 @@ TEST_F(GenerateWithApiKey, FetchesNothingForAnOrderThatCannotBePaid) {
   EXPECT_THAT(web.requests(), IsEmpty());
   EXPECT_EQ(order("video", R"("model":"minimax_h3_turbo","start_frame_image_url":"WEB/fox")"), "ordered")
       << "it is free";
+
+  web.answer("GET", "/film", {.body = make_media({"-f", "lavfi", "-i", "color=size=32x16:rate=10:duration=2"}, "mp4")});
+  auto price = quote("video", R"("model":"seedance_2p5","reference_video_media_tokens":["m"],
+      "estimate_only":{"total_input_video_duration_millis":2000})");
+  must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = ?", std::stoull(price)));
+  EXPECT_EQ(order("video", R"("model":"seedance_2p5","reference_video_urls":["WEB/film"])"), "ordered")
+      << "ann has exactly enough";
 }
 
 TEST_F(GenerateWithApiKey, AcceptsAnOrderLaterIfItsAddressFetchesTooMuchNow) {

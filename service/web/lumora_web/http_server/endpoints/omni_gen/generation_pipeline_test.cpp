@@ -631,9 +631,13 @@ TEST_F(UnifiedGenerationTest, ChargesForTheMeasuredLengthOfReferenceVideos) {
 
 TEST_F(UnifiedGenerationTest, FetchesNoVideoForCallersWhoCannotPay) {
   add_film("film", "2.1");
-  auto order = R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":["m_film"])";
+  const std::string order = R"("model":"seedance_2p5","prompt":"p","reference_video_media_tokens":["m_film"])";
   EXPECT_EQ(post("omni_gen/generate/video", order, as_ben), "402");
   EXPECT_THAT(cdn.requests(), IsEmpty());
+
+  auto price = quote("video", order + R"(,"estimate_only":{"total_input_video_duration_millis":2100})");
+  make_wallet(server.db, ben, std::stoull(price));
+  EXPECT_EQ(post("omni_gen/generate/video", order, as_ben), "ordered") << "ben has exactly enough";
 }
 
 TEST_F(UnifiedGenerationTest, MeasuresReferenceVideosEvenIfTheClientDisconnects) {
