@@ -1,4 +1,5 @@
 #include "lib/files/media/geotags.h"
+#include "lib/hashing/hashing.h"
 #include "lib/http_client/download.h"
 #include "service/web/lumora_web/http_server/web_utils/unpaid_fetch.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
@@ -65,10 +66,28 @@ TEST_F(GenerateWithApiKey, SendsFalOurCopyOfAnImage) {
   remove_geotags_from_bytes(photo);
   EXPECT_EQ(must(http_download_url_to_bytes(urls.at(0), UrlFrom::OurselvesOrProvider)), photo);
 
-  ASSERT_EQ(order("video", R"("model":"grok_imagine_video_1p5","prompt":"p","start_frame_image_url":"WEB/fox")"),
+  must(Transactor(server.db).execute("DELETE FROM prompt_context_items"));
+  ASSERT_EQ(
+      order("video",
+            R"("model":"veo_3p1","prompt":"p","start_frame_image_url":"WEB/fox","end_frame_image_url":"WEB/photo")"),
+      "ordered");
+  auto frames = fetched_files("token");
+  EXPECT_THAT(rows("media_token, context_semantic_type", "prompt_context_items"),
+              ElementsAre(frames.end()[-2] + " vid_start_frame", frames.end()[-1] + " vid_end_frame"));
+}
+
+TEST_F(GenerateWithApiKey, RemovesThePlaceWhereAFilmWasMade) {
+  auto film =
+      make_media({"-f", "lavfi", "-i", "color=size=16x16:rate=10:duration=1", "-metadata", "location=+52-013/"}, "mp4");
+  web.answer("GET", "/film", {.body = film});
+  ASSERT_EQ(order("video",
+                  R"("model":"seedance_2p0","reference_video_urls":["WEB/film"],"reference_audio_urls":["WEB/film"])"),
             "ordered");
-  EXPECT_EQ(rows("media_token, context_semantic_type", "prompt_context_items").back(),
-            fetched_files("token").back() + " vid_start_frame");
+  auto with_place = sha256_hash_bytes(film);
+  remove_geotags_from_bytes(film);
+  EXPECT_NE(sha256_hash_bytes(film), with_place);
+  EXPECT_THAT(fetched_files("media_class, checksum_sha2"),
+              ElementsAre("video " + sha256_hash_bytes(film), "audio " + sha256_hash_bytes(film)));
 }
 
 TEST_F(GenerateWithApiKey, RefundsFailuresAndChargesNoRequestTwice) {
