@@ -32,7 +32,9 @@ class FalWebhook : public testing::Test {
                      .creator_ip_address = "10.0.0.1",
                      .maybe_prompt_token = PromptToken("prompt_1"),
                      .maybe_creator_user_token = ann,
-                     .maybe_debug_log_event_token = DebugLogEventToken("debug_log_1")}))
+                     .maybe_creator_anonymous_visitor_token = AnonymousVisitorTrackingToken("avt_1"),
+                     .maybe_debug_log_event_token = DebugLogEventToken("debug_log_1"),
+                     .platform_type = PlatformType::Mcp}))
         .token;
   }
   std::string file(std::string path, std::string bytes) {
@@ -87,12 +89,13 @@ TEST_F(FalWebhook, StoresPicturesAndCompletesTheJob) {
             "Failure to download all images from FAL webhook: 2 out of 3 succeeded");
 
   auto description = [&](std::string_view number) {
-    return fmt::format(R"(["image", "png", "image/png", 80, 60, "{}", "prompt_1", "{}", "10.0.0.1", "public", )"
-                       R"("inference", "unknown", "zentile", {}, "zentile_", ".png"])",
+    return fmt::format(R"(["image", "png", "image/png", 80, 60, "{}", "prompt_1", "{}", "avt_1", "10.0.0.1", "mcp", )"
+                       R"("public", "inference", "unknown", "zentile", {}, "zentile_", ".png"])",
                        token, ann, number);
   };
   EXPECT_THAT(media_files("media_class, media_type, maybe_mime_type, maybe_frame_width, maybe_frame_height, "
-                          "maybe_source_job_token, maybe_prompt_token, maybe_creator_user_token, creator_ip_address, "
+                          "maybe_source_job_token, maybe_prompt_token, maybe_creator_user_token, "
+                          "maybe_creator_anonymous_visitor_token, creator_ip_address, platform_type, "
                           "creator_set_visibility, origin_category, origin_product_category, "
                           "maybe_generation_provider, maybe_creator_file_synthetic_id, maybe_public_bucket_prefix, "
                           "maybe_public_bucket_extension"),
@@ -398,7 +401,9 @@ TEST_F(FalWebhook, RejectsUnusableDeliveries) {
   EXPECT_EQ(send(fal.signed_delivery(url, failure, utc_now() - std::chrono::minutes(6))).status, 401);
   EXPECT_EQ(send(fal.signed_delivery(url, std::string(262'145, ' '), utc_now())).status, 413);
 
-  EXPECT_EQ(deliver_result("fal_2", "{}").status, 404);
+  db.insert("generic_inference_jobs",
+            {{"maybe_external_third_party", "beeble"}, {"maybe_external_third_party_id", "b1"}});
+  for (auto unknown : {"fal_2", "b1"}) EXPECT_EQ(deliver_result(unknown, "{}").status, 404);
   EXPECT_EQ(deliver_result("fal_1", R"({"seed":7})").status, 200);  // nothing to store
   EXPECT_EQ(server.wait_for_pages(0).size(), 0);
 
@@ -411,6 +416,9 @@ TEST_F(FalWebhook, RejectsUnusableDeliveries) {
     EXPECT_EQ(send(fal.signed_delivery(url, cases[i].first, utc_now())).status, 500);
     EXPECT_EQ(server.wait_for_pages(i + 1).at(i).title, cases[i].second);
   }
+
+  server.state->fal_webhook_keys = FalWebhookKeys(provider.url() + "/unavailable");
+  EXPECT_EQ(send(impostor.signed_delivery(url, failure, utc_now())).status, 500);
   EXPECT_EQ(job(token, "status"), R"(["pending"])");
 }
 

@@ -5,6 +5,7 @@
 #include "lib/runtime/anonymous_callers.h"
 #include "lib/runtime/fair_semaphore.h"
 #include "service/web/lumora_web/testing/test_server.h"
+#include "tests/testing/disconnected_client.h"
 
 static constexpr WebhookSender sender{"Sender", "id", "", DebugLogType::FalWebhook};
 static Result<std::string> parse(std::string_view body) { return std::string(body); }
@@ -20,6 +21,7 @@ TEST(WebhookDelivery, SharesExpensiveWorkAmongTheCreatorsOfTheJobs) {
     runtime::task_values().caller = {"10.0.0.9"};
     http::Request request;
     Call call{request, *server.state};
+    DisconnectedClient provider;  // it no longer waits for the response
     auto delivery = WebhookDelivery::read(call, sender).value();
     EXPECT_TRUE(delivery.parse(parse));
     mysql_queries::ProviderJobDetails job{
@@ -30,6 +32,7 @@ TEST(WebhookDelivery, SharesExpensiveWorkAmongTheCreatorsOfTheJobs) {
       EXPECT_TRUE(permits.back());
       EXPECT_FALSE(decoders.try_acquire());
       EXPECT_TRUE(runtime::may_call_third_parties()) << "the result couldn't be downloaded";
+      EXPECT_TRUE(runtime::check_client_connected()) << "the result wouldn't be stored";
       return {};
     }));
   }
