@@ -86,6 +86,19 @@ TEST_F(BeebleEdit, EndsInAStoredVideo) {
               ElementsAre("video_edit 80 " + ann.text));
 }
 
+// Beeble doesn't deliver a result again after the job was completed.
+TEST_F(BeebleEdit, RetriesAMaskThatCouldNotBeDownloaded) {
+  ASSERT_EQ(edit(film).status, 200);
+  auto video = make_media({"-f", "lavfi", "-i", "color=size=16x16:rate=10:duration=1"}, ".mp4");
+  outside.answer("GET", "/alpha", {.status = 503});
+  for (auto path : {"/alpha", "/render"}) outside.answer("GET", path, {.body = video});
+  EXPECT_EQ(deliver(fmt::format(
+                R"({{"id":"b1","status":"completed","output":{{"render":"{0}/render","alpha":"{0}/alpha"}}}})",
+                outside.url())),
+            200);
+  EXPECT_EQ(rows("token", "media_files WHERE maybe_source_job_token IS NOT NULL").size(), 2);
+}
+
 TEST_F(BeebleEdit, ExplainsWhyItDoesNotStart) {
   EXPECT_EQ(server.ask("POST", "/v1/generate/video/edit/beeble_switchx", {}, R"({"uuid_idempotency_token":""})").status,
             401);
@@ -156,6 +169,8 @@ TEST_F(BeebleEdit, IsCompletedOnlyByBeeble) {
 
   EXPECT_EQ(deliver(failed), 200);
   EXPECT_THAT(jobs(), ElementsAre("beeble_queue complete_failure Unknown Beeble error"));
+  must(Transactor(server.db).execute("UPDATE generic_inference_jobs SET maybe_external_third_party = 'fal'"));
+  EXPECT_EQ(deliver(failed), 404) << "it isn't Beeble's job";
   server.state->beeble.webhook_url = server.url() + "/v1/webhooks/beeble";
   EXPECT_EQ(deliver(failed, ""), 401);
 }
