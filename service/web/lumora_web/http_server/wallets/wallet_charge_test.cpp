@@ -1,6 +1,9 @@
 #include "service/web/lumora_web/http_server/wallets/wallet_charge.h"
 
 #include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <unistd.h>
 
 #include <thread>
 
@@ -36,6 +39,18 @@ TEST_F(WalletChargeTest, AFailedChargeStoresNothing) {
   EXPECT_EQ(rows("wallet_ledger_entries"), 0);
 }
 
+TEST_F(WalletChargeTest, MonthlyAndBankedCreditsCanBeSpentToTheLast) {
+  auto ben = make_user(db);
+  make_wallet(db, ben, 1000);
+  make_wallet(db, ann, 100, {{"monthly_credits", 20}});
+  EXPECT_EQ(require_balance(state, ann, 121).error().kind(), CommonWebError::PaymentRequired);
+  EXPECT_EQ(charge(121).error().kind(), CommonWebError::PaymentRequired);
+  EXPECT_TRUE(require_balance(state, ann, 120));
+  EXPECT_TRUE(charge(120));
+  EXPECT_EQ(require_balance(state, ann, 1).error().kind(), CommonWebError::PaymentRequired);
+  EXPECT_TRUE(require_balance(state, ben, 1000));
+}
+
 TEST_F(WalletChargeTest, ARejectedJobIsRefundedOnce) {
   auto wallet = make_wallet(db, ann, 100, {{"monthly_credits", 20}});
   auto deduction = must(charge(50));
@@ -66,9 +81,66 @@ TEST_F(WalletChargeTest, ARefundIsOwedUntilTheDatabaseIsBack) {
   EXPECT_EQ(banked(), 70);
 
   state.owed_refunds.add(WalletLedgerEntryToken::generate());  // a charge that was never committed
+  rename("generic_inference_jobs", "mislaid");                 // hides whether the job was recorded
   retry_owed_refunds(state);
+  rename("mislaid", "generic_inference_jobs");
   EXPECT_EQ(banked(), 100);
   EXPECT_THAT(state.owed_refunds.list(), testing::IsEmpty());
+}
+
+// Forwards one client to a database server on this machine, until the client commits. The server still does so, but the
+// client is disconnected before it gets the response.
+class LostCommit {
+ public:
+  explicit LostCommit(std::string database_url) : url(std::move(database_url)) {
+    auto port = url.rfind(':') + 1, end = url.find('/', port);
+    sockaddr_in database{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}}, own = database;
+    database.sin_port = htons(std::stoi(url.substr(port)));
+    auto* generic = reinterpret_cast<sockaddr*>(&own);
+    socklen_t size = sizeof own;
+    if (bind(listener_, generic, size) || listen(listener_, 1) || getsockname(listener_, generic, &size) ||
+        connect(server_, reinterpret_cast<sockaddr*>(&database), size))
+      throw std::system_error(errno, std::system_category(), "LostCommit");
+    url = fmt::format("{}{}{}?ssl-mode=DISABLED", url.substr(0, port), ntohs(own.sin_port), url.substr(end));
+    thread_ = std::thread([this] { forward(accept(listener_, nullptr, nullptr)); });
+  }
+  ~LostCommit() {
+    shutdown(listener_, SHUT_RDWR);
+    thread_.join();
+    for (int descriptor : {listener_, server_}) close(descriptor);
+  }
+
+  std::string url;
+
+ private:
+  void forward(int client) const {
+    char bytes[4096];
+    pollfd ends[] = {{client, POLLIN, 0}, {server_, POLLIN, 0}};
+    for (bool is_committing = false; poll(ends, 2, -1) > 0;) {
+      bool is_from_client = ends[0].revents;
+      auto size = recv(is_from_client ? client : server_, bytes, sizeof bytes, 0);
+      if (size <= 0 || is_committing) break;
+      is_committing = is_from_client && std::string_view(bytes, size).ends_with("COMMIT");
+      send(is_from_client ? server_ : client, bytes, size, MSG_NOSIGNAL);
+    }
+    close(client);
+  }
+
+  int listener_ = socket(AF_INET, SOCK_STREAM, 0), server_ = socket(AF_INET, SOCK_STREAM, 0);
+  std::thread thread_;
+};
+
+TEST_F(WalletChargeTest, AChargeIsRefundedIfTheConnectionBreaksWhileItIsCommitted) {
+  make_wallet(db, ann, 100);
+  {
+    LostCommit connection(db.url());
+    state.mysql = mysql::Pool({.url = connection.url});
+    EXPECT_EQ(charge(30).error().status_code(), 500);
+    state.mysql = db.pool();
+  }
+  EXPECT_EQ(banked(), 70);
+  retry_owed_refunds(state);
+  EXPECT_EQ(banked(), 100);
 }
 
 TEST_F(WalletChargeTest, ARefundIsNotRetriedForever) {
