@@ -140,6 +140,12 @@ TEST_F(WalletsTest, RefundDoesNotExtendMonthlyCredits) {
     std::optional<Refill> meanwhile;
     uint64_t refunded, banked_after, monthly_after;
   };
+  auto refill = [&](const WalletToken& wallet, const Refill& refill) {
+    must(in_transaction([&](auto& t) {
+      return refill_monthly_credits_balance_on_wallet(t, wallet, refill.credits, "in_1", refill.keeps_larger_balance);
+    }));
+  };
+  auto other_wallet = wallet_with(0, 0, ben);
   for (const Case& c : {Case{"monthly", 900, 150, {}, 150, 100, 900}, Case{"mixed", 20, 50, {}, 50, 100, 20},
                         Case{"banked", 0, 30, {}, 30, 100, 0}, Case{"after a renewal", 900, 150, {{900}}, 0, 100, 900},
                         Case{"mixed, after a renewal", 20, 50, {{900}}, 30, 100, 900},
@@ -148,14 +154,13 @@ TEST_F(WalletsTest, RefundDoesNotExtendMonthlyCredits) {
     SCOPED_TRACE(c.name);
     auto wallet = wallet_with(100, c.monthly);
     auto charge = must(spend(wallet, c.cost)).ledger_entry_token;
-    if (c.meanwhile)
-      must(in_transaction([&](auto& t) {
-        return refill_monthly_credits_balance_on_wallet(t, wallet, c.meanwhile->credits, "in_1",
-                                                        c.meanwhile->keeps_larger_balance);
-      }));
+    // Neither the renewal of another user's plan nor a purchase ends the month.
+    refill(other_wallet, {900});
+    must(in_transaction([&](auto& t) { return add_durable_banked_balance_to_wallet(t, wallet, 5000, "pi_1"); }));
+    if (c.meanwhile) refill(wallet, *c.meanwhile);
     EXPECT_EQ(must(refund(charge))->credits_refunded, c.refunded);
     EXPECT_FALSE(must(refund(charge)));
-    EXPECT_EQ(row(wallet).banked_credits, c.banked_after);
+    EXPECT_EQ(row(wallet).banked_credits, c.banked_after + 5000);
     EXPECT_EQ(row(wallet).monthly_credits, c.monthly_after);
   }
 }
