@@ -160,12 +160,13 @@ TEST_F(UserSubscriptionsTest, ListsEachMonthOfAPaidYearOnce) {
                        {"maybe_stripe_invoice_is_paid", true},
                        {"current_billing_period_start_at", "2027-08-31 15:00:00"},
                        {"current_billing_period_end_at", "2028-08-31 15:00:00"}};
-  subscribe("year", yearly);
+  subscribe("year", with_defaults({{"maybe_stripe_invoice_is_paid", std::nullopt}}, yearly));
   subscribe("of_voices", with_defaults({{"subscription_namespace", Murmela}}, yearly));
   subscribe("month", with_defaults({{"maybe_stripe_recurring_interval", "month"}}, yearly));
   subscribe("unpaid", with_defaults({{"maybe_stripe_invoice_is_paid", std::nullopt}}, yearly));
   for (auto status : {"past_due", "canceled", "incomplete", "trialing"})
     subscribe(status, with_defaults({{"maybe_stripe_subscription_status", status}}, yearly));
+  must(mark_subscription_invoice_as_paid(db, "sub_year"));
 
   const std::pair<std::string_view, std::string_view> due[] = {
       {"2027-09-30 14:59:59", ""},
@@ -218,6 +219,7 @@ TEST_F(UserSubscriptionsTest, FindsTheUsersOfAStripeCustomer) {
   subscribe("another", {{"maybe_stripe_customer_id", "cus_0"}});
   subscribe("none", {{"maybe_stripe_customer_id", std::nullopt}});
   subscribe("of_gone", {{"user_token", gone}});
+  subscribe("of_ben", {{"user_token", ben}, {"maybe_stripe_customer_id", "cus_ben"}});
 
   std::vector<std::string> users;
   for (const auto& row : must(lookup_users_by_stripe_customer_id(db, "cus_1")))

@@ -1,5 +1,6 @@
 #include <latch>
 
+#include "schema/database/mysql_queries/queries/wallets/wallets.h"
 #include "service/plugins/billing_zentile/billing_action_fulfillment/billing_actions.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
 #include "service/web/lumora_web/testing/billing_test.h"
@@ -132,6 +133,18 @@ TEST_F(ZentileWebhook, APaymentCountsOnceEvenIfStripeSendsSeveralEvents) {
   EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 100 7550"));
 }
 
+TEST_F(ZentileWebhook, APaymentThatAnotherServerIsCreditingCountsOnce) {
+  auto wallet = make_wallet(server.db, ann, 50);
+  auto other_server = must(server.db.pool().begin());
+  must(mysql_queries::add_durable_banked_balance_to_wallet(other_server, wallet, 7500, "pi_1"));
+  {
+    std::jthread delivery([&] { EXPECT_EQ(pay_pack("1"), "200"); });
+    wait_for_blocked_statement(server.db);
+    must(other_server.commit());
+  }
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 0 7550"));
+}
+
 TEST_F(ZentileWebhook, ASecondPlanRemovesNoCreditsOfTheFirst) {
   constexpr auto first = R"("subscription":"sub_1")", second = R"("subscription":"sub_2")";
   stripe.answer("GET", "/v1/subscriptions/sub_2", [](auto&) {
@@ -218,6 +231,17 @@ TEST_F(ZentileWebhook, APaidYearAddsItsCreditsOnceInAnyOrderOfEvents) {
 
 TEST_F(ZentileWebhook, APaidYearAddsItsCreditsEveryMonth) {
   constexpr int64_t day = 86400;
+  // These users also have yearly plans. The first one's is no longer sold.
+  const std::pair<UserToken, std::string_view> others[] = {
+      {make_user(server.db, {.username = "adam"}), "zentile_retired"}, {ben, "zentile_basic"}};
+  for (const auto& [user, plan] : others)
+    subscribe(zentile, {{"token", "subscription_of_" + user.text},
+                        {"user_token", user},
+                        {"subscription_product_slug", plan},
+                        {"maybe_stripe_subscription_id", "sub_of_" + user.text},
+                        {"maybe_stripe_recurring_interval", "year"},
+                        {"maybe_stripe_invoice_is_paid", true},
+                        {"current_billing_period_start_at", utc_now() - std::chrono::days(40)}});
   at_stripe = {.period_start = utc_now().time_since_epoch().count() - 40 * day, .interval = "year"};
   EXPECT_EQ(pay_invoice("1", "subscription_create"), "200");
   execute("UPDATE wallets SET monthly_credits = 100, banked_credits = 50");
@@ -225,12 +249,14 @@ TEST_F(ZentileWebhook, APaidYearAddsItsCreditsEveryMonth) {
     refill();
     return "200";
   });
-  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 3750 50"));
-  EXPECT_THAT(ledger(), ElementsAre("create 0", "credit_monthly in_1 3750", StartsWith("credit_monthly sub_1 ")));
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 3750 50", "user_ben zentile 1000 0"));
+  EXPECT_THAT(ledger(), testing::UnorderedElementsAre("create 0", "credit_monthly in_1 3750", "create 0",
+                                                      StartsWith("credit_monthly sub_1 "),
+                                                      StartsWith("credit_monthly sub_of_user_ben ")));
 
   execute("UPDATE wallets SET monthly_credits = 100");
   refill();
-  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 100 50"));
+  EXPECT_THAT(wallets(), ElementsAre("user_ann zentile 100 50", "user_ben zentile 100 0"));
   EXPECT_EQ(spends().size(), 1u);
 }
 
@@ -335,6 +361,8 @@ TEST_F(ZentileWebhook, TheRowOfASubscriptionFollowsStripe) {
   EXPECT_THAT(rows("user_subscriptions", "user_token, subscription_namespace, maybe_stripe_billing_cycle_anchor"),
               ElementsAre("user_ann zentile 2026-01-01 00:00:01"));
   EXPECT_EQ(event_log().front(), "customer.subscription.created user_ann sub_1 cus_1 0 0");
+  EXPECT_EQ(change("evt_never_paid", "updated", {.status = "incomplete_expired", .number = 2}), "200");
+  EXPECT_EQ(subscriptions().back(), "zentile_pro incomplete_expired 2026-02-01");
   EXPECT_THAT(wallets(), IsEmpty());
 
   std::pair<TestSubscription, std::string_view> refused[] = {
