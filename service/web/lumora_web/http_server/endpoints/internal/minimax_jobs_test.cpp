@@ -20,9 +20,12 @@ class MinimaxJobs : public Uploads {
                                                         {"status", "pending"},
                                                         {"maybe_creator_user_token", ann}}));
   }
-  void insert_paid_job(std::string token, std::string_view status) {
+  void insert_paid_job(std::string token, std::string_view status,
+                       std::string_view job_type = "zentile_minimax_h3_ultra") {
     auto charge = must(attempt_wallet_deduction_else_common_web_error(*server.state, ann, token, 30));
-    insert_job(token, {{"status", status}, {"maybe_wallet_ledger_entry_token", charge.ledger_entry_token}});
+    insert_job(
+        token,
+        {{"status", status}, {"job_type", job_type}, {"maybe_wallet_ledger_entry_token", charge.ledger_entry_token}});
   }
   std::string credits() {  // banked and monthly ones
     return must(Transactor(server.db).fetch_one<std::string>(
@@ -129,30 +132,47 @@ TEST_F(MinimaxJobs, AreRefundedWhenTheyFail) {
 
 TEST_F(MinimaxJobs, AreRefundedWhenTheyAreStoppedBeforeAWorkerClaimsThem) {
   auto as_staff = server.signed_in(make_user(server.db, {.role = "mod"}));
-  auto cancel = [&](const std::string& job) { server.ask("DELETE", "/v1/jobs/job/" + job, server.signed_in(ann)); };
-  auto kill = [&](const std::string&) {
-    server.ask("POST", "/moderation/jobs/kill_generic", as_staff,
-               R"({"job_statuses":["pending","started"],"target":{"category":"video_generation"}})");
+  using Stop = std::function<int(const std::string&)>;  // returns the status of the response
+  const Stop cancel = [&](auto& job) {
+    return server.ask("DELETE", "/v1/jobs/job/" + job, server.signed_in(ann)).status;
+  };
+  const Stop kill = [&](auto&) {
+    return server
+        .ask("POST", "/moderation/jobs/kill_generic", as_staff,
+             R"({"job_statuses":["pending","started"],"target":{"category":"video_generation"}})")
+        .status;
   };
   struct Case {
     std::string token, status;
-    std::function<void(const std::string&)> stop;
-    std::string outcome, credits_left;
+    Stop stop;
+    std::string outcome, credits_left, job_type = "zentile_minimax_h3_ultra";
   };
   const Case cases[] = {
       {"jinf_1", "pending", cancel, R"(["cancelled_by_user"])", "100 10"},
       {"jinf_2", "started", cancel, R"(["cancelled_by_user"])", "80 0"},
       {"jinf_3", "pending", kill, R"(["cancelled_by_system"])", "100 10"},
       {"jinf_4", "started", kill, R"(["cancelled_by_system"])", "80 0"},
+      // The provider continues with its jobs, so these are not refunded.
+      {"jinf_5", "pending", cancel, R"(["cancelled_by_user"])", "80 0", "fal_queue"},
+      {"jinf_6", "pending", kill, R"(["cancelled_by_system"])", "80 0", "fal_queue"},
   };
   make_wallet(server.db, ann, 100);
-  for (const auto& [token, status, stop, outcome, credits_left] : cases) {
+  for (const auto& [token, status, stop, outcome, credits_left, job_type] : cases) {
     must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 100, monthly_credits = 10"));
-    insert_paid_job(token, status);
-    for (int i = 0; i < 2; ++i) stop(token);
+    insert_paid_job(token, status, job_type);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(stop(token), 200);
     EXPECT_EQ(job(token, "status"), outcome) << token;
     EXPECT_EQ(credits(), credits_left) << token;
   }
+
+  // A job that can't be refunded goes on. Staff get an error, although the next job is cancelled.
+  insert_paid_job("jinf_7", "pending");
+  insert_job("jinf_8");
+  must(Transactor(server.db).execute("DELETE FROM wallets"));
+  const Stop fail = [&](auto& job) { return post("job/" + job + "/failure", "{}").status; };
+  for (const auto& stop : {cancel, kill, fail}) EXPECT_EQ(stop("jinf_7"), 500);
+  EXPECT_EQ(job("jinf_7", "status"), R"(["pending"])");
+  EXPECT_EQ(job("jinf_8", "status"), R"(["cancelled_by_system"])");
 }
 
 TEST_F(MinimaxJobs, AreNotRefundedWhenTheyAreClaimedDuringTheirCancellation) {
