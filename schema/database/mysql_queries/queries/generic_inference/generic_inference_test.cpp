@@ -236,16 +236,16 @@ TEST_F(GenericInferenceTest, OnlyOneDeliveryReservesAJob) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(fmt::format("{} {}", c.status, c.retry_at));
-    auto job = insert_job(c.status, {{"maybe_external_third_party", "fal"}, {"updated_at", "2026-01-01"}});
+    const Columns columns{{"maybe_external_third_party", "fal"}, {"updated_at", "2026-01-01"}};
+    auto job = insert_job(c.status, columns), other = insert_job(c.status, columns);
     must(Transactor(db).execute(
-        fmt::format("UPDATE generic_inference_jobs SET retry_at = {}, updated_at = updated_at WHERE token = ?",
-                    c.retry_at),
-        job));
+        fmt::format("UPDATE generic_inference_jobs SET retry_at = {}, updated_at = updated_at", c.retry_at)));
     auto before = row(job, "retry_at");
     auto attempt = must(try_to_reserve_job(db, job, c.step));
     EXPECT_EQ(attempt.end.has_value(), c.reserves);
     EXPECT_EQ(attempt.job_has_result, c.status == "complete_success");
     EXPECT_EQ(row(job, "retry_at") != before, c.reserves);
+    EXPECT_EQ(row(other, "retry_at"), before);
     if (!attempt.end) continue;
 
     // Neither other deliveries nor other changes end the reservation.
@@ -257,8 +257,10 @@ TEST_F(GenericInferenceTest, OnlyOneDeliveryReservesAJob) {
     EXPECT_FALSE(must(try_to_reserve_job(db, job, Downloading)).end);
     auto extended = must(try_to_reserve_job(db, job, Storing, attempt.end));
     ASSERT_TRUE(extended.end);
+    must(try_to_reserve_job(db, other, Storing));
     must(end_job_reservation(db, job, *extended.end));
     EXPECT_EQ(row(job, "retry_at"), "[null]");
+    EXPECT_NE(row(other, "retry_at"), "[null]");
   }
 }
 
@@ -295,9 +297,10 @@ TEST_F(GenericInferenceTest, StaffCancelJobsByStatusPriorityAndKind) {
   using enum KillableStatus;
   const std::tuple<std::set<KillableStatus>, KillJobsTarget, std::optional<uint8_t>, std::string> cases[] = {
       {{}, AllJobs{}, std::nullopt, ""},
-      {{Pending}, AllJobs{}, std::nullopt, "0 1 2"},
-      {{Pending, Started, AttemptFailed}, AllJobs{}, std::nullopt, "0 1 2 3 4"},
-      {{Pending, Started}, AllJobs{}, 0, "0 1 3"},
+      {{Pending}, AllJobs{}, std::nullopt, "0 1 2 6"},
+      {{Started}, AllJobs{}, std::nullopt, "3"},
+      {{Pending, Started, AttemptFailed}, AllJobs{}, std::nullopt, "0 1 2 3 4 6"},
+      {{Pending, Started}, AllJobs{}, 0, "0 1 3 6"},
       {{Pending, Started}, InferenceCategory::Mocap, std::nullopt, "1"},
       {{Pending, Started}, InferenceModelType::ComfyUi, 5, "2 3"},
   };
@@ -310,6 +313,7 @@ TEST_F(GenericInferenceTest, StaffCancelJobsByStatusPriorityAndKind) {
         insert_job("started", {{"maybe_model_type", "comfy_ui"}}),
         insert_job("attempt_failed"),
         insert_job("complete_success"),
+        insert_job("pending", {{"job_type", "zentile_minimax_h3_ultra"}}),
     };
     must(kill_generic_inference_jobs(db.pool(), statuses, target, priority));
     std::string cancelled;
@@ -517,6 +521,7 @@ TEST_F(GenericInferenceTest, SessionSeesItsRecentJobs) {
   insert_job("pending", with(anns, "is_dismissed_by_user", true));
   insert_job("pending", {{"maybe_creator_user_token", ben}});
   auto signed_out = insert_job("pending", {{"maybe_creator_anonymous_visitor_token", visitor}});
+  insert_job("pending", {{"maybe_creator_anonymous_visitor_token", "avt_2"}});
 
   auto tokens = [](auto jobs) {
     std::vector<InferenceJobToken> tokens;
