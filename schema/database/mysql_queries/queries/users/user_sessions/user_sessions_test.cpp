@@ -141,6 +141,7 @@ TEST_F(UserSessionsTest, OnlyLiveSessionsOfDevicesCountAsRedeemed) {
     ASSERT_EQ(found.has_value(), c.is_found) << (c.session.empty() ? "" : c.session[0].first);
     if (found) { EXPECT_EQ(found->token, token.text); }
     EXPECT_FALSE(must(find_redeemed_session(db, id, ann.text)));
+    EXPECT_FALSE(must(find_redeemed_session(db, id + 1, user.text)));
   }
 }
 
@@ -151,6 +152,7 @@ TEST_F(UserSessionsTest, EveryCredentialLeadsToItsOwner) {
       db, {.username = "ann", .role = "helper", .columns = {{"is_banned", true}, {"maybe_feature_flags", "api_key"}}});
   auto ben = make_user(db, {.username = "ben", .role = "gone"});
   auto gone = make_user(db, {.columns = {{"user_deleted_at", past}}});
+  auto removed = make_user(db, {.columns = {{"mod_deleted_at", past}}});
   auto insert_key = [&](std::string_view key, const UserToken& owner, Columns columns = {}) {
     columns.insert(
         columns.end(),
@@ -159,17 +161,19 @@ TEST_F(UserSessionsTest, EveryCredentialLeadsToItsOwner) {
   };
   insert_key("anns", ann);
   insert_key("revoked", ann, {{"maybe_deleted_at", past}});
-  insert_key("orphan", gone);
+  insert_key("of gone", gone);
+  insert_key("of removed", removed);
   auto insert_mcp = [&](std::string_view secret, DateTime expires_at, Columns columns = {}) {
-    columns.insert(columns.end(), {{"token", "mcp_of_" + std::string(secret)},
-                                   {"private_session_token", stored_credential(secret)},
-                                   {"user_token", ann},
-                                   {"expires_at", expires_at}});
-    db.insert("mcp_sessions", columns);
+    db.insert("mcp_sessions", with_defaults(std::move(columns), {{"token", "mcp_of_" + std::string(secret)},
+                                                                 {"private_session_token", stored_credential(secret)},
+                                                                 {"user_token", ann},
+                                                                 {"expires_at", expires_at}}));
   };
   insert_mcp("editor", later);
   insert_mcp("old", past);
   insert_mcp("ended", later, {{"maybe_deleted_at", past}});
+  insert_mcp("of gone", later, {{"user_token", gone}});
+  insert_mcp("of removed", later, {{"user_token", removed}});
   insert_mcp("of key", later, {{"maybe_api_key_token", "key_of_anns"}});
   insert_mcp("of revoked key", later, {{"maybe_api_key_token", "key_of_revoked"}});
 
@@ -194,12 +198,14 @@ TEST_F(UserSessionsTest, EveryCredentialLeadsToItsOwner) {
   EXPECT_EQ(debug(by_session(make_session(db, ann))),
             expected("maybe_api_key_token: None, maybe_mcp_session_token: None"));
 
-  for (const char* key : {"revoked", "orphan", "none"}) EXPECT_FALSE(by_key(key)) << key;
+  for (const char* key : {"revoked", "of gone", "of removed", "none"}) EXPECT_FALSE(by_key(key)) << key;
   EXPECT_TRUE(by_mcp("of key"));
-  for (const char* secret : {"old", "ended", "of revoked key", "none"}) EXPECT_FALSE(by_mcp(secret)) << secret;
+  for (const char* secret : {"old", "ended", "of gone", "of removed", "of revoked key", "none"})
+    EXPECT_FALSE(by_mcp(secret)) << secret;
   EXPECT_FALSE(by_session(make_session(db, ann, {{"expires_at", past}})));
   EXPECT_FALSE(by_session(make_session(db, ann, {{"deleted_at", past}})));
   EXPECT_FALSE(by_session(make_session(db, gone)));
+  EXPECT_FALSE(by_session(make_session(db, removed)));
   EXPECT_FALSE(by_session(make_session(db, ben))->can_ban_users);
 }
 
