@@ -19,8 +19,8 @@ TEST(ApiKeys, AreKeptAsDigestsAndListedNewestFirst) {
                              .owner_user_token = UserToken(owner),
                              .ip_address = "10.0.0.1"}));
   };
-  for (int number = 1; number <= 7; ++number) add(number, "user_ann");
   add(8, "user_ben");
+  for (int number = 1; number <= 7; ++number) add(number, "user_ann");
   EXPECT_EQ(must(Transactor(db).fetch_one<int>(
                 "SELECT COUNT(*) FROM api_keys WHERE api_key = SHA2('3_and_forty_characters_in_all_______xyz', 256)")),
             1);

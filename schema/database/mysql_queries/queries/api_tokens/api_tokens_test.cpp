@@ -67,16 +67,17 @@ TEST_F(ApiTokensTest, AreListedOldestFirst) {
 }
 
 TEST_F(ApiTokensTest, OnlyTheOwnerChangesAToken) {
+  create("older");
   create("1");
   must(edit_api_token(db, ben, "API:1", "stolen", "10.0.0.2"));
   must(delete_api_token(db, ben, "API:1", "10.0.0.2"));
-  auto token = must(list_available_api_tokens_for_user(db, ann)).at(0);
+  auto token = must(list_available_api_tokens_for_user(db, ann)).at(1);
   EXPECT_EQ(token.internal_token, "INT_API:1");
   EXPECT_EQ(token.maybe_short_description, std::nullopt);
   must(edit_api_token(db, ann, "API:1", "for the bot", "10.0.0.2"));
-  EXPECT_EQ(must(list_available_api_tokens_for_user(db, ann)).at(0).maybe_short_description, "for the bot");
+  EXPECT_EQ(must(list_available_api_tokens_for_user(db, ann)).at(1).maybe_short_description, "for the bot");
   must(delete_api_token(db, ann, "API:1", "10.0.0.3"));
-  EXPECT_THAT(live(), testing::IsEmpty());
+  EXPECT_THAT(live(), ElementsAre("API:older"));
 }
 
 }  // namespace

@@ -66,7 +66,7 @@ TEST_F(McpSessionsTest, EndedSessionsStayVisible) {
   EXPECT_EQ(must(revoke_mcp_session(db, "secret_1")), 1);
   EXPECT_EQ(must(revoke_mcp_session(db, "secret_1")), 0);
   EXPECT_EQ(refresh("1", "refresh_1", "next"), 0);
-  must(delete_mcp_session(db, McpSessionToken("mcp_2")));
+  must(delete_mcp_session(db, McpSessionToken("mcp_3")));
 
   auto sessions = must(list_mcp_sessions_for_user(db, ann, 10, 0));
   ASSERT_THAT(sessions, SizeIs(3));
@@ -74,8 +74,8 @@ TEST_F(McpSessionsTest, EndedSessionsStayVisible) {
   EXPECT_EQ(sessions[0].maybe_mcp_client_name, "client");
   EXPECT_EQ(sessions[0].maybe_mcp_client_version, std::nullopt);
   EXPECT_EQ(sessions[0].maybe_mcp_client_vendor, "vendor");
-  EXPECT_FALSE(sessions[0].maybe_deleted_at);
-  EXPECT_TRUE(sessions[1].maybe_deleted_at);
+  EXPECT_TRUE(sessions[0].maybe_deleted_at);
+  EXPECT_FALSE(sessions[1].maybe_deleted_at);
   EXPECT_TRUE(sessions[2].maybe_deleted_at);
   EXPECT_FALSE(must(get_mcp_session_by_token(db, ann, McpSessionToken("mcp_other"))));
   auto last = must(list_mcp_sessions_for_user(db, ann, 2, 2));

@@ -93,8 +93,8 @@ TEST_F(TtsTest, FindsVoicesWithoutTheirVocoderButNotWithoutTheirCreator) {
 }
 
 TEST_F(TtsTest, VoicesAreEditedByTheirCreatorAndByStaff) {
-  voice("TM:1");
   voice("TM:2");
+  voice("TM:1");
   TtsModelDetails details{.maybe_default_pretrained_vocoder = pretrained::VocoderType::WaveGlow,
                           .title = "New",
                           .description_markdown = "d",
@@ -233,6 +233,10 @@ TEST_F(TtsTest, ResultsNameTheirCreatorAndVoice) {
   EXPECT_FALSE(deleted->tts_model_title || deleted->maybe_creator_user_token || deleted->maybe_creator_is_banned);
   EXPECT_EQ(deleted->creator_set_visibility, Visibility::Public);
   EXPECT_EQ(deleted->generated_by_worker, "unknown");
+
+  must(edit_tts_result_as_creator(db, "TR:2", Visibility::Public, "10.0.0.2"));
+  must(edit_tts_result_as_mod(db, "TR:2", Visibility::Public, UserToken("user_mod")));
+  EXPECT_EQ(must(select_tts_result_by_token(db, "TR:1", false))->creator_set_visibility, Visibility::Hidden);
 }
 
 TEST_F(TtsTest, SpeechJobsAreCountedAndKilled) {

@@ -19,6 +19,7 @@ class UserLoginChallengesTest : public testing::Test {
                                .device_token_sha256 = device_digest,
                                .confirmation_code = "ABCDEFGH",
                                .ip_address = "10.0.0.1"}));
+    make_user(db);
     make_user(db, {.username = "ann"});
   }
   LoginChallenge challenge() { return must(lock_by_device(db, device_digest)).value(); }
@@ -44,6 +45,8 @@ TEST_F(UserLoginChallengesTest, IsFoundByEitherDigest) {
 }
 
 TEST_F(UserLoginChallengesTest, ApprovedChallengeIsRedeemedOnce) {
+  for (auto status : {"pending", "approved"})  // challenges of other devices
+    db.insert("user_login_challenges", {{"status", status}, {"expires_at", "2100-01-01"}});
   auto id = challenge().id;
   EXPECT_EQ(must(mark_redeemed(db, id, 7, "10.0.0.3")), 0);  // not approved yet
   EXPECT_EQ(must(decide_challenge(db, id, true, ann, "10.0.0.2")), 1);
@@ -59,6 +62,12 @@ TEST_F(UserLoginChallengesTest, ApprovedChallengeIsRedeemedOnce) {
   EXPECT_EQ(challenge().status, UserLoginChallengeStatus::Redeemed);
   EXPECT_EQ(challenge().maybe_redeemed_user_session_id, session.id);
   EXPECT_EQ(column("maybe_ip_address_redemption, maybe_redeemed_at IS NOT NULL"), "10.0.0.3 1");
+}
+
+TEST_F(UserLoginChallengesTest, TheApproverIsTheOwnerOfTheSession) {
+  make_session(db, make_user(db));
+  EXPECT_EQ(must(find_approving_session(db, make_session(db, ann).text))->user_token, ann.text);
+  EXPECT_FALSE(must(find_approving_session(db, "session_none")));
 }
 
 TEST_F(UserLoginChallengesTest, DecliningFailsTheChallenge) {

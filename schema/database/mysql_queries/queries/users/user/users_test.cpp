@@ -265,16 +265,18 @@ TEST_F(UsersTest, KeepsAnAddressThatIsBeingSaved) {
 }
 
 TEST_F(UsersTest, ChangesOneAccount) {
-  auto ann = make_user(db, {.username = "ann", .columns = {{"is_without_password", true}}});
+  // Ben's row comes first, so that an UPDATE with a limit but without its condition would change the wrong account.
   auto ben = make_user(db, {.username = "ben"});
+  auto ann = make_user(db, {.username = "ann", .columns = {{"is_without_password", true}}});
   must(update_password(db, ann, "hash", "10.0.0.2"));
   must(set_can_access_studio(db, ann, true));
   must(update_user_record_with_new_stripe_customer_id(db, ann, "cus_1"));
+  must(set_user_role(db, ann, "mod"));
   constexpr auto changed =
       "CONCAT_WS(' ', password_hash, password_version, is_without_password, ip_address_last_update, "
-      "can_access_studio, maybe_stripe_customer_id, version)";
-  EXPECT_EQ(column<std::string>(ann, changed), "hash 1 0 10.0.0.2 1 cus_1 3");
-  EXPECT_EQ(column<int>(ben, "version"), 0);
+      "can_access_studio, maybe_stripe_customer_id, user_role_slug, version)";
+  EXPECT_EQ(column<std::string>(ann, changed), "hash 1 0 10.0.0.2 1 cus_1 mod 3");
+  EXPECT_EQ(column<std::string>(ben, "CONCAT_WS(' ', user_role_slug, version)"), "user 0");
   must(update_user_record_with_new_stripe_customer_id(db, ann, std::nullopt));
   EXPECT_EQ(column<std::optional<std::string>>(ann, "maybe_stripe_customer_id"), std::nullopt);
 }
@@ -293,26 +295,42 @@ TEST_F(UsersTest, ChangingTheNameMarksItAsCustomized) {
 TEST_F(UsersTest, ClaimingAnUnconfirmedAccountEndsItsCredentials) {
   struct Case {
     Columns columns;
-    std::string expected;  // password hash, flags, versions; numbers of live sessions, MCP sessions and API keys
+    bool is_claimed;
+    // Password hash, flags and versions. Then the numbers of live sessions, MCP sessions, API keys, Google identities
+    // and approved login challenges.
+    std::string expected;
+    UserToken user;
   };
-  for (const Case& c : {Case{{}, "* 1 1 1 1 0 0 0"}, Case{{{"email_confirmed", true}}, "hash 0 0 0 0 1 1 1"},
-                        Case{{{"email_confirmed_by_google", true}}, "hash 1 0 0 0 1 1 1"}}) {
-    auto columns = c.columns;
-    columns.emplace_back("password_hash", "hash");
-    auto user = make_user(db, {.columns = columns});
-    make_session(db, user);
+  Case cases[] = {{{}, false, "hash 0 0 0 0 1 1 1 1 1"},
+                  {{}, true, "* 1 1 1 1 0 0 0 0 0"},
+                  {{{"email_confirmed", true}}, true, "hash 0 0 0 0 1 1 1 1 1"},
+                  {{{"email_confirmed_by_google", true}}, true, "hash 1 0 0 0 1 1 1 1 1"}};
+  std::vector<UserSessionToken> ended, sessions;
+  for (auto& [columns, is_claimed, expected, user] : cases) {
+    user = make_user(db, {.columns = with_defaults(columns, {{"password_hash", "hash"}})});
+    sessions.push_back(make_session(db, user));
     db.insert("mcp_sessions", {{"token", "mcp_" + user.text}, {"user_token", user}});
     db.insert("api_keys", {{"token", "key_" + user.text}, {"owner_user_token", user}});
+    db.insert("google_sign_in_accounts", {{"maybe_user_token", user}});
+    db.insert("user_login_challenges", {{"status", "approved"}, {"maybe_deciding_user_token", user}});
+  }
+  for (const Case& c : cases) {
+    if (!c.is_claimed) continue;
     auto transaction = must(db.pool().begin());
-    must(claim_unconfirmed_account(transaction, user));
+    for (const auto& session : must(claim_unconfirmed_account(transaction, c.user))) ended.push_back(session);
     must(transaction.commit());
-    EXPECT_EQ(column<std::string>(user, R"(CONCAT_WS(' ', password_hash, email_confirmed_by_google,
+  }
+  EXPECT_THAT(ended, testing::ElementsAre(sessions[1]));
+  for (const Case& c : cases)
+    EXPECT_EQ(column<std::string>(c.user, R"(CONCAT_WS(' ', password_hash, email_confirmed_by_google,
         is_without_password, password_version, version,
         (SELECT COUNT(*) FROM user_sessions WHERE user_token = users.token AND deleted_at IS NULL),
         (SELECT COUNT(*) FROM mcp_sessions WHERE user_token = users.token AND maybe_deleted_at IS NULL),
-        (SELECT COUNT(*) FROM api_keys WHERE owner_user_token = users.token AND maybe_deleted_at IS NULL)))"),
+        (SELECT COUNT(*) FROM api_keys WHERE owner_user_token = users.token AND maybe_deleted_at IS NULL),
+        (SELECT COUNT(*) FROM google_sign_in_accounts WHERE maybe_user_token = users.token),
+        (SELECT COUNT(*) FROM user_login_challenges
+         WHERE maybe_deciding_user_token = users.token AND status = 'approved')))"),
               c.expected);
-  }
 }
 
 TEST_F(UsersTest, FindsCreditsAndPaymentsOfEveryKind) {
@@ -329,7 +347,8 @@ TEST_F(UsersTest, FindsCreditsAndPaymentsOfEveryKind) {
         Case{"user_subscriptions", "user_token", {{"maybe_stripe_subscription_status", "canceled"}}},
         Case{"user_subscriptions", "user_token", {{"deleted_at", "2024-05-01 12:00:00"}}},
         Case{"user_spend_events", "maybe_user_token", {{"payments_namespace", "zentile"}, {"is_production", true}}},
-        Case{"user_spend_events", "maybe_user_token", {{"payments_namespace", "murmela"}}}}) {
+        Case{"user_spend_events", "maybe_user_token", {{"payments_namespace", "murmela"}}},
+        Case{"wallets", "owner_user_token", {{"wallet_namespace", "murmela"}}, false}}) {
     auto user = make_user(db);
     make_wallet(db, user, 0);  // users may have several
     auto columns = c.columns;

@@ -63,8 +63,8 @@ TEST(UserProfiles, ContainPublicAndModeratorFields) {
 
 TEST(UserProfiles, AnEditReplacesEverythingExceptAnAbsentText) {
   TestDatabase db;
-  auto ann = make_user(db, {.username = "ann", .columns = everything});
   make_user(db, {.username = "ben"});
+  auto ann = make_user(db, {.username = "ann", .columns = everything});
   auto stored = [&](std::string_view username) {
     return must(Transactor(db).fetch_one<std::string>(R"(
         SELECT CONCAT_WS(' ', profile_markdown, profile_rendered_html, COALESCE(discord_username, '-'),

@@ -41,6 +41,7 @@ TEST_F(UserRatingsTest, AUserHasOneRatingPerEntity) {
 
 TEST_F(UserRatingsTest, LockingReadLocksTheRatingAndTheCounts) {
   const UserRatingEntity file{MediaFile, "m_1"};
+  rate(ann, {MediaFile, "m_0"}, Negative);
   rate(ann, file, Positive);
   rate(ben, file, Positive);
   db.insert("entity_stats", {{"entity_type", "media_file"}, {"entity_token", "m_1"}});
