@@ -1,8 +1,9 @@
 #include "lib/http_client/download.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "lib/files/filesys/filesys.h"
+#include "tests/testing/smtp_stand_in.h"
 #include "tests/testing/stand_in.h"
 #include "tests/testing/support.h"
 
@@ -34,6 +35,14 @@ TEST(Download, ReturnsTheBodyOnlyOnSuccess) {
   EXPECT_EQ(http_download_url_to_bytes(server.url() + "/video", UrlFrom::Caller).error().kind,
             DownloadFileToBytesError::Kind::HttpClientError);
   EXPECT_EQ(server.requests().size(), before);
+}
+
+TEST(Download, RejectsAnUntrustedCertificate) {
+  SmtpStandIn server;  // its protocol doesn't matter, because the connection must end before the first request
+  auto url = fmt::format("https://localhost:{}/video", server.port());
+  auto bytes = http_download_url_to_bytes(url, UrlFrom::OurselvesOrProvider);
+  ASSERT_FALSE(bytes);
+  EXPECT_THAT(bytes.error().display(), testing::HasSubstr("self-signed certificate"));
 }
 
 TEST(Download, TreatsAWebPageInPlaceOfAFileAsAFailure) {
