@@ -9,14 +9,14 @@
 
 TEST(Download, ReturnsTheBodyOnlyOnSuccess) {
   StandIn server;
-  server.answer("GET", "/moved", {.status = 301, .headers = {{"Location", "/video"}}});
+  server.answer("GET", "/moved", {.status = 301, .headers = {{"Location", "/video"}, {"Content-Type", "text/html"}}});
   server.answer("GET", "/video", {.body = "media"});
   server.answer("GET", "/empty", {.status = 204});
   server.answer("GET", "/gone", {.status = 404, .body = "no \"x\"\n\xff"});
   auto bytes = [&](const char* path) {
     return http_download_url_to_bytes(server.url() + path, UrlFrom::OurselvesOrProvider);
   };
-  EXPECT_EQ(*bytes("/moved"), "media");
+  EXPECT_EQ(bytes("/moved").value(), "media");
   EXPECT_EQ(server.requests()[0].headers.get("User-Agent"), "lumora-web/1.0");
   EXPECT_EQ(*bytes("/empty"), "");
   EXPECT_EQ(bytes("/gone").error().display(),

@@ -190,6 +190,7 @@ TEST(HttpClient, FollowsRedirectsUpToALimit) {
   ASSERT_TRUE(response) << response.error().message;
   EXPECT_EQ(response->body, "here");
   EXPECT_EQ(response->url, server.url("/end"));
+  EXPECT_EQ(response->headers.get("Location"), std::nullopt) << "a header of the redirect";
   EXPECT_EQ(http::fetch({.url = server.url("/loop")}).error().kind, Kind::TooManyRedirects);
   EXPECT_EQ(http::fetch({.url = server.url("/start"), .redirects = 0})->status, 302);
 }
