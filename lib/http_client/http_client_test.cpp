@@ -180,6 +180,31 @@ TEST(HttpClient, SendsHeadersInOrderAndBodiesOfEveryKind) {
   EXPECT_EQ(server.connections(), 1);
 }
 
+// A server may close an idle connection just when the next request arrives.
+TEST(HttpClient, SendsABodyAgainIfTheIdleConnectionIsClosed) {
+  TemporaryFile file;
+  std::ofstream(file.path) << "content";
+  std::atomic<bool> closes_connection = false;
+  std::string seen;
+  Server server([&](const std::string& request) {
+    seen = request;
+    return closes_connection.exchange(false) ? "" : answer("ok");
+  });
+  for (http::ClientRequest request : {http::ClientRequest{.body = "content"},
+                                      {.body_file = file.path},
+                                      {.form = {{.name = "text", .bytes = "content"}}},
+                                      {.form = {{.name = "file", .file = file.path}}}}) {
+    request.method = "PUT";
+    request.url = server.url("/");
+    ASSERT_TRUE(http::fetch({.url = request.url}));
+    closes_connection = true;
+    auto response = http::fetch(request);
+    ASSERT_TRUE(response) << response.error().message;
+    EXPECT_FALSE(closes_connection);
+    EXPECT_NE(seen.find("content", seen.find("\r\n\r\n")), seen.npos) << seen;
+  }
+}
+
 TEST(HttpClient, FollowsRedirectsUpToALimit) {
   Server server([](const std::string& request) {
     if (request.starts_with("GET /end")) return answer("here");
