@@ -352,15 +352,39 @@ TEST(HttpClient, TimesOutOnlyAfterItsTimeLimits) {
   }
 }
 
-TEST(HttpClient, TimesOutIfTheServerDoesNotReadAnUpload) {
+TEST(HttpClient, TimesOutOnlyIfTheServerStopsReadingOrWriting) {
   int listener = socket(AF_INET, SOCK_STREAM, 0);  // the system accepts what fits into its buffers
   sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
   socklen_t size = sizeof address;
   ASSERT_EQ(listen(listener, 1), 0);
   getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
-  auto url = fmt::format("http://127.0.0.1:{}/", ntohs(address.sin_port));
-  auto sent = http::fetch({.method = "PUT", .url = url, .body = std::string(50'000'000, 'x'), .idle_timeout = 100ms});
-  EXPECT_EQ(sent.error().kind, Kind::TimedOut);
+  std::string body(50'000'000, 'x');
+  body.back() = '!';
+  auto upload = [&](std::chrono::milliseconds idle_timeout) {
+    auto url = fmt::format("http://127.0.0.1:{}/", ntohs(address.sin_port));
+    return http::fetch({.method = "PUT", .url = url, .body = body, .idle_timeout = idle_timeout});
+  };
+
+  // Reading the body takes longer than the time limit, and so does sending the response, but each pause is short.
+  std::thread slow_server([&] {
+    int client = accept(listener, nullptr, nullptr);
+    std::string piece(1 << 20, '\0');
+    auto slow_until = runtime::after(300ms);
+    for (ssize_t got = 1; got > 0 && piece[got - 1] != '!';) {
+      if (runtime::Clock::now() < slow_until) std::this_thread::sleep_for(20ms);
+      got = recv(client, piece.data(), piece.size(), 0);
+    }
+    auto say = [&](std::string_view text) { send(client, text.data(), text.size(), MSG_NOSIGNAL); };
+    say("HTTP/1.1 200 OK\r\nContent-Length: 15\r\n\r\n");
+    for (int i = 0; i < 15; ++i) std::this_thread::sleep_for(20ms), say(".");
+    close(client);
+  });
+  auto response = upload(200ms);
+  slow_server.join();
+  ASSERT_TRUE(response) << response.error().message;
+  EXPECT_EQ(response->body.size(), 15);
+
+  EXPECT_EQ(upload(100ms).error().kind, Kind::TimedOut);
   close(listener);
 }
 

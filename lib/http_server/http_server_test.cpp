@@ -281,6 +281,44 @@ TEST(HttpServer, ReleasesTheConnectionsOfSlowAndVanishedClients) {
   EXPECT_EQ(open_descriptors(), descriptors);
 }
 
+// Each transfer takes longer than the time limit for pauses.
+TEST(HttpServer, ServesClientsThatAreSlowButSteady) {
+  const std::string large(60'000'000, 'x');
+  auto path = std::make_shared<const std::filesystem::path>(temporary_file(large.size()));
+  RunningServer server(
+      [&](http::Request& request) -> http::Response {
+        if (request.path == "/file") return {.file = path};
+        return request.path == "/large" ? http::Response{.body = large} : echo(request);
+      },
+      {.idle_timeout = 200ms});
+  constexpr auto pause = 20ms, slow_for = 300ms;
+
+  auto download = [&](std::string_view path) {
+    RawClient client(server);
+    client.send(fmt::format("GET {} HTTP/1.1\r\nConnection: close\r\n\r\n", path));
+    size_t size = 0, next_pause = 0;
+    auto slow_until = runtime::after(slow_for);
+    for (std::string piece; !(piece = client.receive()).empty(); size += piece.size()) {
+      if (size < next_pause || Clock::now() > slow_until) continue;
+      next_pause = size + 1'000'000;
+      std::this_thread::sleep_for(pause);
+    }
+    EXPECT_GT(size, large.size()) << path;
+  };
+  std::thread from_memory(download, "/large"), from_file(download, "/file");
+
+  RawClient client(server);
+  client.send("POST / HTTP/1.1\r\nContent-Length: 1500\r\n\r\n");
+  for (int i = 0; i < 15; ++i) {
+    std::this_thread::sleep_for(pause);
+    client.send(std::string(100, 'x'));
+  }
+  EXPECT_TRUE(client.until("]").ends_with("x]"));
+  from_memory.join();
+  from_file.join();
+  std::filesystem::remove(*path);
+}
+
 #ifndef __SANITIZE_ADDRESS__  // with sanitizers, tasks are threads, which events don't wake
 TEST(HttpServer, ARequestStopsWaitingForAPermitWhenItsClientDisconnects) {
   runtime::FairSemaphore semaphore({.shared = 1});
