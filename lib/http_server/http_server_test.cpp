@@ -6,6 +6,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <fstream>
 #include <random>
 #include <thread>
@@ -319,6 +320,22 @@ TEST(HttpServer, ServesClientsThatAreSlowButSteady) {
   std::filesystem::remove(*path);
 }
 
+// Some libraries, such as OpenSSL, write to a connection without checking whether the other side has closed it.
+TEST(HttpServer, WritingToAClosedConnectionDoesNotEndTheProgram) {
+  signal(SIGPIPE, SIG_DFL);  // an earlier test may have changed it
+  RunningServer server([](http::Request& request) {
+    int ends[2];
+    EXPECT_EQ(pipe(ends), 0);
+    close(ends[0]);
+    EXPECT_EQ(write(ends[1], "x", 1), -1);
+    close(ends[1]);
+    return echo(request);
+  });
+  RawClient client(server);
+  client.send("GET / HTTP/1.1\r\n\r\n");
+  EXPECT_NE(client.until("[]"), "");
+}
+
 #ifndef __SANITIZE_ADDRESS__  // with sanitizers, tasks are threads, which events don't wake
 TEST(HttpServer, ARequestStopsWaitingForAPermitWhenItsClientDisconnects) {
   runtime::FairSemaphore semaphore({.shared = 1});
@@ -497,6 +514,9 @@ TEST(HttpServer, AnIdleConnectionDoesNotDelayTheShutdown) {
   EXPECT_NE(client.until("[]"), "");
   EXPECT_LT(server.stop(), 2s);
   EXPECT_EQ(client.rest(), "");
+  // A restarted server can use the port at once. No other program can have taken it, because the closed connection
+  // still occupies it.
+  EXPECT_TRUE(http::Server::bind({.address = fmt::format("127.0.0.1:{}", server.port())}, echo));
 }
 
 TEST(HttpServer, AHandlerThatNeverEndsDoesNotDelayTheShutdown) {
