@@ -261,15 +261,29 @@ TEST(HttpForm, RejectsAnEndlessPartThatIsNotWanted) {
 
 // The memory and the temporary files of the address's other requests count, too.
 TEST(HttpForm, AnAddressThatUsesTooMuchGets429WhileOthersAreServed) {
-  auto status_for = [](std::string address, size_t size) {
-    runtime::task_values().caller = {std::move(address)};
+  auto form = [](const std::string& parts, size_t size_of_image) {
     auto request = form_of("");
-    request.source = std::make_shared<Generated>("--bo undary\r\n" + std::string(image), size, "\r\n--bo undary--\r\n");
-    auto parts = request.read_form();
+    request.source = std::make_shared<Generated>(parts + "--bo undary\r\n" + std::string(image), size_of_image,
+                                                 "\r\n--bo undary--\r\n");
+    return request;
+  };
+  auto body = [](const std::string& content, http::Headers headers = {}) {
+    http::Request request{.headers = std::move(headers)};
+    request.source = std::make_shared<Generated>(content, 0, "");
+    return request;
+  };
+  auto status_for = [](std::string address, http::Request request) {
+    auto status_of = [&](const auto& read) {
+      return read ? 200 : http::is_over_limit(request) ? 429 : read.error().status();
+    };
+    runtime::task_values().caller = {std::move(address)};
+    int status =
+        request.header("Content-Type") ? status_of(request.read_form()) : status_of(request.read_body(1 << 20));
     runtime::task_values() = {};
-    return parts ? 200 : http::is_over_limit(request) ? 429 : parts.error().status();
+    return status;
   };
   constexpr size_t in_memory = 1000, on_disk = 5'000'000;
+  const auto text = random_characters("0123456789abcdef", 300'000), encoded_text = packed_with_zstd(text);
   const auto free = std::filesystem::space(temporary_folder()).available;
 
   runtime::task_values().caller = {"greedy"};
@@ -283,13 +297,22 @@ TEST(HttpForm, AnAddressThatUsesTooMuchGets429WhileOthersAreServed) {
       {512 << 20, 0, 429, 429},
       {0, 4 * free, 200, 429},
   };
-  for (auto [bytes, bytes_on_disk, when_small, when_large] : cases) {
+  for (auto [bytes, bytes_on_disk, when_in_memory, when_on_disk] : cases) {
     EXPECT_TRUE(memory.set(bytes));
     files.set(bytes_on_disk);
-    EXPECT_EQ(status_for("greedy", in_memory), when_small) << bytes << " " << bytes_on_disk;
-    EXPECT_EQ(status_for("greedy", on_disk), when_large) << bytes << " " << bytes_on_disk;
-    EXPECT_EQ(status_for("other", on_disk), 200);
+    EXPECT_EQ(status_for("greedy", form("", in_memory)), when_in_memory) << bytes << " " << bytes_on_disk;
+    EXPECT_EQ(status_for("greedy", form("", on_disk)), when_on_disk) << bytes << " " << bytes_on_disk;
+    EXPECT_EQ(status_for("greedy", body(text)), when_in_memory) << bytes << " " << bytes_on_disk;
+    // Most of an encoded body is kept in a file until it is decoded.
+    EXPECT_EQ(status_for("greedy", body(encoded_text, {{"Content-Encoding", "zstd"}})), when_on_disk)
+        << bytes << " " << bytes_on_disk;
+    EXPECT_EQ(status_for("other", form("", on_disk)), 200);
   }
+
+  files.set(0);
+  EXPECT_TRUE(memory.set((512 << 20) - 500'000));
+  EXPECT_EQ(status_for("greedy", form(part_of("a", text), 0)), 200);
+  EXPECT_EQ(status_for("greedy", form(part_of("a", text) + part_of("b", text), 0)), 429);
 }
 
 TEST(HttpForm, AFullDiskIsAnError) {
