@@ -226,12 +226,16 @@ TEST(Mysql, SessionsAreStrictInUtcAndCountMatchedRows) {
 
 TEST(Mysql, SessionsDoNotUseTheDefaultsOfTheServer) {
   // MySQL ignores the second option, because it always uses the client's character set.
-  TestService service("mariadb", {"--autocommit=0", "--loose-skip-character-set-client-handshake",
-                                  "--character-set-server=latin1", "--collation-server=latin1_bin"});
+  TestService service("mariadb",
+                      {"--autocommit=0", "--loose-skip-character-set-client-handshake", "--character-set-server=latin1",
+                       "--collation-server=latin1_bin", "--default-time-zone=+05:30", "--sql-mode=ANSI_QUOTES"});
   mysql::Pool writer({.url = service.url()}), reader({.url = service.url()});
   ASSERT_TRUE(Transactor(writer).execute("CREATE TABLE notes (text TEXT) CHARACTER SET utf8mb4"));
   EXPECT_TRUE(Transactor(writer).execute("INSERT INTO notes VALUES (?)", "\U0001F600"));
   EXPECT_EQ(Transactor(reader).fetch_one<std::string>("SELECT text FROM notes"), "\U0001F600");
+  EXPECT_EQ(Transactor(reader).fetch_one<bool>("SELECT NOW() = UTC_TIMESTAMP()"), true);
+  EXPECT_EQ(Transactor(reader).fetch_one<std::string>("SELECT \"text\""), "text");
+  EXPECT_FALSE(Transactor(writer).execute("INSERT INTO notes VALUES (REPEAT('x', 65536))")) << "it doesn't fit";
 }
 
 TEST(Mysql, NamesTheKeyOfADuplicateWithoutItsTable) {
@@ -324,6 +328,7 @@ TEST(Mysql, ThePoolServesInOrderAndTimesOut) {
     EXPECT_EQ(order, (std::vector{0, 1, 2}));
     auto held = db.acquire();
     EXPECT_EQ(Transactor(db).execute("DO 1").error().kind, DatabaseError::Kind::PoolTimedOut);
+    EXPECT_TRUE(Transactor(*held).execute("DO SLEEP(0.01)")) << "the time limit is only for getting a connection";
   });
 }
 
