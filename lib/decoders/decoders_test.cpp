@@ -39,6 +39,13 @@ TEST(Decoders, LimitTheSizeOfWrittenFiles) {
     EXPECT_EQ(decoders::ask(question, {1 << 30, 60s, file_size}).has_value(), file_size == 100'000);
 }
 
+TEST(Decoders, LimitTheTimeForEachPictureSeparately) {
+  auto picture = TemporaryFile::create(
+      make_media({"-f", "lavfi", "-i", "testsrc2=size=2500x2500:rate=1:duration=1", "-frames:v", "1"}, "png"));
+  for (int i = 0; i < 16; ++i)
+    EXPECT_TRUE(decoders::ask({"decode", picture->path().string()}, {1 << 30, 800ms})) << i << " pictures before";
+}
+
 TEST(Decoders, AcceptAnyExpectedUsage) {
   constexpr auto most = std::chrono::milliseconds::max();
   for (auto kind : {Kind::Decoding, Kind::Encoding})
