@@ -200,7 +200,7 @@ TEST_F(VideoFiles, HaveFramesOf8KAtMost) {
   EXPECT_TRUE(ffmpeg_video_gif_preview(film, at("a.gif"), work));
 
   film = film_of("8192x8000");
-  EXPECT_FALSE(ffprobe_get_info(film)->dimensions);
+  EXPECT_FALSE(ffprobe_get_info(film).value().dimensions);
   EXPECT_EQ(previews_of(film), "");
   EXPECT_FALSE(encode({.input_path = film}));
 
@@ -232,7 +232,7 @@ TEST_F(VideoFiles, AreRejectedIfAFrameWouldRepeatForHours) {
   };
   auto slides = three_frames("64x48", "N*3000");
   ASSERT_TRUE(encode({.input_path = slides, .frame_rate = 24}));
-  EXPECT_GE(ffprobe_get_info(at("output.mp4"))->duration->duration_millis, 60'000);
+  EXPECT_GE(ffprobe_get_info(at("output.mp4")).value().duration.value().duration_millis, 60'000);
 
   auto expect_rejection = [&](const FfmpegTrimAndResampleArgs& arguments) {
     auto made = encode(arguments);
@@ -427,7 +427,7 @@ TEST(Ffmpeg, AllowsWhatAnOrdinaryVideoNeeds) {
     EXPECT_GT(bounds->cpu_time, std::chrono::duration<double>(seconds)) << film.frames;
     EXPECT_GT(bounds->file_size, output) << film.frames;
   }
-  EXPECT_LT(bounds_of({.frames = 500, .pixels = uhd, .input_size = 4500})->file_size, 64 << 20);
+  EXPECT_LT(bounds_of({.frames = 500, .pixels = uhd, .input_size = 4500}).value().file_size, 64 << 20);
   for (double frames : {3600 * 25.0, 1e300, double(INFINITY), double(NAN)})
     EXPECT_FALSE(bounds_of({.frames = frames, .pixels = full_hd, .input_size = 70'000})) << frames;
 }
@@ -440,7 +440,7 @@ TEST_F(VideoFiles, HavePreviewsIfTheyHaveAFrame) {
   Work work;
   ASSERT_TRUE(ffmpeg_video_first_frame_to_jpg_thumbnail(film, at("preview.jpg"), work));
   // ffmpeg writes this mark if a JPEG has the smaller range of colours. Browsers ignore it and would show pale colours.
-  EXPECT_FALSE(filesys::file_read_bytes(at("preview.jpg"))->contains("CS=ITU601"));
+  EXPECT_FALSE(filesys::file_read_bytes(at("preview.jpg")).value().contains("CS=ITU601"));
   EXPECT_EQ(
       previews_of(put("film.mp4", make_media({"-f", "lavfi", "-i", "testsrc=size=64x48", "-frames:v", "1"}, "mp4"))),
       "jpg gif webp ");

@@ -338,7 +338,7 @@ TEST(Mysql, AKilledConnectionIsReplaced) {
     auto other = server();
     auto id = Transactor(db).fetch_one<int>("SELECT CONNECTION_ID()");
     ASSERT_TRUE(Transactor(other).execute(fmt::format("KILL {}", *id)));
-    EXPECT_NE(*Transactor(db).fetch_one<int>("SELECT CONNECTION_ID()"), *id);
+    EXPECT_NE(Transactor(db).fetch_one<int>("SELECT CONNECTION_ID()").value_or(*id), *id);
 
     auto connection = db.acquire();
     id = Transactor(*connection).fetch_one<int>("SELECT CONNECTION_ID()");
@@ -362,14 +362,14 @@ TEST(Mysql, ReconnectsIfTheServerHasBecomeReadOnly) {
     Accounts accounts;
     create_procedure_fail_with(accounts.db);
     for (int code : {1047, 1290, 1792, 1836}) {
-      auto connection_id = [&] { return *Transactor(accounts.db).fetch_one<int>("SELECT CONNECTION_ID()"); };
+      auto connection_id = [&] { return Transactor(accounts.db).fetch_one<int>("SELECT CONNECTION_ID()"); };
       auto transaction = accounts.db.begin();
-      int idle = connection_id();
+      int idle = *connection_id();
       ASSERT_TRUE(add(*transaction, 1, 5));
       auto refused = Transactor(*transaction).execute("CALL fail_with(?)", code);
       EXPECT_EQ(refused.error().kind, DatabaseError::Kind::Connection) << debug(refused.error());
       EXPECT_FALSE(transaction->commit());
-      EXPECT_NE(connection_id(), idle);
+      EXPECT_NE(connection_id().value_or(idle), idle);
     }
     EXPECT_EQ(accounts.balance(1), 10);
   });

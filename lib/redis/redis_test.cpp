@@ -65,7 +65,9 @@ TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
     redis::Pool redis({.url = test_redis_url(), .max_connections = 1, .acquire_timeout = 5s, .command_timeout = 50ms});
     auto id = redis.command("CLIENT", "ID")->integer;
     ASSERT_TRUE(test_redis().command("CLIENT", "KILL", "ID", std::to_string(id)));
-    EXPECT_NE(redis.command("CLIENT", "ID")->integer, id);
+    auto new_id = redis.command("CLIENT", "ID");
+    ASSERT_TRUE(new_id) << new_id.error().display();
+    EXPECT_NE(new_id->integer, id);
 
     runtime::Parker done;
     runtime::spawn([redis, done]() mutable {
@@ -110,7 +112,9 @@ TEST(Redis, ReconnectsIfTheServerHasBecomeAReplica) {
     ASSERT_TRUE(operators.command("REPLICAOF", "NO", "ONE"));
     ASSERT_FALSE(refused);
     EXPECT_EQ(refused.error().kind, RedisError::Kind::Connection) << refused.error().display();
-    EXPECT_NE(redis.command("CLIENT", "ID")->integer, before);
+    auto after = redis.command("CLIENT", "ID");
+    ASSERT_TRUE(after) << after.error().display();
+    EXPECT_NE(after->integer, before);
   });
 }
 

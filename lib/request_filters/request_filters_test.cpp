@@ -37,7 +37,7 @@ TEST(CidrSet, ContainsTheAddressesOfItsRanges) {
                        "10.1", "for=10.1.2.3", "unknown"})
     EXPECT_FALSE(set->contains(outside)) << outside;
   EXPECT_TRUE(CidrSet::parse({"0.0.0.0/0"})->contains("255.1.2.3"));
-  EXPECT_FALSE(CidrSet::parse({"0.0.0.0/0"})->contains("2001:db8::1"));
+  EXPECT_FALSE(CidrSet::parse({"0.0.0.0/0"}).value().contains("2001:db8::1"));
   EXPECT_TRUE(CidrSet::parse({"::/0"})->contains("2001:db8::1"));
 }
 

@@ -108,7 +108,7 @@ TEST(VideoInfo, LimitsHowMuchItReads) {
   std::string manifest = "Google C2PA ", wanted = cbor("description", "Created by us");
   for (int i = 1; i < 1000; ++i) manifest += cbor("description", "other");
   EXPECT_TRUE(VeoInfo::from_bytes(manifest + wanted)->created_description);
-  EXPECT_FALSE(VeoInfo::from_bytes(manifest + "description" + wanted)->created_description);
+  EXPECT_FALSE(VeoInfo::from_bytes(manifest + "description" + wanted).value().created_description);
 
   for (size_t length : {longest_text, longest_text + 1}) {
     std::string text(length, '1');
@@ -160,5 +160,5 @@ TEST(VideoInfo, ReadsTheOtherServices) {
   auto kling = KlingInfo::from_bytes(R"("ContentProducer":"k","Label":"1")" + std::string(16, '\x0f') + "kling-ai");
   EXPECT_TRUE(kling->is_ai_generated);
   EXPECT_EQ(kling->watermark_uuid, "0f0f0f0f0f0f0f0f0f0f0f0f0f0f0f0f");
-  EXPECT_FALSE(KlingInfo::from_bytes("0123456789kling-ai")->watermark_uuid);
+  EXPECT_FALSE(KlingInfo::from_bytes("0123456789kling-ai").value().watermark_uuid);
 }
