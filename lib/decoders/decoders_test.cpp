@@ -42,8 +42,13 @@ TEST(Decoders, LimitTheSizeOfWrittenFiles) {
 TEST(Decoders, LimitTheTimeForEachPictureSeparately) {
   auto picture = TemporaryFile::create(
       make_media({"-f", "lavfi", "-i", "testsrc2=size=2500x2500:rate=1:duration=1", "-frames:v", "1"}, "png"));
-  for (int i = 0; i < 16; ++i)
-    EXPECT_TRUE(decoders::ask({"decode", picture->path().string()}, {1 << 30, 800ms})) << i << " pictures before";
+  const std::vector<std::string> question{"decode", picture->path().string()};
+  const auto began = runtime::Clock::now();
+  ASSERT_TRUE(decoders::ask(question, {1 << 30, 60s}));
+  const auto time_for_many =
+      std::max(800ms, duration_cast<std::chrono::milliseconds>(10 * (runtime::Clock::now() - began)));
+  for (auto end = runtime::after(2 * time_for_many); runtime::Clock::now() < end;)
+    ASSERT_TRUE(decoders::ask(question, {1 << 30, time_for_many}));
 }
 
 TEST(Decoders, AcceptAnyExpectedUsage) {

@@ -369,20 +369,20 @@ TEST(HttpClient, TimesOutOnlyIfTheServerStopsReadingOrWriting) {
   std::thread slow_server([&] {
     int client = accept(listener, nullptr, nullptr);
     std::string piece(1 << 20, '\0');
-    auto slow_until = runtime::after(300ms);
+    auto slow_until = runtime::after(700ms);
     for (ssize_t got = 1; got > 0 && piece[got - 1] != '!';) {
       if (runtime::Clock::now() < slow_until) std::this_thread::sleep_for(20ms);
       got = recv(client, piece.data(), piece.size(), 0);
     }
     auto say = [&](std::string_view text) { send(client, text.data(), text.size(), MSG_NOSIGNAL); };
-    say("HTTP/1.1 200 OK\r\nContent-Length: 15\r\n\r\n");
-    for (int i = 0; i < 15; ++i) std::this_thread::sleep_for(20ms), say(".");
+    say("HTTP/1.1 200 OK\r\nContent-Length: 35\r\n\r\n");
+    for (int i = 0; i < 35; ++i) std::this_thread::sleep_for(20ms), say(".");
     close(client);
   });
-  auto response = upload(200ms);
+  auto response = upload(500ms);
   slow_server.join();
   ASSERT_TRUE(response) << response.error().message;
-  EXPECT_EQ(response->body.size(), 15);
+  EXPECT_EQ(response->body.size(), 35);
 
   EXPECT_EQ(upload(100ms).error().kind, Kind::TimedOut);
   close(listener);

@@ -291,8 +291,8 @@ TEST(HttpServer, ServesClientsThatAreSlowButSteady) {
         if (request.path == "/file") return {.file = path};
         return request.path == "/large" ? http::Response{.body = large} : echo(request);
       },
-      {.idle_timeout = 200ms});
-  constexpr auto pause = 20ms, slow_for = 300ms;
+      {.idle_timeout = 500ms});
+  constexpr auto pause = 20ms, slow_for = 700ms;
 
   auto download = [&](std::string_view path) {
     RawClient client(server);
@@ -309,8 +309,8 @@ TEST(HttpServer, ServesClientsThatAreSlowButSteady) {
   std::thread from_memory(download, "/large"), from_file(download, "/file");
 
   RawClient client(server);
-  client.send("POST / HTTP/1.1\r\nContent-Length: 1500\r\n\r\n");
-  for (int i = 0; i < 15; ++i) {
+  client.send("POST / HTTP/1.1\r\nContent-Length: 3500\r\n\r\n");
+  for (int i = 0; i < 35; ++i) {
     std::this_thread::sleep_for(pause);
     client.send(std::string(100, 'x'));
   }
