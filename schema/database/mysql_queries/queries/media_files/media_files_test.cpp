@@ -222,17 +222,22 @@ TEST_F(MediaFilesTest, DeletedFilesAreReturnedOnlyOnRequest) {
   auto a = insert_file("a"), b = insert_file("b"), by_user = insert_file("by_user"), by_mod = insert_file("by_mod");
   must(delete_media_file_as_user(db.pool(), by_user));
   must(delete_media_file_as_mod(db.pool(), by_mod, ben));
-  EXPECT_FALSE(must(get_media_file(db, by_user, false)));
+  auto other = insert_file("other", {{"mod_deleted_at", "2024-01-01"}});  // stays deleted
+  for (const auto& deleted : {by_user, by_mod}) {
+    EXPECT_FALSE(must(get_media_file(db, deleted, false)));
+    EXPECT_FALSE(must(lookup_media_file_for_cover_check(db, deleted)));
+    EXPECT_FALSE(must(find_media_file_to_replace(db, deleted)));
+  }
   EXPECT_TRUE(must(get_media_file(db, by_user, true)));
   EXPECT_FALSE(must(get_media_file(db, MediaFileToken("\" OR 1 = 1 #"), true)));
 
-  const std::vector<MediaFileToken> tokens{a, by_user, by_mod, b, a, MediaFileToken("m_unknown")};
+  const std::vector<MediaFileToken> tokens{a, by_user, by_mod, b, a, other, MediaFileToken("m_unknown")};
   auto sorted = [](std::string names) {
     std::ranges::sort(names);
     return names;
   };
   for (bool can_see_deleted : {false, true}) {
-    auto expected = sorted(can_see_deleted ? "a b by_user by_mod" : "a b");
+    auto expected = sorted(can_see_deleted ? "a b by_user by_mod other" : "a b");
     EXPECT_EQ(sorted(names(batch_get_media_files(db, tokens, can_see_deleted))), expected);
     EXPECT_EQ(sorted(names(batch_get_media_files_by_tokens(db, tokens, can_see_deleted))), expected);
   }
