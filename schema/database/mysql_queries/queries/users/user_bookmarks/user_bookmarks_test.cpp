@@ -42,6 +42,7 @@ TEST_F(UserBookmarksTest, OnlyTheOwnerRemovesABookmarkAndAddingItAgainRestoresIt
   EXPECT_EQ(must(get_total_bookmark_count_for_entity(db, file)), 2);
   remove(token, ann);
   EXPECT_EQ(must(get_total_bookmark_count_for_entity(db, file)), 1);
+  EXPECT_EQ(must(list_user_bookmarks_for_entity(db, file)).size(), 1);
 
   bookmark(ann, file);
   auto bookmarks = must(list_user_bookmarks_for_entity(db, file));
@@ -154,8 +155,11 @@ TEST_F(UserBookmarksTest, ListDescribesWhatIsBookmarked) {
   EXPECT_EQ(everybodys.total_count, 10);
   EXPECT_EQ(everybodys.bookmarks.size(), 2);
   for (auto deleted : {"user_deleted_at = NOW()", "user_deleted_at = NULL, mod_deleted_at = NOW()"}) {
-    must(Transactor(db).execute(fmt::format("UPDATE users SET {} WHERE token = ?", deleted), ben));
-    EXPECT_THAT(described(list({.maybe_entity_type = User})), ElementsAre("-")) << deleted;
+    for (auto table : {"media_files", "model_weights", "tts_models", "tts_results", "users"})
+      must(Transactor(db).execute(fmt::format("UPDATE {} SET {}", table, deleted)));
+    EXPECT_THAT(described(list({.sort_ascending = true})),
+                ElementsAre("-", "-", "-", "-", "-", "Another voice", "A third voice", "-", "-"))
+        << deleted;
   }
 }
 
