@@ -116,6 +116,8 @@ TEST_F(ModelWeightsTest, DeletedOnesAreShownOnRequest) {
   auto by_user = weight("1", {{"user_deleted_at", "2024-05-01 12:00:00"}});
   auto by_mod = weight("2", {{"user_deleted_at", "2024-05-01 12:00:00"}, {"mod_deleted_at", "2024-05-01 12:00:00"}});
   auto orphan = weight("3", {{"creator_user_token", "user_gone"}});
+  db.insert("featured_items",
+            {{"entity_type", "model_weight"}, {"entity_token", by_user}, {"deleted_at", "2024-05-01 12:00:00"}});
   for (const auto& token : {by_user, by_mod}) {
     EXPECT_FALSE(must(get_weight_by_token(db, token, false)));
     EXPECT_TRUE(must(get_weight_by_token(db, token, true))->times.user_deleted_at);
@@ -173,6 +175,7 @@ TEST_F(ModelWeightsTest, ThoseOfOneCreatorAreListedByAge) {
 TEST_F(ModelWeightsTest, ListsByTokenShowOnlyPublicOnes) {
   auto open = weight("open"), hidden = weight("hidden", {{"creator_set_visibility", "hidden"}}),
        deleted = weight("deleted", {{"user_deleted_at", "2024-05-01 12:00:00"}});
+  weight("other");
   const std::vector tokens{deleted, open, open, hidden, ModelWeightToken("weight_none")};
   EXPECT_EQ(names(must(list_weights_by_tokens(db, tokens, false))), "open ");
   EXPECT_EQ(names(must(list_weights_by_tokens(db, tokens, true))), "deleted open ");
