@@ -82,7 +82,9 @@ TEST_F(GoogleSsoTest, AnAccountGoesToTheOwnerOfItsAddress) {
   auto unconfirmed = make_user(server.db, {.username = "ben"});
   auto by_ann = server.signed_in(confirmed), by_impostor = server.signed_in(unconfirmed);
 
-  EXPECT_EQ(sign_in(google.sign(claims("1", "ann@example.com", false))).status, 500);
+  auto unverified = claims("1", "ann@example.com", false), without_the_claim = unverified;
+  without_the_claim.replace(without_the_claim.find("email_verified"), 5, "other");
+  for (const auto& token : {unverified, without_the_claim}) EXPECT_EQ(sign_in(google.sign(token)).status, 500) << token;
   EXPECT_EQ(one<int>("SELECT COUNT(*) FROM google_sign_in_accounts"), 0);
   for (std::string like_anns : {"ann\u200b@example.com", "ann@exam\u00adple.com", "\uff41nn@example.com"})
     EXPECT_NE(user_of(sign_in(google.sign(claims(like_anns, like_anns, true)))), confirmed.text) << like_anns;
