@@ -56,8 +56,12 @@ TEST(LimitAddresses, RejectsAnAddressWithAThousandRequestsInProgress) {
   struct Asked {
     std::string address, path = "/v1/login";
   };
-  std::vector<Asked> last = {
-      {"office"}, {"home"}, {"office", "/v1/webhooks/fal"}, {"office", "/v1/stripe/webhook"}, {"office"}};
+  std::vector<Asked> last = {{"office"},
+                             {"home"},
+                             {"office", "/v1/webhooks/fal"},
+                             {"office", "/v1/stripe/webhook"},
+                             {"office", "/v1/stripe_zentile/webhook"},
+                             {"office"}};
   std::vector<int> statuses;
   int in_progress = 0;
   auto limit = limit_addresses();
@@ -75,7 +79,7 @@ TEST(LimitAddresses, RejectsAnAddressWithAThousandRequestsInProgress) {
         .status;
   };
   EXPECT_EQ(ask({"office"}), 200);
-  EXPECT_EQ(statuses, (std::vector{429, 200, 200, 200, 429}));
+  EXPECT_EQ(statuses, (std::vector{429, 200, 200, 200, 200, 429}));
   EXPECT_EQ(ask({"office"}), 200) << "the requests before have ended";
   runtime::task_values() = {};
 }
