@@ -38,6 +38,7 @@ class BetaKeyHandlersTest : public testing::Test {
     return must(Transactor(server.db).fetch_all<T>(select));
   }
 
+  SetEnvironment long_window{"LIMITER_LOGGED_OUT_WINDOW_SECONDS", "3600"};
   TestServer server;
   UserToken mod = make_user(server.db, {.username = "mod", .role = "mod"}),
             ann = make_user(server.db, {.username = "ann", .columns = {{"maybe_feature_flags", "explore_media"}}});
@@ -113,6 +114,7 @@ TEST_F(BetaKeyHandlersTest, KeyOpensTheStudioForOneUser) {
   other.join();
   EXPECT_THAT(outcomes, UnorderedElementsAre(R"(200 {"success":true})", HasSubstr("beta key already redeemed")));
   EXPECT_THAT(redeem("a", ben), HasSubstr("beta key already redeemed"));
+  EXPECT_THAT(redeem("b", user), StartsWith("429")) << "keys could be guessed";
   EXPECT_THAT(rows("SELECT CONCAT_WS(' ', username, maybe_feature_flags) FROM users WHERE can_access_studio"),
               ElementsAre("ann studio,video_style_transfer,hh"));
   EXPECT_EQ(rows("SELECT maybe_redeemer_user_token FROM beta_keys WHERE maybe_redeemed_at IS NOT NULL"),
