@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "lib/runtime/runtime.h"
+#include "tests/testing/support.h"
 #include "tests/testing/test_redis.h"
 
 using namespace std::chrono_literals;
@@ -32,6 +33,13 @@ TEST(RedisRateLimiter, LetsTheFirstRequestsOfAWindowPass) {
   EXPECT_TRUE(time_left > 50 && time_left <= 60) << time_left;
   CommonWebError error = uploads.rate_limit_request(request).error();
   EXPECT_EQ(error.status_code(), 429);
+}
+
+TEST(RedisRateLimiter, IsBypassedOnlyWithTheHeaderThatOperatorsChose) {
+  SetEnvironment name("RATE_LIMITER_BYPASS_HEADER_NAME", "hush");
+  RedisRateLimiter limiter({test_redis(), 0, 60s}, "test_bypass", true);
+  EXPECT_TRUE(limiter.rate_limit_request(request_from(address, {{"Hush", ""}})));
+  EXPECT_FALSE(limiter.rate_limit_request(request_from(address, {{"Boundfree", ""}})));
 }
 
 TEST(RedisRateLimiter, CountsAnIpv6NetworkAsOneClient) {
