@@ -49,6 +49,7 @@ TEST_F(AccountsTest, SignUpReportsWhatIsWrongWithEachField) {
        R"("username":"invalid username characters"})"},
       {"Admin", "abcdef", "abcdef", "a@b.c",
        R"("UsernameReserved","error_fields":{"username":"username is reserved"})"},
+      {"wetback", "abcdef", "abcdef", "a@b.c", R"("BadInput","error_fields":{"username":"username contains slurs"})"},
       {"ANN", "abcdef", "abcdef", "a@b.c", R"("UsernameTaken","error_fields":{"username":"username is taken"})"},
       {"ben", "abcdef", "abcdef", " USERNAME@example.com ",
        R"("EmailTaken","error_fields":{"email_address":"email is taken"})"},
@@ -364,6 +365,7 @@ TEST_F(AccountsTest, UsersChangeTheirNameAddressAndPassword) {
       {"edit_username", R"({"display_name":"ab"})", refused("bad username: username is too short")},
       {"edit_username", R"({"display_name":"User_ann"})", refused("bad username: Username can't start with 'user_'.")},
       {"edit_username", R"({"display_name":"admin"})", refused("username is reserved")},
+      {"edit_username", R"({"display_name":"wetback"})", refused("username contains slurs")},
       {"edit_username", R"({"display_name":"BEN"})", refused("username is taken")},
       {"edit_username", R"({"display_name":" Anna "})"},
       {"change_password", R"({"password":" abcde ","password_confirmation":"x"})", refused("password is too short")},
@@ -473,6 +475,16 @@ TEST_F(AccountsTest, ALogoutAlsoRemovesACookieFromBeforeThereWasADomain) {
   ASSERT_EQ(cookies.size(), 2);
   EXPECT_THAT(cookies[0], HasSubstr("Path=/; Domain=example.com; Max-Age=0;"));
   EXPECT_THAT(cookies[1], HasSubstr("Path=/; Max-Age=0;"));
+}
+
+TEST(SessionCookies, FollowTheSettingsOfOperators) {
+  SetEnvironment secure("COOKIE_SECURE", "true"), domain("COOKIE_DOMAIN", "example.com"),
+      sites("COOKIE_SITE_DOMAINS", "one.example, two.example");
+  TestServer server;
+  for (const auto& [host, expected] :
+       {std::pair("api.example.com", "example.com"), {"api.two.example", ".two.example"}})
+    EXPECT_THAT(std::string(server.ask("POST", "/v1/logout", {{"Host", host}}).headers.get("Set-Cookie").value_or("")),
+                HasSubstr(fmt::format("; Secure; Path=/; Domain={};", expected)));
 }
 
 TEST_F(AccountsTest, ALogoutThatFailsSaysSo) {
