@@ -1,3 +1,4 @@
+#include "lib/time/time.h"
 #include "service/job/provider_poller/poller_fixture.h"
 #include "tests/testing/health.h"
 
@@ -64,7 +65,7 @@ TEST_F(GmiPollJob, FailsJobsAfterADayIfTheirVideoIsGone) {
   };
   for (const auto& [id, status, body, is_lost] : cases) {
     add_job(id, status, body, {{"created_at", "2001-01-01 00:00:00"}});
-    add_job("new_" + id, status, body);
+    add_job("new_" + id, status, body, {{"created_at", utc_now() - std::chrono::hours(23)}});
   }
   run_a_pass(2 * std::size(cases));
   for (const auto& [id, status, body, is_lost] : cases) {

@@ -75,12 +75,18 @@ TEST_F(GrokPollJob, FailsJobsAfterADayIfTheirVideoIsGone) {
   for (const auto& [id, status, answer, outcome] : cases) EXPECT_EQ(outcome_of(id), outcome) << id;
 }
 
-TEST_F(GrokPollJob, StoresOneCopyEvenIfTheJobCannotBeMarkedAtFirst) {
+TEST_F(GrokPollJob, StoresOneCopyEvenIfARowCannotBeWrittenAtFirst) {
   add_job("fox", 200, done);
-  must(Transactor(db).execute("ALTER TABLE generic_inference_jobs ADD CONSTRAINT stuck CHECK (status = 'pending')"));
-  run_a_pass(1, {}, {"Grok poll job completion update failed"});
-  must(Transactor(db).execute("ALTER TABLE generic_inference_jobs DROP CONSTRAINT stuck"));
-  EXPECT_THAT(files(), IsEmpty());
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"media_files", "media_class = 'none'", "Grok API media file insert failed"},
+      {"generic_inference_jobs", "status = 'pending'", "Grok poll job completion update failed"},
+  };
+  for (const auto& [table, condition, alert] : cases) {
+    must(Transactor(db).execute(fmt::format("ALTER TABLE {} ADD CONSTRAINT stuck CHECK ({})", table, condition)));
+    run_a_pass(1, {}, {alert});
+    must(Transactor(db).execute(fmt::format("ALTER TABLE {} DROP CONSTRAINT stuck", table)));
+    EXPECT_THAT(files(), IsEmpty());
+  }
   run_a_pass(1);
   EXPECT_EQ(files().size(), 1u);
 }

@@ -1,6 +1,7 @@
 #include "lib/hashing/hashing.h"
 #include "service/job/provider_poller/complete_job.h"
 #include "service/job/provider_poller/poller_fixture.h"
+#include "tests/testing/lock_waits.h"
 
 namespace {
 
@@ -73,7 +74,8 @@ TEST_F(WorldSceneJob, MarksAJobFailedOnlyAfterItsRefund) {
                                         {"is_refunded", is_refunded}});
     return {{"maybe_wallet_ledger_entry_token", entry}};
   };
-  add_job("rude", 200, failed(R"({"message":" It VIOLATES our terms\n"})"), charged("wle_1", "wallet_ann", false));
+  add_job("rude", 200, R"({"operation_id":"op","done":true,"error":{"message":" It VIOLATES our terms\n"}})",
+          charged("wle_1", "wallet_ann", false));
   add_job("again", 200, failed(R"({"message":"timed out"})"), charged("wle_2", "wallet_ann", true));
   add_job("stuck", 200, failed("{}"), charged("wle_3", "wallet_gone", false));
   add_job("free", 200, failed("{}"));
@@ -121,8 +123,14 @@ TEST_F(WorldSceneJob, StandsByWhileAnotherProcessPolls) {
 
 TEST_F(WorldSceneJob, StoresNothingWhenAnotherProcessHasEndedTheJobDuringTheDownload) {
   add_job("fox", 200, done(splat + R"(,"thumbnail_url":"@/late.jpeg")"));
+  auto other = must(db.pool().begin());
+  std::jthread commit;
   provider.answer("GET", "/late.jpeg", [&](auto&) {
-    must(Transactor(db).execute("UPDATE generic_inference_jobs SET status = 'complete_success'"));
+    must(Transactor(other).execute("UPDATE generic_inference_jobs SET status = 'complete_success'"));
+    commit = std::jthread([&] {
+      wait_for_blocked_statement(db);
+      must(other.commit());
+    });
     return http::Response{.body = "cover"};
   });
   run_a_pass(1);
