@@ -172,6 +172,17 @@ TEST_F(MailDispatchJob, FinishesOnlyTheCurrentEmailBeforeItStops) {
   EXPECT_EQ(row(second).status, "pending");
 }
 
+TEST_F(MailDispatchJob, IsNotSentByAWorkerThatListedItBeforeAnotherClaimedIt) {
+  auto claimed = add_job(), next = add_job();
+  auto other = must(db.pool().begin());
+  must(Transactor(other).execute("UPDATE mail_dispatch_jobs SET status = 'started' WHERE id = ?", claimed));
+  RunningProgram job("mail_dispatch_job", settings());
+  wait_for_blocked_statement(db);
+  must(other.commit());
+  EXPECT_EQ(finished(next).status, "complete_success");
+  EXPECT_THAT(relay.mails(), testing::SizeIs(1));
+}
+
 TEST_F(MailDispatchJob, ProcessesNoJobWhileThePauseFileExists) {
   auto id = add_job();
   auto pause_file = must(TemporaryFile::create());
@@ -191,6 +202,10 @@ TEST_F(MailDispatchJob, DoesNotStartWithAWrongSetting) {
     EXPECT_EQ(ended.code, 1) << wrong.first;
     EXPECT_THAT(ended.error_output, testing::Not(HasSubstr("hush")));
   }
+  // Otherwise, the links in emails would lead to the reader's own machine.
+  auto without_website = settings({{"SERVER_ENVIRONMENT", "production"}});
+  std::erase_if(without_website, [](const auto& setting) { return setting.first == "MURMELA_WEBSITE_URL"; });
+  EXPECT_EQ(run_program("mail_dispatch_job", without_website).code, 1);
 }
 
 TEST_F(MailDispatchJob, ReadsThePlainDotenvFile) {
