@@ -9,7 +9,7 @@
 #include "schema/database/mysql_queries/queries/tts/synthesizing.h"
 #include "service/job/deprecated/speech_synth_job/http_clients/sidecar_clients.h"
 #include "service/job/deprecated/speech_synth_job/job_steps/seconds_to_decoder_steps.h"
-#include "tests/testing/eventually.h"
+#include "tests/testing/lock_waits.h"
 #include "tests/testing/rows.h"
 #include "tests/testing/running_program.h"
 #include "tests/testing/stand_in.h"
@@ -109,7 +109,8 @@ class SpeechSynthJob : public testing::Test {
   }
 
   struct Spoken {
-    std::string raw_inference_text, normalized_inference_text, creator_set_visibility;
+    std::string raw_inference_text, normalized_inference_text, creator_set_visibility, creator_ip_address;
+    std::optional<UserToken> maybe_creator_user_token;
     std::optional<uint64_t> maybe_creator_synthetic_id;
     TtsResultDetails details;
   };
@@ -135,6 +136,7 @@ TEST_F(SpeechSynthJob, SpeaksATextAndStoresTheResult) {
                                 {"uuid_idempotency_token", "wxyz-1"},
                                 {"raw_inference_text", "Café…"},
                                 {"max_duration_seconds", 30},
+                                {"creator_ip_address", "10.1.2.3"},
                                 {"maybe_creator_user_token", ann}}));
   auto next = finished(add_job({{"maybe_creator_user_token", ann}}));
   EXPECT_EQ(worker.stop(), 0);
@@ -153,6 +155,8 @@ TEST_F(SpeechSynthJob, SpeaksATextAndStoresTheResult) {
                                          "/tts_inference_output/w/x/y/wxyz-1.json", 12, 34, true, "node", false}));
   EXPECT_EQ(published(result.details.public_bucket_wav_audio_path), "voice waveglow hifigan hifigan_superres");
   EXPECT_EQ(published(result.details.public_bucket_spectrogram_path), "[1]");
+  EXPECT_EQ(result.maybe_creator_user_token, ann);
+  EXPECT_EQ(result.creator_ip_address, "10.1.2.3");
   EXPECT_EQ(result.maybe_creator_synthetic_id, 1u);
   EXPECT_EQ(result_of(next).maybe_creator_synthetic_id, 2u);
 
@@ -221,6 +225,7 @@ TEST_F(SpeechSynthJob, ReplacesItsFoldersIfTheSystemHasRemovedThem) {
 TEST_F(SpeechSynthJob, MarksEachFailureAndContinues) {
   let_the_sidecar_work();
   add_voice("TM:deleted", {{"mod_deleted_at", "2001-01-01 00:00:00"}, {"maybe_custom_vocoder_token", "VM:none"}});
+  add_voice("TM:withdrawn", {{"user_deleted_at", "2001-01-01 00:00:00"}});
   add_voice("TM:broken", {{"maybe_custom_vocoder_token", "VM:none"}});
   add_voice("TM:fileless", {{"private_bucket_hash", "none"}});
   struct Case {
@@ -230,6 +235,7 @@ TEST_F(SpeechSynthJob, MarksEachFailureAndContinues) {
   std::vector<Case> cases = {
       {{{"model_token", "TM:none"}}, "dead", "model was not found", "model error: ModelNotFound"},
       {{{"model_token", "TM:deleted"}}, "dead", "model has been deleted", "model error: ModelDeleted"},
+      {{{"model_token", "TM:withdrawn"}}, "dead", "model has been deleted", "model error: ModelDeleted"},
       {{{"model_token", "TM:broken"}},
        "attempt_failed",
        "unknown database error",
@@ -298,6 +304,18 @@ TEST_F(SpeechSynthJob, ClaimsNoJobWhileTheSidecarIsUnhealthyOrTheModelIsCold) {
   sidecar.answer("POST", "/infer", speak);
   must(filesys::file_write_bytes(cache.path() / "tts/synthesizer_models/TM:1", "cached"));
   EXPECT_THAT(published(result_of(finished(id)).details.public_bucket_wav_audio_path), StartsWith("cached "));
+}
+
+TEST_F(SpeechSynthJob, IsNotDoneByAWorkerThatListedItBeforeAnotherClaimedIt) {
+  let_the_sidecar_work();
+  auto claimed = add_job(), next = add_job();
+  auto other = must(db.pool().begin());
+  must(Transactor(other).execute("UPDATE speech_synth_jobs SET status = 'started' WHERE id = ?", claimed));
+  RunningProgram worker("speech_synth_job", settings());
+  wait_for_blocked_statement(db);
+  must(other.commit());
+  EXPECT_EQ(finished(next).status, "complete_success");
+  EXPECT_THAT(inferences(), testing::SizeIs(1));
 }
 
 TEST_F(SpeechSynthJob, FinishesOnlyTheCurrentJobBeforeItStops) {
