@@ -137,9 +137,10 @@ TEST_F(ThumbnailSweep, DoesNotMarkAVideoWhosePreviewCannotBeStored) {
 TEST_F(ThumbnailSweep, SkipsSoundsAndRemovesOldLeftovers) {
   add_video(1, make_media({"-f", "lavfi", "-i", "sine=duration=1"}, "webm"));
   auto work = temp.path() / "work", old = work / "video_thumbnail.aB3dE6gH9jK2",
-       recent = work / "video_thumbnail.recent";
-  for (const auto& folder : {old, recent}) std::filesystem::create_directories(folder / "within");
-  std::filesystem::last_write_time(old, std::filesystem::file_time_type::clock::now() - std::chrono::hours(25));
+       recent = work / "video_thumbnail.recent", foreign = work / "diary";
+  for (const auto& folder : {old, recent, foreign}) std::filesystem::create_directories(folder / "within");
+  for (const auto& folder : {old, foreign})
+    std::filesystem::last_write_time(folder, std::filesystem::file_time_type::clock::now() - std::chrono::hours(25));
   RunningProgram job("thumbnail_sweep_job", settings());
   ASSERT_TRUE(job.wait_for_log("error=the file has no video stream")) << job.log();
   EXPECT_EQ(job.stop(), 0);
@@ -147,6 +148,7 @@ TEST_F(ThumbnailSweep, SkipsSoundsAndRemovesOldLeftovers) {
   EXPECT_THAT(marked(), ElementsAre());
   EXPECT_FALSE(exists(old));
   EXPECT_TRUE(exists(recent));
+  EXPECT_TRUE(exists(foreign)) << "operators may choose a folder that other programs use, too";
 }
 
 TEST_F(ThumbnailSweep, ReplacesItsFolderIfTheSystemHasRemovedIt) {
