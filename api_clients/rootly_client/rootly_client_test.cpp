@@ -85,10 +85,10 @@ class BuildPager : public testing::Test {
 
   void SetUp() override { rootly.answer("POST", "/v1/alerts", {.status = 201}); }
   // Raises one alert and returns the requests that Rootly got.
-  std::vector<ReceivedRequest> page(size_t expected) {
+  std::vector<ReceivedRequest> page(size_t expected, std::optional<NotificationUrgency> urgency = {}) {
     auto pager = build_pager("some-job", ServerEnvironment::Development, "host-1");
     std::thread worker([&] { pager.run_worker(); });
-    pager.enqueue_page({.title = "a"});
+    pager.enqueue_page({.title = "a", .urgency = urgency});
     auto requests = expected ? rootly.wait_for_requests(expected) : rootly.requests();
     pager.shutdown_worker();
     worker.join();
@@ -110,4 +110,20 @@ TEST_F(BuildPager, PagesOnlyIfEnabledAndWithAKey) {
   auto requests = page(1);
   ASSERT_EQ(requests.size(), 1u);
   EXPECT_FALSE(attributes_of(requests[0]).contains("notification_target_id"));
+}
+
+TEST_F(BuildPager, SendsAlertsToTheConfiguredTargetWithTheirUrgency) {
+  SetEnvironment all[] = {{"ENABLE_PAGING", "true"},
+                          {"ROOTLY_API_KEY", "key"},
+                          {"ROOTLY_URGENCY_ID_HIGH", "high"},
+                          {"ROOTLY_URGENCY_ID_MEDIUM", "medium"},
+                          {"ROOTLY_URGENCY_ID_LOW", "low"},
+                          {"ROOTLY_NOTIFICATION_TARGET_TYPE", "User"},
+                          {"ROOTLY_NOTIFICATION_TARGET_ID", "7"}};
+  size_t sent = 0;
+  for (auto urgency : all_variants<NotificationUrgency>()) {
+    auto alert = attributes_of(page(++sent, urgency).back());
+    EXPECT_EQ(alert["alert_urgency_id"].as_string(), to_str(urgency));
+    EXPECT_EQ(alert["notification_target_id"], "7");
+  }
 }
