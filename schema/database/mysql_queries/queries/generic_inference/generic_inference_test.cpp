@@ -10,7 +10,7 @@
 #include "schema/database/mysql_queries/queries/generic_inference/job_status.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
 #include "schema/database/mysql_queries/queries/generic_inference/reserve_jobs.h"
-#include "tests/testing/test_database.h"
+#include "tests/testing/lock_waits.h"
 
 namespace mysql_queries {
 namespace {
@@ -261,6 +261,18 @@ TEST_F(GenericInferenceTest, OnlyOneDeliveryReservesAJob) {
     must(end_job_reservation(db, job, *extended.end));
     EXPECT_EQ(row(job, "retry_at"), "[null]");
     EXPECT_NE(row(other, "retry_at"), "[null]");
+  }
+}
+
+TEST_F(GenericInferenceTest, ADeliveryDoesNotReserveAJobThatAnotherOneIsChanging) {
+  for (auto change : {"retry_at = NOW() + INTERVAL 15 SECOND", "status = 'complete_success'"}) {
+    auto job = insert_job("pending");
+    auto other = must(db.pool().begin());
+    must(Transactor(other).execute(fmt::format("UPDATE generic_inference_jobs SET {} WHERE token = ?", change), job));
+    std::jthread delivery(
+        [&] { EXPECT_FALSE(must(try_to_reserve_job(db, job, DeliveryStep::Storing)).end) << change; });
+    wait_for_blocked_statement(db);
+    must(other.commit());
   }
 }
 
