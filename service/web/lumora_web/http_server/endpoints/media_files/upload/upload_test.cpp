@@ -96,6 +96,7 @@ TEST_F(Uploads, StoreEveryKindOfFile) {
     EXPECT_EQ(newest("file_size_bytes, checksum_sha2, maybe_creator_user_token, is_intermediate_system_file"),
               fmt::format(R"([{}, "{}", "{}", 0])", file.bytes.size(), sha256_hash_bytes(file.bytes), ann));
     EXPECT_TRUE(object() == file.bytes);
+    EXPECT_EQ(newest("maybe_mime_type"), fmt::format(R"(["{}"])", served_type()));
   }
 }
 

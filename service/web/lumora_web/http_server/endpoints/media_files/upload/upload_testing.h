@@ -2,8 +2,10 @@
 // Sends forms to the upload endpoints and reads what they have stored.
 #include <gmock/gmock.h>
 
+#include "lib/easyenv/env.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/temporary_file.h"
+#include "lib/http_client/http_client.h"
 #include "lib/random/random.h"
 #include "schema/buckets/bucket_paths/bucket_paths.h"
 #include "service/web/lumora_web/testing/test_server.h"
@@ -55,6 +57,11 @@ class Uploads : public testing::Test {
   }
   std::optional<std::string> object_beside(std::string_view name) {
     return download(fmt::format("{}/{}", path_of_newest({}).directory, name));
+  }
+  // Returns the type that browsers are told when they download the newest file.
+  std::string served_type() {
+    auto url = must(get_env_string_required("MEDIA_BUCKET_URL")) + path_of_newest({}).full_object_path();
+    return std::string(must(http::fetch({.url = url})).headers.get("Content-Type").value_or("none"));
   }
 
   bool counts_for_limits = false;
