@@ -37,8 +37,10 @@ class Client {
                                       .url = fmt::format("{}{}", url_, path),
                                       .headers = std::move(headers),
                                       .body = std::move(body)}));
-    for (auto cookie : response.headers.all("Set-Cookie"))
+    for (auto cookie : response.headers.all("Set-Cookie")) {
+      EXPECT_THAT(cookie, HasSubstr("; Secure;"));
       if (is_browser_ && cookie.starts_with("session=")) session = cookie.substr(8, cookie.find(';') - 8);
+    }
     auto signed_session = found(response.body, R"re("signed_session":"([^"]+)")re");
     if (!is_browser_ && !signed_session.empty()) session = signed_session;
     return response.body;
@@ -60,6 +62,7 @@ TEST(AccountLifecycle, LeadsFromSigningUpToLoggingOutAndLeavesNoSecretInTheLog) 
   ServerProcess server({{"MYSQL_URL", db.url()},
                         {"LOG_FILTER", "trace"},
                         {"COOKIE_SIGNING_SECRET", "key-of-cookies"},
+                        {"COOKIE_SECURE", "no"},  // is neither "true" nor "false", so the default applies
                         {"RESEND_API_URL", mail.url()},
                         {"RESEND_API_KEY", "key-of-mails"},
                         {"GOOGLE_SIGN_IN_CERTS_URL", certs.url() + "/certs"},

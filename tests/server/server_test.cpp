@@ -247,6 +247,8 @@ TEST(ServerStart, EndsWithAClearMessageOnBadSettings) {
       {"NUM_WORKERS", "many", "'NUM_WORKERS' can't be used"},
       {"LIMITER_LOGGED_IN_MAX_REQUESTS", "-1", "'LIMITER_LOGGED_IN_MAX_REQUESTS' can't be used"},
       {"BANNED_CIDRS_FILE", "/nowhere", "BANNED_CIDRS_FILE can't be read from /nowhere"},
+      {"BANNED_IP_ADDRESSES_FILE", "/nowhere", "BANNED_IP_ADDRESSES_FILE can't be read from /nowhere"},
+      {"PREMIUM_PLANS_CONFIG_FILE", "/nowhere", "PREMIUM_PLANS_CONFIG_FILE can't be read from /nowhere"},
       {"DISABLED_ENDPOINTS_FILE", "README.md", "DISABLED_ENDPOINTS_FILE can't be read from README.md"},
       {"BIND_ADDRESS", "127.0.0.1:99999", "FATAL: Failed to bind to address '127.0.0.1:99999'"},
       {"BIND_ADDRESS", taken, "Address already in use"},
