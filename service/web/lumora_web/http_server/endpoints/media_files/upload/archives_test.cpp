@@ -71,9 +71,9 @@ TEST_F(ArchiveUploads, OnlyTwoUploadsUnpackFramesAtOnce) {
 TEST_F(ArchiveUploads, ModelsAreStoredWithTheirTextures) {
   Fields fields{{"engine_category", "expression"}, {"maybe_title", " "}};
   auto photo = make_geotagged_photo();
-  File file{"a.zip", make_zip({{"doll/doll.pmx", "the model"},
-                               {"doll/tex/a.jpg", photo},
-                               {"doll/tex\\e\u0301.png", "another"}})};
+  File file{
+      "a.zip",
+      make_zip({{"doll/doll.pmx", "the model"}, {"doll/tex/a.jpg", photo}, {"doll/tex\\e\u0301.png", "another"}})};
   EXPECT_EQ(upload("/pmx", fields, file, server.signed_in(ann)).body, R"("NotAuthorized")");
   auto response = upload("/pmx", fields, file, server.signed_in(mod));
   ASSERT_EQ(response.status, 200) << response.body;
