@@ -46,7 +46,7 @@ TEST(Decoders, LimitTheTimeForEachPictureSeparately) {
   const auto began = runtime::Clock::now();
   ASSERT_TRUE(decoders::ask(question, {1 << 30, 60s}));
   const auto time_for_many =
-      std::max(800ms, duration_cast<std::chrono::milliseconds>(10 * (runtime::Clock::now() - began)));
+      std::max(800ms, duration_cast<std::chrono::milliseconds>(4 * (runtime::Clock::now() - began)));
   for (auto end = runtime::after(2 * time_for_many); runtime::Clock::now() < end;)
     ASSERT_TRUE(decoders::ask(question, {1 << 30, time_for_many}));
 }

@@ -547,8 +547,9 @@ void expect_plausible_price(const Builder& wanted) {
   ASSERT_NO_FATAL_FAILURE(expect_acceptable(order));
   uint64_t price = build2(wanted).value().estimate_cost().cost_in_usd_cents.value_or(0);
   uint64_t cost = order->estimate_cost().cost_in_usd_cents.value();
-  ASSERT_GE(price, cost) << order->debug();
-  ASSERT_LE(price, 4 * cost) << order->debug();
+  auto advice = [&] { return "In US cents. If this is intended, exempt the model in this test: " + order->debug(); };
+  ASSERT_GE(price, cost) << advice();
+  ASSERT_LE(price, 4 * cost) << advice();
 }
 
 TEST(RouterBuildTest, NeverChargesLessForAVideoThanItsProvider) {
@@ -579,11 +580,11 @@ void vary(std::vector<Builder>& requests, std::optional<Value> Builder::* option
 
 template <class Builder>
 void expect_plausible_prices(const std::vector<Builder>& requests,
-                             const std::set<decltype(Builder::model)>& sold_below_cost = {}) {
+                             const std::set<decltype(Builder::model)>& with_unusual_price = {}) {
   for (auto model : all_variants<decltype(Builder::model)>())
     for (Builder request : requests) {
       request.model = model;
-      if (sold_below_cost.contains(model)) continue;
+      if (with_unusual_price.contains(model)) continue;
       ASSERT_NO_FATAL_FAILURE(expect_plausible_price(request));
     }
 }

@@ -134,7 +134,7 @@ TEST_F(EditMediaFileTest, AFailedChangeIsAnError) {
 
 TEST_F(EditMediaFileTest, DeletesAsOwnerOrAsModerator) {
   const auto owner_and_mod = user("both", "mod");
-  const http::Headers nobody;
+  const http::Headers signed_out;
   struct {
     const http::Headers& who;
     std::string creator, body, before, answer, deleted_by_user_mod;
@@ -145,7 +145,7 @@ TEST_F(EditMediaFileTest, DeletesAsOwnerOrAsModerator) {
       {ann, "ann", R"({"set_delete":true,"as_mod":true})", "", "200", "10-"},
       {ben, "ann", R"({"set_delete":true})", "", "401", "00-"},
       {ben, "", R"({"set_delete":true})", "", "401", "00-"},
-      {nobody, "ann", R"({"set_delete":true})", "", "401", "00-"},
+      {signed_out, "ann", R"({"set_delete":true})", "", "401", "00-"},
       {mod, "ann", R"({"set_delete":true,"as_mod":false})", "", "200", "01user_mod"},
       {mod, "ann", R"({"set_delete":false})", "user_deleted_at = NOW(), mod_deleted_at = NOW()", "200", "10user_mod"},
       {owner_and_mod, "both", R"({"set_delete":true})", "", "200", "01user_both"},

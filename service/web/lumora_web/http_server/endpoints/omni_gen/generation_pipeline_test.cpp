@@ -345,7 +345,8 @@ TEST_F(UnifiedGenerationTest, CreatesOneJobPerOrderOfABatchAtTheAccountOfItsMode
   }
 }
 
-// Each account may order only some of the partner's models, and has a queue in which its jobs are polled.
+// Each account may order only some of the partner's models, and has a queue in which its jobs are polled. Add new
+// models here.
 TEST_F(UnifiedGenerationTest, OrdersEachModelOfThePartnerAtItsAccount) {
   const struct {
     std::string kind, cookies, queue, models;
