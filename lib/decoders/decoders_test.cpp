@@ -40,15 +40,13 @@ TEST(Decoders, LimitTheSizeOfWrittenFiles) {
 }
 
 TEST(Decoders, LimitTheTimeForEachPictureSeparately) {
+  // The picture is narrow, because a decoder that has used much memory isn't used again.
   auto picture = TemporaryFile::create(
-      make_media({"-f", "lavfi", "-i", "testsrc2=size=2500x2500:rate=1:duration=1", "-frames:v", "1"}, "png"));
-  const std::vector<std::string> question{"decode", picture->path().string()};
-  const auto began = runtime::Clock::now();
-  ASSERT_TRUE(decoders::ask(question, {1 << 30, 60s}));
-  const auto time_for_many =
-      std::max(800ms, duration_cast<std::chrono::milliseconds>(4 * (runtime::Clock::now() - began)));
-  for (auto end = runtime::after(2 * time_for_many); runtime::Clock::now() < end;)
-    ASSERT_TRUE(decoders::ask(question, {1 << 30, time_for_many}));
+      make_media({"-f", "lavfi", "-i", "testsrc2=size=100x20000:rate=1:duration=1", "-frames:v", "1"}, "png"));
+  // All of them together take longer than this, but each one takes much less, even on a slow machine.
+  constexpr auto time_for_each = 1s;
+  for (int i = 0; i < 30; ++i)
+    ASSERT_TRUE(decoders::ask({"decode", picture->path().string()}, {1 << 30, time_for_each})) << i << " before";
 }
 
 TEST(Decoders, AcceptAnyExpectedUsage) {
