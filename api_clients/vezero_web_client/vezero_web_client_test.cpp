@@ -167,6 +167,12 @@ TEST_F(VezeroTest, UploadsToTheSignedAddressWithoutCookies) {
 
   EXPECT_EQ(upload_file(client.host, prepared.upload_url, file.path()).error().status, 403);
   EXPECT_EQ(upload_file(client.host, "/bare", file.path()).error().kind, ApiFailure::Kind::UrlParseError);
+
+  auto random_part = [](const PreparedVezeroUpload& upload) {
+    return upload.material_path.substr(upload.material_path.find('-'));
+  };
+  EXPECT_NE(random_part(prepared), random_part(must(prepare_file_upload(client, "png"))))
+      << "uploads that begin in the same millisecond would replace each other";
 }
 
 TEST(VezeroCosts, FollowThePartnersRates) {

@@ -241,6 +241,17 @@ TEST_F(FalWebhook, StoresEveryFormOfAModelWithItsCover) {
   EXPECT_EQ(files[6], R"(["png", "world_gen", "hidden"])");
   EXPECT_EQ(media_files("maybe_cover_image_media_file_token")[5], media_files("token")[6]);
   EXPECT_EQ(job(of_mesh, "on_success_result_entity_token"), media_files("token")[5]);
+
+  // Some deliveries name their models only in `model_urls`.
+  auto of_urls = insert_job("fal_5");
+  payload = fmt::format(
+      R"({{"model_urls":{{"glb":{{"url":"{0}/a"}},"pbr_model":{{"url":"{0}/b"}}}},"rendered_image":{{"url":"{0}/cover"}}}})",
+      provider.url());
+  EXPECT_EQ(deliver_result("fal_5", payload).status, 200);
+  files = media_files("token");
+  ASSERT_EQ(files.size(), 10);
+  EXPECT_EQ(job(of_urls, "on_success_result_entity_token"), files[7]);
+  EXPECT_EQ(media_files("maybe_cover_image_media_file_token")[7], files[9]);
 }
 
 TEST_F(FalWebhook, StoresSoundsAndPartsWhoseTypeOnlyTheDeliveryStates) {

@@ -316,6 +316,8 @@ TEST(RouterBuildTest, BuildsImages) {
   check<Image>(
       VezeroWeb,
       {
+          {"midjourney_7", "", "model: V7, prompt", 5},
+          {"midjourney_8", "", "model: V8, prompt", 5},
           {"midjourney_7_niji", "'quality':'low','aspect_ratio':'tall','image_batch_count':3",
            "V7Niji, prompt: '', aspect_ratio: Portrait9x16", 15},
           {"midjourney_8", "'quality':'medium'", "quality: Some(Half)", 5},

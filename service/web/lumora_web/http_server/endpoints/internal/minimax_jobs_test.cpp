@@ -58,6 +58,12 @@ TEST_F(MinimaxJobs, AreHandedOutOldestFirstAndOnce) {
   server.db.insert("prompts", {{"token", "prompt_1"},
                                {"prompt_type", "zentile_app"},
                                {"maybe_positive_prompt", "a fox"},
+                               {"maybe_negative_prompt", "a dog"},
+                               {"maybe_generation_mode", "keyframe"},
+                               {"maybe_aspect_ratio", "square"},
+                               {"maybe_resolution", "two_k"},
+                               {"maybe_bitrate", "high"},
+                               {"maybe_generate_audio", false},
                                {"maybe_duration_seconds", 6}});
   server.db.insert("prompt_context_items", {{"prompt_token", "prompt_1"},
                                             {"context_semantic_type", "vid_start_frame"},
@@ -69,8 +75,9 @@ TEST_F(MinimaxJobs, AreHandedOutOldestFirstAndOnce) {
   auto obtain = [&] { return post("obtain_job", R"({"model":"minimax_h3_ultra","worker_hostname":"gpu"})").body; };
   EXPECT_THAT(obtain(), testing::StartsWith(one_line(R"({"success":true,"maybe_job":{"job_token":"jinf_1",
       "model":"minimax_h3_ultra","maybe_prompt":{"prompt_token":"prompt_1","maybe_positive_prompt":"a fox",
-      "maybe_negative_prompt":null,"maybe_generation_mode":null,"maybe_aspect_ratio":null,"maybe_resolution":null,
-      "maybe_bitrate":null,"maybe_generate_audio":null,"maybe_duration_seconds":6,"media_references":[
+      "maybe_negative_prompt":"a dog","maybe_generation_mode":"keyframe","maybe_aspect_ratio":"square",
+      "maybe_resolution":"two_k","maybe_bitrate":"high","maybe_generate_audio":false,"maybe_duration_seconds":6,
+      "media_references":[
       {"media_file_token":"m_fox","semantic_type":"vid_start_frame","media_links":{"cdn_url":")")));
   EXPECT_EQ(job("jinf_1", "status, assigned_worker"), R"(["started", "gpu"])");
   EXPECT_THAT(obtain(), HasSubstr(R"("jinf_2","model":"minimax_h3_ultra","maybe_prompt":null)"));

@@ -60,11 +60,13 @@ TEST_F(GenerateWithApiKey, SendsFalOurCopyOfAnImage) {
 
   auto photo = make_geotagged_photo();
   web.answer("GET", "/photo", {.body = photo});
-  ASSERT_EQ(order("image", R"("model":"gpt_image_1","prompt":"a fox","image_urls":["WEB/photo"])"), "ordered");
+  ASSERT_EQ(order("image", R"("model":"gpt_image_1","prompt":"a fox","image_urls":["WEB/photo","WEB/fox"])"),
+            "ordered");
   sent = must(json::read<std::map<std::string, json::Raw>>(fal.requests().at(1).body));
   urls = must(json::read<Texts>(sent.at("image_urls").text));
   remove_geotags_from_bytes(photo);
   EXPECT_EQ(must(http_download_url_to_bytes(urls.at(0), UrlFrom::OurselvesOrProvider)), photo);
+  EXPECT_EQ(must(http_download_url_to_bytes(urls.at(1), UrlFrom::OurselvesOrProvider)), picture);
 
   must(Transactor(server.db).execute("DELETE FROM prompt_context_items"));
   ASSERT_EQ(

@@ -3,7 +3,7 @@
 #include "api_clients/zentile/zentile_router/orders/order.h"
 #include "lib/http_client/download.h"
 #include "lib/time/time.h"
-#include "service/web/lumora_web/configs/omni_gen/offered_models.h"
+#include "schema/zentile_api_defs/omni_gen/models.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/media_kinds.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
 #include "tests/testing/disconnected_client.h"
@@ -17,6 +17,14 @@ using testing::Each, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty,
 
 class UnifiedGenerationTest : public UnifiedApiTest {
  protected:
+  UnifiedGenerationTest() {
+    others.answer("POST", "/marble/v1/media-assets:prepare_upload",
+                  {.body = fmt::format(R"({{"media_asset":{{"media_asset_id":"copy","file_name":"f","kind":"image"}},)"
+                                       R"("upload_info":{{"upload_url":"{}/copy","upload_method":"PUT"}}}})",
+                                       others.url())});
+    others.answer("PUT", "/copy", http::Response{});
+  }
+
   // Expects that the order charges the quoted price and creates a job.
   void expect_priced_and_ordered(const std::string& kind, const std::string& fields) {
     auto price = quote(kind, fields);
@@ -35,9 +43,18 @@ class UnifiedGenerationTest : public UnifiedApiTest {
               make_media({"-f", "lavfi", "-i", fmt::format("color=size=16x16:rate=10:duration={}", seconds)}, "mp4"));
   }
   std::string last_order() { return vezero.requests().back().body; }
+  // Returns the models that the API lists for a user with all features.
+  template <class Details>
+  std::vector<Details> offered_models(const std::string& kind) {
+    auto user = make_user(server.db, {.columns = {{"maybe_feature_flags", "minimax,use_qt"}}});
+    return ask_for<OmniGenModelsResponse<Details>>("GET", "omni_gen/models/" + kind, server.signed_in(user)).models;
+  }
 };
 
 // ---- Every model on offer ----
+
+// These tests read the API's list of models. For each model, they order the largest batch that the list offers, and
+// send as many files as the model accepts according to the list.
 
 template <class Details>
 std::string model_and_prompt(const Details& entry) {
@@ -47,25 +64,39 @@ template <class T>
 std::string field(std::string_view key, const std::optional<T>& value) {
   return value ? fmt::format(R"(,"{}":{})", key, json::write(*value)) : "";
 }
+template <class Details>
+std::optional<uint16_t> largest_batch(const Details& entry) {
+  if (entry.batch_size_options) return std::ranges::max(*entry.batch_size_options);
+  return entry.batch_size_max;
+}
+// Returns how many files of one kind a model accepts per order. If the list states no maximum, returns 1.
+size_t most_files(const std::optional<bool>& are_supported, const std::optional<uint16_t>& most) {
+  return are_supported.value_or(false) ? most.value_or(1) : 0;
+}
+std::string copies(std::string_view file, size_t count) {
+  return json::write(std::vector<std::string>(count, std::string(file)));
+}
 
 TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
-  const std::string empty_lists =
-      R"(,"reference_video_media_tokens":[],"reference_audio_media_tokens":[],"reference_character_tokens":[])";
-  for (const auto& entry : OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS.models) {
+  auto references = [](size_t pictures, size_t sounds) {
+    return fmt::format(R"(,"reference_image_media_tokens":{},"reference_audio_media_tokens":{},)"
+                       R"("reference_video_media_tokens":[],"reference_character_tokens":[])",
+                       copies("m_fox", pictures), copies("m_song", sounds));
+  };
+  for (const auto& entry : offered_models<OmniGenVideoModelDetails>("video")) {
     if (entry.model == CommonVideoModel::MinimaxH3Turbo || entry.model == CommonVideoModel::MinimaxH3Ultra) continue;
     auto fields = model_and_prompt(entry) + field("aspect_ratio", entry.aspect_ratio_default) +
                   field("resolution", entry.resolution_default) + field("bitrate", entry.bitrate_default) +
                   field("output_format", entry.output_format_default) +
                   field("duration_seconds", entry.duration_seconds_default) +
-                  field("video_batch_count", entry.batch_size_default);
+                  field("video_batch_count", largest_batch(entry));
     if (entry.text_prompt_supported.value_or(false) && entry.text_to_video_supported.value_or(true))
       expect_priced_and_ordered("video", fields);
     if (entry.starting_keyframe_supported.value_or(false))
-      expect_priced_and_ordered(
-          "video",
-          fields + R"(,"start_frame_image_media_token":"m_fox","reference_image_media_tokens":[])" + empty_lists);
-    if (entry.image_references_supported.value_or(false))
-      expect_priced_and_ordered("video", fields + R"(,"reference_image_media_tokens":["m_fox","m_owl"])" + empty_lists);
+      expect_priced_and_ordered("video", fields + R"(,"start_frame_image_media_token":"m_fox")" + references(0, 0));
+    size_t pictures = most_files(entry.image_references_supported, entry.image_references_max),
+           sounds = most_files(entry.audio_references_supported, entry.audio_references_max);
+    if (pictures + sounds > 0) expect_priced_and_ordered("video", fields + references(pictures, sounds));
   }
 }
 
@@ -83,14 +114,14 @@ TEST_F(UnifiedGenerationTest, TheModelsOfOurOwnWorkerHavePricesButNoQuotes) {
 }
 
 TEST_F(UnifiedGenerationTest, EveryOfferedImageModelIsOrderedAtItsQuotedPrice) {
-  for (const auto& entry : OMNI_GEN_IMAGE_MODELS_AND_PROVIDERS.models) {
+  for (const auto& entry : offered_models<OmniGenImageModelDetails>("image")) {
     auto fields = model_and_prompt(entry) + field("resolution", entry.resolution_default) +
-                  field("quality", entry.default_quality) + field("image_batch_count", entry.batch_size_default);
+                  field("quality", entry.default_quality) + field("image_batch_count", largest_batch(entry));
     expect_priced_and_ordered(
         "image", fields + field("aspect_ratio", entry.aspect_ratio_default) + R"(,"image_media_tokens":[])");
-    if (entry.image_refs_supported.value_or(false))
+    if (size_t pictures = most_files(entry.image_refs_supported, entry.image_refs_max))
       expect_priced_and_ordered("image", fields + field("aspect_ratio", entry.aspect_ratio_default_when_editing) +
-                                             R"(,"image_media_tokens":["m_fox"])");
+                                             R"(,"image_media_tokens":)" + copies("m_fox", pictures));
   }
   expect_priced_and_ordered("image",
                             R"("model":"qwen_edit_2511_angles","image_media_tokens":["m_fox"],"adjust_zoom":2)");
@@ -98,22 +129,33 @@ TEST_F(UnifiedGenerationTest, EveryOfferedImageModelIsOrderedAtItsQuotedPrice) {
 }
 
 TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
-  for (const auto& entry : OMNI_GEN_AUDIO_MODELS_AND_PROVIDERS.models)
-    expect_priced_and_ordered("audio",
-                              model_and_prompt(entry) + field("sample_rate_hz", entry.sample_rate_hz_default) +
-                                  (entry.audio_references_supported ? R"(,"audio_media_tokens":["m_song"])" : ""));
-  for (const auto& entry : OMNI_GEN_MESH_MODELS_AND_PROVIDERS.models) {
+  for (const auto& entry : offered_models<OmniGenAudioModelDetails>("audio")) {
+    auto fields = model_and_prompt(entry) + field("sample_rate_hz", entry.sample_rate_hz_default);
+    size_t sounds = most_files(entry.audio_references_supported, entry.audio_references_max),
+           pictures = most_files(entry.image_references_supported, entry.image_references_max);
+    expect_priced_and_ordered("audio", fields + R"(,"audio_media_tokens":)" + copies("m_song", sounds));
+    // Pictures get a separate order, because Seed Audio rejects requests that contain both sounds and a picture.
+    if (pictures > 0)
+      expect_priced_and_ordered("audio", fields + R"(,"image_media_tokens":)" + copies("m_fox", pictures));
+  }
+  for (const auto& entry : offered_models<OmniGenMeshModelDetails>("mesh")) {
     if (entry.mesh_input_supported)
       expect_priced_and_ordered("mesh",
                                 fmt::format(R"("model":"{}","input_mesh_media_token":"m_statue")", entry.model));
     else expect_priced_and_ordered("mesh", model_and_prompt(entry) + R"(,"front_image_media_token":"m_fox")");
     if (entry.text_prompt_supported && entry.image_input_supported)
       expect_priced_and_ordered("mesh", model_and_prompt(entry));
+    if (entry.multi_view_supported == true)
+      expect_priced_and_ordered("mesh", model_and_prompt(entry) +
+                                            R"(,"front_image_media_token":"m_fox","left_image_media_token":"m_fox",)"
+                                            R"("back_image_media_token":"m_fox","right_image_media_token":"m_fox")");
   }
-  for (const auto& entry : OMNI_GEN_SPLAT_MODELS_AND_PROVIDERS.models)
-    expect_priced_and_ordered(
-        "splat",
-        model_and_prompt(entry) + (entry.text_prompt_supported ? "" : R"(,"reference_image_media_tokens":["m_fox"])"));
+  for (const auto& entry : offered_models<OmniGenSplatModelDetails>("splat")) {
+    if (entry.text_prompt_supported) expect_priced_and_ordered("splat", model_and_prompt(entry));
+    if (size_t pictures = most_files(entry.image_references_supported, entry.image_references_max))
+      expect_priced_and_ordered(
+          "splat", model_and_prompt(entry) + R"(,"reference_image_media_tokens":)" + copies("m_fox", pictures));
+  }
 }
 
 // ---- Options ----
@@ -122,11 +164,6 @@ TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
 TEST_F(UnifiedGenerationTest, SendsEveryOptionToTheProvider) {
   for (auto name : {"bat", "cat"}) add_media(name, "png");
   server.db.insert("characters", {{"token", "character_1"}, {"is_active", true}, {"vezero_character_id", "char_17"}});
-  others.answer("POST", "/marble/v1/media-assets:prepare_upload",
-                {.body = fmt::format(R"({{"media_asset":{{"media_asset_id":"copy","file_name":"f","kind":"image"}},)"
-                                     R"("upload_info":{{"upload_url":"{}/copy","upload_method":"PUT"}}}})",
-                                     others.url())});
-  others.answer("PUT", "/copy", http::Response{});
 
   const struct {
     std::string kind, fields;
@@ -773,9 +810,12 @@ TEST_F(UnifiedGenerationTest, RejectsImpossibleRequestsBeforeItIdentifiesTheCall
       {"audio", "seed_audio_1p0", R"("speed":0.4)", "speed must be between 0.5 and 2.0"},
       {"audio", "seed_audio_1p0", R"("speed":0.5,"volume":2.1)", "volume must be between 0.5 and 2.0"},
       {"audio", "seed_audio_1p0", R"("volume":2,"pitch":-12.5)", "pitch must be between -12 and 12 semitones"},
+      {"audio", "seed_audio_1p0", R"("speed":2,"volume":0.5,"pitch":-12)", ""},
+      {"audio", "seed_audio_1p0", R"("pitch":12)", ""},
       {"mesh", "rodin_2p5_fast", references + images(6),
        "at most 5 reference image(s) supported for model Rodin2p5Fast; use the front/back/left/right fields for "
        "multi-view input"},
+      {"mesh", "rodin_2p5_fast", references + images(5), ""},
       {"mesh", "hunyuan_3d_3", references + images(1) + "," + front,
        "provide either reference_image_media_tokens or front_image_media_token, not both"},
       {"mesh", "hunyuan_3d_3", prompt + "," + back, "multi-view side images require a front/reference image"},
@@ -783,6 +823,8 @@ TEST_F(UnifiedGenerationTest, RejectsImpossibleRequestsBeforeItIdentifiesTheCall
       {"mesh", "hunyuan_3d_2p1", prompt, "model Hunyuan3d2p1 requires exactly one input image"},
       {"mesh", "hunyuan_3d_2p0", front + R"(,"face_count":39999)",
        "face_count must be between 40000 and 1500000 for model Hunyuan3d2p0"},
+      {"mesh", "hunyuan_3d_2p0", front + R"(,"face_count":40000)", ""},
+      {"mesh", "hunyuan_3d_2p0", front + R"(,"face_count":1500000)", ""},
       {"mesh", "hunyuan_3d_3_sketch", front + R"(,"prompt":" ")",
        "model hunyuan_3d_3_sketch requires both a sketch image and a prompt"},
       {"mesh", "hunyuan_3d_3p1_part", front, "model Hunyuan3d3p1Part requires an input mesh (input_mesh_media_token)"},
@@ -807,6 +849,7 @@ TEST_F(UnifiedGenerationTest, RejectsImpossibleRequestsBeforeItIdentifiesTheCall
       {"splat", "marble_1p1", references + R"(["m"],"reference_video_media_token":"m")",
        "a reference video cannot be combined with reference images"},
       {"splat", "marble_1p1", references + images(5), "at most 4 reference images are supported"},
+      {"splat", "marble_1p1", references + images(4), ""},
       {"splat", "marble_1p1", R"("reference_video_media_token":"m","is_panoramic":true)",
        "is_panoramic requires exactly one reference image"},
   };
