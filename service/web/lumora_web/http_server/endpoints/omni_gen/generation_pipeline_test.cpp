@@ -78,10 +78,11 @@ std::string copies(std::string_view file, size_t count) {
 }
 
 TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
-  auto references = [](size_t pictures, size_t sounds) {
+  add_film("film", "2.1");
+  auto references = [](size_t pictures, size_t sounds, size_t films) {
     return fmt::format(R"(,"reference_image_media_tokens":{},"reference_audio_media_tokens":{},)"
-                       R"("reference_video_media_tokens":[],"reference_character_tokens":[])",
-                       copies("m_fox", pictures), copies("m_song", sounds));
+                       R"("reference_video_media_tokens":{},"reference_character_tokens":[])",
+                       copies("m_fox", pictures), copies("m_song", sounds), copies("m_film", films));
   };
   for (const auto& entry : offered_models<OmniGenVideoModelDetails>("video")) {
     if (entry.model == CommonVideoModel::MinimaxH3Turbo || entry.model == CommonVideoModel::MinimaxH3Ultra) continue;
@@ -93,10 +94,13 @@ TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
     if (entry.text_prompt_supported.value_or(false) && entry.text_to_video_supported.value_or(true))
       expect_priced_and_ordered("video", fields);
     if (entry.starting_keyframe_supported.value_or(false))
-      expect_priced_and_ordered("video", fields + R"(,"start_frame_image_media_token":"m_fox")" + references(0, 0));
+      expect_priced_and_ordered("video", fields + R"(,"start_frame_image_media_token":"m_fox")" + references(0, 0, 0));
     size_t pictures = most_files(entry.image_references_supported, entry.image_references_max),
-           sounds = most_files(entry.audio_references_supported, entry.audio_references_max);
-    if (pictures + sounds > 0) expect_priced_and_ordered("video", fields + references(pictures, sounds));
+           sounds = most_files(entry.audio_references_supported, entry.audio_references_max),
+           films = most_files(entry.video_references_supported, entry.video_references_max);
+    if (pictures + sounds > 0) expect_priced_and_ordered("video", fields + references(pictures, sounds, 0));
+    // Films get a separate order, because some models accept either films or pictures.
+    if (films > 0) expect_priced_and_ordered("video", fields + references(0, 0, films));
   }
 }
 
