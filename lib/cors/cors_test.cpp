@@ -30,7 +30,10 @@ TEST(Cors, RespondsToPreflightsItself) {
   EXPECT_EQ(response.status, 200);
   EXPECT_EQ(response.body, "");
   EXPECT_EQ(response.headers.get("Access-Control-Allow-Headers"), "content-type, session");
-  EXPECT_TRUE(response.headers.get("Access-Control-Allow-Methods")->contains("DELETE"));
+  EXPECT_EQ(response.headers.get("Access-Control-Allow-Origin"), "https://example.com");
+  EXPECT_EQ(response.headers.get("Access-Control-Allow-Credentials"), "true");
+  for (auto method : {"GET", "POST", "PUT", "PATCH", "DELETE", "HEAD"})
+    EXPECT_TRUE(response.headers.get("Access-Control-Allow-Methods")->contains(method)) << method;
   EXPECT_EQ(ask("OPTIONS", {{"Origin", "https://example.com"}}).body, "made") << "not a preflight";
 }
 

@@ -19,7 +19,7 @@ using Kind = http::ClientError::Kind;
 namespace {
 
 // A server that passes each raw request to the given function and sends the raw response that it returns. If the
-// headers of the response are incomplete, the server then closes the connection.
+// headers of the response are incomplete or contain "Connection: close", the server then closes the connection.
 class Server {
  public:
   using Answer = std::function<std::string(const std::string& request)>;
@@ -70,7 +70,7 @@ class Server {
       if (!is_complete(request)) continue;
       std::string answer = answer_(std::exchange(request, {}));
       send_all(client, answer);
-      if (answer.find("\r\n\r\n") == answer.npos) break;
+      if (!answer.contains("\r\n\r\n") || answer.contains("\r\nConnection: close\r\n")) break;
     }
     close(client);
   }
@@ -226,7 +226,8 @@ TEST(HttpClient, LimitsTheUnpackedSizeAndKeepsOnlyCompleteFiles) {
     if (request.starts_with("GET /missing")) return answer("no such thing", "", "404 Not Found");
     if (request.starts_with("GET /empty")) return answer("");
     if (request.starts_with("GET /cut")) return answer(large).substr(0, 500'000);
-    if (request.starts_with("GET /headers")) return answer(large).substr(0, std::stoul(request.substr(13)));
+    if (request.starts_with("GET /closed/"))
+      return answer(large, "Connection: close\r\n").substr(0, std::stoul(request.substr(12)));
     return answer(gzipped(large), "Content-Encoding: gzip\r\n");
   });
   TemporaryFile file;
@@ -246,8 +247,8 @@ TEST(HttpClient, LimitsTheUnpackedSizeAndKeepsOnlyCompleteFiles) {
   EXPECT_FALSE(std::filesystem::exists(file.path));
   EXPECT_EQ(into_file("/cut").error().kind, Kind::TimedOut);
   EXPECT_FALSE(std::filesystem::exists(file.path));
-  for (size_t size : {0, 17, 25, 40}) {
-    EXPECT_EQ(into_file(fmt::format("/headers/{}", size)).error().kind, Kind::ConnectionLost) << size;
+  for (size_t size : {0, 17, 25, 40, 500'000}) {  // within the headers, and within the body
+    EXPECT_EQ(into_file(fmt::format("/closed/{}", size)).error().kind, Kind::ConnectionLost) << size;
     EXPECT_FALSE(std::filesystem::exists(file.path));
   }
 }

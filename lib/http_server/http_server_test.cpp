@@ -145,10 +145,10 @@ TEST(HttpServer, ARequestBeginsWithItsFirstByte) {
   for (int request = 0; request < 2; ++request) {  // the connection exists before either request begins
     std::this_thread::sleep_for(20ms);
     auto start = Clock::now();
-    client.send("GET / HT");
+    client.send("GET / HTTP/1.1\r\n\r");  // the line break that ends the head may arrive in two pieces
     std::this_thread::sleep_for(200ms);
     auto goes_on = Clock::now();
-    client.send("TP/1.1\r\n\r\n");
+    client.send("\n");
     EXPECT_TRUE(client.until(".").ends_with("."));
     EXPECT_GE(began, start);
     EXPECT_LT(began, goes_on);
@@ -163,18 +163,23 @@ TEST(HttpServer, RejectsAmbiguousRequests) {
     return echo(request);
   });
   const std::string line = "POST / HTTP/1.1\r\n", chunked = line + "Transfer-Encoding: chunked\r\n\r\n";
+  // The longest head that is accepted, 64 KiB with the two line breaks at its end.
+  const std::string longest = line + "A: " + std::string(65'536 - line.size() - 7, 'x');
+  // Ends a head and adds a valid body, because a malformed one would be rejected in any case.
+  const std::string empty_body = "\r\n\r\n0\r\n\r\n";
   const std::pair<std::string, std::string_view> cases[] = {
       {line + "Content-Length: 0\r\nContent-Length: 0\r\n\r\n", "400"},
-      {line + "Content-Length: 0\r\nTransfer-Encoding: chunked\r\n\r\n", "400"},
+      {line + "Content-Length: 0\r\nTransfer-Encoding: chunked" + empty_body, "400"},
       {line + "Content-Length: +0\r\n\r\n", "400"},
       {line + "Content-Length: 0, 0\r\n\r\n", "400"},
       {line + "Content-Length:\r\n\r\n", "400"},
       {line + "Content-Length: 18446744073709551616\r\n\r\n", "400"},
       {line + "Content-Length: 0x0\r\n\r\n", "400"},
-      {line + "Transfer-Encoding: gzip, chunked\r\n\r\n", "400"},
-      {line + "Transfer-Encoding: xchunked\r\n\r\n", "400"},
-      {line + "Transfer-Encoding: chunked\r\nTransfer-Encoding: identity\r\n\r\n", "400"},
-      {"POST / HTTP/1.0\r\nTransfer-Encoding: chunked\r\n\r\n", "400"},
+      {line + "Transfer-Encoding: gzip, chunked" + empty_body, "400"},
+      {line + "Transfer-Encoding: xchunked" + empty_body, "400"},
+      {line + "Transfer-Encoding: chunked\r\nTransfer-Encoding: identity" + empty_body, "400"},
+      {line + "Transfer-Encoding: chunked\r\nTransfer-Encoding: chunked" + empty_body, "400"},
+      {"POST / HTTP/1.0\r\nTransfer-Encoding: chunked" + empty_body, "400"},
       {line + "Content-Length : 0\r\n\r\n", "400"},
       {line + " Content-Length: 0\r\n\r\n", "400"},
       {line + "A: b\r\n Content-Length: 0\r\n\r\n", "400"},
@@ -191,7 +196,7 @@ TEST(HttpServer, RejectsAmbiguousRequests) {
       {"GET / HTTP/1.2\r\n\r\n", "505"},
       {"PRI * HTTP/2.0\r\n\r\n", "505"},
       {"\x16\x03\x01\x02\r\n\r\n", "400"},
-      {line + "A: " + std::string(70'000, 'x') + "\r\n\r\n", "431"},
+      {longest + "12345\r\n\r\n", "431"},  // the line breaks needn't count
       {chunked + "x\r\n", "400"},
       {chunked + "-1\r\n", "400"},
       {chunked + "10000000000000000\r\n", "400"},
@@ -207,6 +212,9 @@ TEST(HttpServer, RejectsAmbiguousRequests) {
     EXPECT_EQ(answer.find("HTTP/1.1", 1), answer.npos) << request.substr(0, 200) << '\n' << answer;
   }
   EXPECT_EQ(smuggled, 0);
+  RawClient client(server);
+  client.send(longest + "\r\n\r\n");
+  EXPECT_TRUE(client.until("[]").ends_with("POST / []"));
 }
 
 TEST(HttpServer, SurvivesRandomlyBrokenRequests) {
@@ -433,7 +441,7 @@ TEST(HttpServer, SendsContinueAndCopesWithUnreadBodies) {
   RawClient small(server);
   small.send("POST /ignores HTTP/1.1\r\nContent-Length: 10000\r\n\r\n" + std::string(10'000, 'x') +
              "GET /next HTTP/1.1\r\n\r\n");
-  EXPECT_NE(small.until("[]").find("GET /next []"), std::string::npos);
+  EXPECT_TRUE(small.until("[]").ends_with("\r\n\r\nGET /next []"));
 
   // The response must arrive even though the client is still sending.
   RawClient large(server);

@@ -5,6 +5,8 @@
 #include <csignal>
 #include <thread>
 
+#include "tests/testing/eventually.h"
+
 using namespace std::chrono_literals;
 
 TEST(StopFlag, ASignalEndsThisPauseAndAllLaterOnes) {
@@ -15,16 +17,18 @@ TEST(StopFlag, ASignalEndsThisPauseAndAllLaterOnes) {
   EXPECT_GE(runtime::Clock::now() - start, 20ms);
   EXPECT_FALSE(flag.is_set());
 
-  std::thread elsewhere([] {
-    std::this_thread::sleep_for(20ms);
-    raise(SIGTERM);
-  });
-  std::thread other([copy = flag] { copy.wait(); });
-  flag.pause(1h);
-  flag.pause(1h);
+  auto ended = std::make_shared<std::atomic<int>>(0);
+  for (int thread = 0; thread < 2; ++thread)
+    std::thread([flag, ended] {
+      flag.pause(1h);
+      flag.pause(1h);
+      flag.wait();
+      ++*ended;
+    }).detach();  // because it would never end if the signal didn't wake it
+  std::this_thread::sleep_for(20ms);
+  raise(SIGTERM);
+  EXPECT_TRUE(eventually([&] { return *ended == 2; }));
   EXPECT_TRUE(flag.is_set());
   EXPECT_EQ(received_stop_signal(), "SIGTERM");
-  elsewhere.join();
-  other.join();
   for (int number : {SIGINT, SIGTERM, SIGQUIT}) signal(number, SIG_DFL);
 }

@@ -164,6 +164,11 @@ TEST(Geotags, AreRemovedFromFilms) {
     auto photo = make_jpeg(make_exif(endian::big));
     EXPECT_EQ(cleaned(photo + film), cleaned(photo) + result);
   }
+  // The box "meta" begins with a version in ffmpeg's films, but not in those of iPhones. This moves its four zeros to
+  // the end of the box, which is also the end of the file.
+  auto film = make_film(cases[3].options, "mov");
+  film.erase(film.find("meta") + 4, 4).append(4, '\0');
+  EXPECT_THAT(cleaned(film), AllOf(Not(HasSubstr("+52.5163")), HasSubstr("Title")));
 }
 
 TEST(Geotags, LeaveOtherFilesUnchanged) {

@@ -48,11 +48,12 @@ TEST_F(WorkerInItsEnvironment, RunsUntilItReceivesASignal) {
     worker.pager.enqueue_page({.title = "some alert"});
     EXPECT_EQ(rootly.wait_for_requests(1).size(), 1u);
 
-    std::thread([] {
+    std::thread soon([] {
       std::this_thread::sleep_for(20ms);
       kill(getpid(), SIGTERM);
-    }).detach();
-    worker.stop_flag.pause(1h);
+    });
+    worker.stop_flag.pause(1min);
+    soon.join();  // on a busy machine, the signal may come late
     EXPECT_TRUE(worker.stop_flag.is_set());
   }
   EXPECT_FALSE(ask_for_health());
