@@ -196,7 +196,7 @@ TEST(HttpServer, RejectsAmbiguousRequests) {
       {"GET / HTTP/1.2\r\n\r\n", "505"},
       {"PRI * HTTP/2.0\r\n\r\n", "505"},
       {"\x16\x03\x01\x02\r\n\r\n", "400"},
-      {longest + "12345\r\n\r\n", "431"},  // the line breaks needn't count
+      {longest + "12345\r\n\r\n", "431"},  // one byte too long even without the line breaks
       {chunked + "x\r\n", "400"},
       {chunked + "-1\r\n", "400"},
       {chunked + "10000000000000000\r\n", "400"},
