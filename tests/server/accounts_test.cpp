@@ -7,6 +7,7 @@
 #include "tests/server/server_process.h"
 #include "tests/testing/stand_in.h"
 #include "tests/testing/test_database.h"
+#include "tests/testing/test_redis.h"
 #include "tests/testing/token_signer.h"
 
 using testing::HasSubstr;
@@ -60,6 +61,7 @@ TEST(AccountLifecycle, LeadsFromSigningUpToLoggingOutAndLeavesNoSecretInTheLog) 
   mail.answer("POST", "/emails", {.body = R"({"id":"1"})"});
   certs.answer("GET", "/certs", {.body = google.key_set()});
   ServerProcess server({{"MYSQL_URL", db.url()},
+                        {"REDIS_0_URL", test_redis_url()},  // not shared, because it counts anonymous requests
                         {"LOG_FILTER", "trace"},
                         {"COOKIE_SIGNING_SECRET", "key-of-cookies"},
                         {"COOKIE_SECURE", "no"},  // is neither "true" nor "false", so the default applies

@@ -251,6 +251,9 @@ TEST_F(GuardsTest, WorkersPresentOneOfTheSharedKeys) {
                                   {" ", 401}})
     EXPECT_EQ(status(require_internal_api_key, {{"Authorization", header}}), expected) << header;
   EXPECT_EQ(status(require_internal_api_key, {}), 401);
+
+  server.state->internal_api_keys = InternalApiKey::parse_comma_separated_list("");
+  EXPECT_EQ(status(require_internal_api_key, {{"Authorization", "k1"}}), 401) << "no key is configured";
 }
 
 TEST(ApiKeys, NewOnesAreLongAndDiffer) {

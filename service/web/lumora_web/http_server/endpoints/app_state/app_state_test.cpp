@@ -1,6 +1,6 @@
 #include "service/web/lumora_web/http_server/endpoints/app_state/app_state.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "lib/time/time.h"
 #include "service/web/lumora_web/testing/test_server.h"
@@ -40,10 +40,11 @@ TEST(AppState, ShowsUsersTheirPermissionsAndPlans) {
        .role = "moderator",
        .columns = {{"display_name", "Abc"}, {"email_gravatar_hash", "hash"}, {"maybe_feature_flags", "hh,studio"}}});
   server.db.insert("user_roles", {{"slug", "moderator"}, {"can_ban_users", true}});
-  server.db.insert("user_subscriptions", {{"user_token", ann},
-                                          {"subscription_namespace", "murmela"},
-                                          {"subscription_product_slug", "pro"},
-                                          {"subscription_expires_at", utc_now() + std::chrono::hours(1)}});
+  for (auto [account, plan] : {std::pair("zentile", "zentile_pro"), {"murmela", "pro"}})
+    server.db.insert("user_subscriptions", {{"user_token", ann},
+                                            {"subscription_namespace", account},
+                                            {"subscription_product_slug", plan},
+                                            {"subscription_expires_at", utc_now() + std::chrono::hours(1)}});
   auto headers = server.signed_in(ann);
   headers.add("Accept-Language", "de-CH, fr;q=0.5, !!");
   EXPECT_EQ(
@@ -57,7 +58,13 @@ TEST(AppState, ShowsUsersTheirPermissionsAndPlans) {
           R"("legacy_permission_flags":)" +
           json::write(mysql_queries::RolePermissions{.can_ban_users = true}) +
           R"(},"maybe_premium":{"has_premium":true,"has_free_premium":false,"has_paid_premium":true,)"
-          R"("active_subscriptions":[{"namespace":"murmela","product_slug":"pro"}],"maybe_loyalty_program":null}})");
+          R"("active_subscriptions":[{"namespace":"zentile","product_slug":"zentile_pro"},{"namespace":"murmela",)"
+          R"("product_slug":"pro"}],"maybe_loyalty_program":null}})");
+
+  auto ben = make_user(server.db, {.columns = {{"maybe_loyalty_program_key", "murmela_contributor"}}});
+  EXPECT_THAT(server.ask("GET", "/v1/app_state", server.signed_in(ben)).body, testing::HasSubstr(one_line(R"(
+      "maybe_premium":{"has_premium":true,"has_free_premium":true,"has_paid_premium":false,
+      "active_subscriptions":[],"maybe_loyalty_program":"murmela_contributor"})")));
 }
 
 TEST(AppState, ShowsTheAlertThatOperatorsSet) {

@@ -55,7 +55,9 @@ TEST_F(MurmelaBilling, CheckoutSellsThePlanToTheCaller) {
   EXPECT_EQ(stripe.last_parameters(), expected);
   EXPECT_EQ(stripe.requests()[0].headers.get("Authorization"), "Bearer development-only-murmela");
 
-  EXPECT_EQ(visit("checkout/redirect?product=plus", as_ben), "302 https://stripe.example/pay");
+  EXPECT_EQ(visit("checkout/redirect?product=plus&maybe_tolt_referral=c%26d", as_ben),
+            "302 https://stripe.example/pay");
+  EXPECT_EQ(stripe.last_parameters()["metadata[tolt_referral]"], "c&d");
   EXPECT_FALSE(stripe.last_parameters().contains("customer"));
 }
 

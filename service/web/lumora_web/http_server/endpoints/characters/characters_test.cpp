@@ -171,6 +171,8 @@ TEST_F(CharactersTest, ARenameKeepsChangesMadeWhileThePartnerResponds) {
   });
   EXPECT_EQ(ask("POST", "character/edit", ann, R"({"token":"character_1","updated_name":"Eva"})"), success);
   EXPECT_EQ(row("character_1"), "Eva|Eva|new");
+  ASSERT_EQ(site.requests().size(), 1);
+  EXPECT_EQ(site.requests()[0].body, R"({"0":{"json":{"characterId":"7","name":"Eva","description":"old"}}})");
 }
 
 TEST_F(CharactersTest, AreMadeByThePartnerSite) {
@@ -202,7 +204,9 @@ TEST_F(CharactersTest, AreMadeByThePartnerSite) {
       SELECT characters.token, job.token AS job_token
       FROM characters JOIN generic_inference_jobs AS job ON job.token = maybe_generic_inference_job_token
       WHERE NOT is_active AND vezero_character_id = 'c7' AND maybe_external_third_party_id = 'c7'
-        AND job_type = 'seedance2pro_character' AND creator_set_visibility = 'hidden')"));
+        AND job_type = 'seedance2pro_character' AND creator_set_visibility = 'hidden'
+        AND job.maybe_creator_user_token = ? AND characters.maybe_creator_user_token = ?)",
+                                                                                 ann, ann));
   EXPECT_EQ(created, R"({"success":true,"inference_job_token":")" + job + R"("})");
   EXPECT_EQ(row(character), name + "|mia_7|tall");
 }

@@ -131,11 +131,18 @@ TEST_F(PromptsTest, ClientsStoreTheirOwn) {
   };
   auto ann = make_user(server.db);
   auto created = create(R"({"uuid_idempotency_token":"1","positive_prompt":"  ","negative_prompt":" rain ",)"
-                        R"("model_type":"sora_2","maybe_batch_count":3,"more":1})",
+                        R"("model_type":"sora_2","generation_provider":"fal","maybe_generation_mode":"keyframe",)"
+                        R"("maybe_aspect_ratio":"wide","maybe_resolution":"two_k","maybe_batch_count":3,)"
+                        R"("maybe_generate_audio":true,"maybe_duration_seconds":8,"more":1})",
                         server.signed_in(ann));
-  auto row = newest();
-  EXPECT_EQ(created, fmt::format(R"(200 {{"success":true,"prompt_token":"{}"}})", row.substr(0, row.find('|'))));
+  auto row = newest(), token = row.substr(0, row.find('|'));
+  EXPECT_EQ(created, fmt::format(R"(200 {{"success":true,"prompt_token":"{}"}})", token));
   EXPECT_THAT(row, HasSubstr(fmt::format("|zentile_app|{}||rain|sora_2|3|1.2.3.4", ann)));
+  EXPECT_THAT(get("prompts/" + token), HasSubstr(one_line(R"(
+      "maybe_model_type":"sora_2","maybe_model_class":"video","maybe_generation_provider":"fal",
+      "maybe_positive_prompt":"","maybe_negative_prompt":"rain","maybe_generation_mode":"keyframe",
+      "maybe_aspect_ratio":"wide","maybe_resolution":"two_k","maybe_bitrate":null,"maybe_batch_count":3,
+      "maybe_generate_audio":true,"maybe_duration_seconds":8,)")));
 
   EXPECT_THAT(create(R"({"uuid_idempotency_token":"1","positive_prompt":"again"})"),
               HasSubstr("invalid idempotency token"));

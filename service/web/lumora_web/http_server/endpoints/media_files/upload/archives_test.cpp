@@ -3,6 +3,7 @@
 
 #include <thread>
 
+#include "lib/ffmpeg_utils/ffprobe/ffprobe.h"
 #include "lib/files/media/geotags.h"
 #include "lib/hashing/hashing.h"
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
@@ -24,6 +25,10 @@ TEST_F(ArchiveUploads, FramesBecomeAVideo) {
                    "origin_category, origin_product_category, is_user_upload, is_intermediate_system_file, "
                    "creator_set_visibility, maybe_creator_category_synthetic_id"),
             R"(["video", "mp4", "video/mp4", 1000, 80, "studio", "studio", 1, 1, "public", 1])");
+  auto film = must(TemporaryFile::create(object().value()));
+  auto pixels = ffmpeg_utils::run_ffprobe({"-v", "error", "-show_entries", "stream=pix_fmt", "-of", "csv=p=0"},
+                                          {film.path(), ffmpeg_utils::video_containers});
+  EXPECT_EQ(pixels->output, "yuv420p\n") << "browsers don't play films in other formats";
   EXPECT_TRUE(object(".zip") == zip);
 
   const std::pair<File, std::string_view> refused[] = {

@@ -8,6 +8,7 @@
 #include "service/web/lumora_web/http_server/endpoints/media_files/upload/upload_testing.h"
 #include "tests/testing/archives.h"
 #include "tests/testing/disconnected_client.h"
+#include "tests/testing/eventually.h"
 #include "tests/testing/media.h"
 
 using testing::HasSubstr;
@@ -26,13 +27,19 @@ TEST_F(Uploads, StoreEveryKindOfFile) {
     std::string_view endpoint;
     Fields fields;
     File file;
-    std::string_view row;
+    std::string_view row, prompt_and_is_intermediate = "[null, 0]";
   };
   const Case cases[] = {
       {"/image",
        {{"maybe_title", " "}, {"maybe_prompt_token", "prompt_1"}, {"source", "skipped"}},
        {"a.gif", png},
-       R"(["image", "png", "image/png", "image_", ".png", " ", null, null, "upload", 1, null, "private"])"},
+       R"(["image", "png", "image/png", "image_", ".png", " ", null, null, "upload", 1, null, "private"])",
+       R"(["prompt_1", 0])"},
+      {"/image",
+       {{"is_intermediate_system_file", "true"}},
+       {"", png},
+       R"(["image", "png", "image/png", "image_", ".png", null, null, null, "upload", 1, null, "private"])",
+       "[null, 1]"},
       {"/image",
        {{"maybe_generation_provider", " fal "}, {"is_intermediate_system_file", "true"}},
        {"", png},
@@ -58,9 +65,10 @@ TEST_F(Uploads, StoreEveryKindOfFile) {
        {"blob", mp4},
        R"(["video", "mp4", "video/mp4", "video_", ".mp4", null, 2000, null, "upload", 1, null, "private"])"},
       {"/new_video",
-       {},
+       {{"maybe_prompt_token", "prompt_1"}},
        {"a", mp4},
-       R"(["video", "mp4", "video/mp4", "video_", ".mp4", null, 2000, 64, "upload", 1, null, "private"])"},
+       R"(["video", "mp4", "video/mp4", "video_", ".mp4", null, 2000, 64, "upload", 1, null, "private"])",
+       R"(["prompt_1", 0])"},
       {"",
        {{"visibility", "public"}, {"title", "first"}, {"title", "last"}},
        {"a", mp4},
@@ -83,18 +91,19 @@ TEST_F(Uploads, StoreEveryKindOfFile) {
        R"(["mesh", "gltf", "application/json", "upload_", ".gltf", null, null, null, "upload", 0, null, "private"])"},
   };
   auto headers = server.signed_in(ann);
-  for (const auto& [endpoint, fields, file, row] : cases) {
+  for (const auto& [endpoint, fields, file, row, prompt_and_is_intermediate] : cases) {
     auto response = upload(endpoint, fields, file, headers);
     ASSERT_EQ(response.status, 200) << endpoint << file.name << response.body;
     EXPECT_EQ(newest("media_class, media_type, maybe_mime_type, maybe_public_bucket_prefix, "
                      "maybe_public_bucket_extension, maybe_title, maybe_duration_millis, maybe_frame_width, "
                      "origin_category, is_user_upload, maybe_generation_provider, creator_set_visibility"),
               row);
+    EXPECT_EQ(newest("maybe_prompt_token, is_intermediate_system_file"), prompt_and_is_intermediate);
     auto token = newest("token");
     EXPECT_EQ(response.body,
               fmt::format(R"({{"success":true,"media_file_token":{}}})", token.substr(1, token.size() - 2)));
-    EXPECT_EQ(newest("file_size_bytes, checksum_sha2, maybe_creator_user_token, is_intermediate_system_file"),
-              fmt::format(R"([{}, "{}", "{}", 0])", file.bytes.size(), sha256_hash_bytes(file.bytes), ann));
+    EXPECT_EQ(newest("file_size_bytes, checksum_sha2, maybe_creator_user_token"),
+              fmt::format(R"([{}, "{}", "{}"])", file.bytes.size(), sha256_hash_bytes(file.bytes), ann));
     EXPECT_TRUE(object() == file.bytes);
     EXPECT_EQ(newest("maybe_mime_type"), fmt::format(R"(["{}"])", served_type()));
   }
@@ -279,11 +288,22 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
   auto columns =
       "media_type, maybe_mime_type, maybe_public_bucket_extension, maybe_duration_millis, "
       "is_intermediate_system_file, maybe_scene_source_media_file_token";
+  // Waits for the requests for the newest file. Requests that an earlier test caused may arrive here, too.
+  auto thumbnail_tasks = [&] {
+    auto token = newest("token");
+    std::vector<ReceivedRequest> tasks;
+    eventually([&, id = token.substr(1, token.size() - 2)] {
+      tasks = thumbnails.requests();
+      std::erase_if(tasks, [&](const auto& task) { return !task.body.contains(id); });
+      return tasks.size() == 2;
+    });
+    return tasks;
+  };
 
   auto response = upload("/new_video", {}, File{"a", mov}, server.signed_in(ben));
   ASSERT_EQ(response.status, 200) << response.body;
   EXPECT_EQ(newest(columns), R"(["mov", "video/quicktime", ".mov", 2000, 0, null])");
-  EXPECT_THAT(thumbnails.wait_for_requests(2).at(0).body, HasSubstr("\"type\":\"video/quicktime\""));
+  EXPECT_THAT(thumbnail_tasks().at(0).body, HasSubstr("\"type\":\"video/quicktime\""));
 
   testing::internal::CaptureStderr();
   response =
@@ -297,9 +317,9 @@ TEST_F(Uploads, TrimVideosAndKeepTheOriginal) {
       std::regex_search(log, original, std::regex("original sibling to bucket path: .*(_original\\w{32}.mov)")));
   EXPECT_TRUE(object(original[1]) == mov);
   EXPECT_FALSE(object("_original.mov"));
-  auto tasks = thumbnails.wait_for_requests(4);
-  ASSERT_EQ(tasks.size(), 4);
-  EXPECT_THAT(tasks[2].body, HasSubstr("\"type\":\"video/mp4\""));
+  auto tasks = thumbnail_tasks();
+  ASSERT_EQ(tasks.size(), 2);
+  EXPECT_THAT(tasks[0].body, HasSubstr("\"type\":\"video/mp4\""));
 }
 
 // Each endpoint must keep the chosen visibility, store a repeated request only once, and remove from the file where it

@@ -2,6 +2,8 @@
 // Sends forms to the upload endpoints and reads what they have stored.
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "lib/easyenv/env.h"
 #include "lib/files/filesys/filesys.h"
 #include "lib/files/temporary_file.h"
@@ -32,6 +34,10 @@ struct StoredUpload {
 
 class Uploads : public testing::Test {
  protected:
+  void TearDown() override {
+    EXPECT_LE(mapped_temporary_files(), mapped_before_) << "the space of a file that stays mapped is never freed";
+  }
+
   http::Response send_form(std::string path, std::string body, http::Headers headers = {}) {
     headers.add("Content-Type", "multipart/form-data; boundary=b");
     if (!counts_for_limits) headers.add("boundfree", "");
@@ -72,6 +78,13 @@ class Uploads : public testing::Test {
       make_user(server.db, {.username = "ann", .columns = {{"preferred_tts_result_visibility", "private"}}});
 
  private:
+  // Counts the places in this program's memory where a TemporaryFile is mapped.
+  static int mapped_temporary_files() {
+    int count = 0;
+    std::ifstream maps("/proc/self/maps");
+    for (std::string line; std::getline(maps, line);) count += line.substr(line.rfind('/') + 1).starts_with("lumora-");
+    return count;
+  }
   bucket_paths::MediaFileBucketPath path_of_newest(std::optional<std::string> other_suffix) {
     auto row =
         must(Transactor(server.db).fetch_one<StoredUpload>("SELECT * FROM media_files ORDER BY id DESC LIMIT 1"));
@@ -84,4 +97,6 @@ class Uploads : public testing::Test {
     if (!server.state->public_bucket.download_file_to_disk(name, file.path())) return std::nullopt;
     return must(filesys::file_read_bytes(file.path()));
   }
+
+  const int mapped_before_ = mapped_temporary_files();
 };

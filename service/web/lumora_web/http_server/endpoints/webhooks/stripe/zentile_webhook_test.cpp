@@ -356,6 +356,8 @@ TEST_F(ZentileWebhook, TheRowOfASubscriptionFollowsStripe) {
   EXPECT_EQ(change("evt_1", "created", {.status = "incomplete"}), "200");
   EXPECT_EQ(change("evt_3", "updated", {.status = "incomplete"}), "200");
   EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro active 2100-03-03"));
+  EXPECT_EQ(change("evt_failed_payment", "updated", {.status = "past_due"}), "200");
+  EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro past_due 2100-03-03"));
   EXPECT_EQ(change("evt_4", "updated", {.more = R"("cancel_at_period_end":true,)"}), "200");
   EXPECT_THAT(subscriptions(), ElementsAre("zentile_pro active 2100-03-01"));
   EXPECT_THAT(rows("user_subscriptions", "user_token, subscription_namespace, maybe_stripe_billing_cycle_anchor"),
