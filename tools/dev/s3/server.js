@@ -4,7 +4,11 @@
 'use strict';
 
 const { createHash, timingSafeEqual } = require('crypto');
+const { createWriteStream } = require('fs');
+const { mkdir } = require('fs/promises');
 const { createServer } = require('http');
+const { dirname } = require('path');
+const { pipeline } = require('stream/promises');
 const aws4 = require('aws4');
 const S3rver = require('s3rver');
 
@@ -63,6 +67,25 @@ function after_body_check(request, response, proceed) {
   };
 }
 
+// Stores an object like s3rver's own function, which returns before all of the object can be read.
+async function put_object({ bucket, key, content, metadata }) {
+  const file = this.getResourcePath(bucket, key, 'object');
+  await mkdir(dirname(file), { recursive: true });
+  const hash = createHash('md5');
+  let size = 0;
+  async function* measure(chunks) {
+    for await (const chunk of chunks) {
+      hash.update(chunk);
+      size += chunk.length;
+      yield chunk;
+    }
+  }
+  await pipeline(Buffer.isBuffer(content) ? [content] : content, measure, createWriteStream(file));
+  const md5 = hash.digest('hex');
+  await this.putMetadata(bucket, key, metadata, md5);
+  return { size, md5 };
+}
+
 async function main() {
   const store = new S3rver({
     directory,
@@ -70,6 +93,7 @@ async function main() {
     vhostBuckets: false,
     configureBuckets: buckets.map((name) => ({ name, configs: [readable_by_pages] })),
   });
+  store.store.putObject = put_object;
   await store.configureBuckets();
   const answer = store.callback();
   createServer((request, response) => {
