@@ -3,7 +3,7 @@
 #include "api_clients/zentile/zentile_router/orders/order.h"
 #include "lib/http_client/download.h"
 #include "lib/time/time.h"
-#include "schema/zentile_api_defs/omni_gen/models.h"
+#include "service/web/lumora_web/configs/omni_gen/offered_models.h"
 #include "service/web/lumora_web/http_server/endpoints/omni_gen/media_kinds.h"
 #include "service/web/lumora_web/testing/unified_api_test.h"
 #include "tests/testing/disconnected_client.h"
@@ -43,18 +43,12 @@ class UnifiedGenerationTest : public UnifiedApiTest {
               make_media({"-f", "lavfi", "-i", fmt::format("color=size=16x16:rate=10:duration={}", seconds)}, "mp4"));
   }
   std::string last_order() { return vezero.requests().back().body; }
-  // Returns the models that the API lists for a user with all features.
-  template <class Details>
-  std::vector<Details> offered_models(const std::string& kind) {
-    auto user = make_user(server.db, {.columns = {{"maybe_feature_flags", "minimax,use_qt"}}});
-    return ask_for<OmniGenModelsResponse<Details>>("GET", "omni_gen/models/" + kind, server.signed_in(user)).models;
-  }
 };
 
 // ---- Every model on offer ----
 
-// These tests read the API's list of models. For each model, they order the largest batch that the list offers, and
-// send as many files as the model accepts according to the list.
+// For each model, these tests order the largest batch that clients are offered, and send as many files as the model
+// accepts according to its entry.
 
 template <class Details>
 std::string model_and_prompt(const Details& entry) {
@@ -84,7 +78,7 @@ TEST_F(UnifiedGenerationTest, EveryOfferedVideoModelIsOrderedAtItsQuotedPrice) {
                        R"("reference_video_media_tokens":{},"reference_character_tokens":[])",
                        copies("m_fox", pictures), copies("m_song", sounds), copies("m_film", films));
   };
-  for (const auto& entry : offered_models<OmniGenVideoModelDetails>("video")) {
+  for (const auto& entry : OMNI_GEN_VIDEO_MODELS_AND_PROVIDERS.models) {
     if (entry.model == CommonVideoModel::MinimaxH3Turbo || entry.model == CommonVideoModel::MinimaxH3Ultra) continue;
     auto fields = model_and_prompt(entry) + field("aspect_ratio", entry.aspect_ratio_default) +
                   field("resolution", entry.resolution_default) + field("bitrate", entry.bitrate_default) +
@@ -118,7 +112,7 @@ TEST_F(UnifiedGenerationTest, TheModelsOfOurOwnWorkerHavePricesButNoQuotes) {
 }
 
 TEST_F(UnifiedGenerationTest, EveryOfferedImageModelIsOrderedAtItsQuotedPrice) {
-  for (const auto& entry : offered_models<OmniGenImageModelDetails>("image")) {
+  for (const auto& entry : OMNI_GEN_IMAGE_MODELS_AND_PROVIDERS.models) {
     auto fields = model_and_prompt(entry) + field("resolution", entry.resolution_default) +
                   field("quality", entry.default_quality) + field("image_batch_count", largest_batch(entry));
     expect_priced_and_ordered(
@@ -133,7 +127,7 @@ TEST_F(UnifiedGenerationTest, EveryOfferedImageModelIsOrderedAtItsQuotedPrice) {
 }
 
 TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
-  for (const auto& entry : offered_models<OmniGenAudioModelDetails>("audio")) {
+  for (const auto& entry : OMNI_GEN_AUDIO_MODELS_AND_PROVIDERS.models) {
     auto fields = model_and_prompt(entry) + field("sample_rate_hz", entry.sample_rate_hz_default);
     size_t sounds = most_files(entry.audio_references_supported, entry.audio_references_max),
            pictures = most_files(entry.image_references_supported, entry.image_references_max);
@@ -142,7 +136,7 @@ TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
     if (pictures > 0)
       expect_priced_and_ordered("audio", fields + R"(,"image_media_tokens":)" + copies("m_fox", pictures));
   }
-  for (const auto& entry : offered_models<OmniGenMeshModelDetails>("mesh")) {
+  for (const auto& entry : OMNI_GEN_MESH_MODELS_AND_PROVIDERS.models) {
     if (entry.mesh_input_supported)
       expect_priced_and_ordered("mesh",
                                 fmt::format(R"("model":"{}","input_mesh_media_token":"m_statue")", entry.model));
@@ -154,7 +148,7 @@ TEST_F(UnifiedGenerationTest, EveryOtherOfferedModelIsOrderedAtItsQuotedPrice) {
                                             R"(,"front_image_media_token":"m_fox","left_image_media_token":"m_fox",)"
                                             R"("back_image_media_token":"m_fox","right_image_media_token":"m_fox")");
   }
-  for (const auto& entry : offered_models<OmniGenSplatModelDetails>("splat")) {
+  for (const auto& entry : OMNI_GEN_SPLAT_MODELS_AND_PROVIDERS.models) {
     if (entry.text_prompt_supported) expect_priced_and_ordered("splat", model_and_prompt(entry));
     if (size_t pictures = most_files(entry.image_references_supported, entry.image_references_max))
       expect_priced_and_ordered(
