@@ -1,6 +1,7 @@
 #include "api_clients/vezero_web_client/requests.h"
 
 #include "api_clients/api_call.h"
+#include "api_clients/provider_urls.h"
 #include "lib/easyenv/env.h"
 #include "lib/log/log.h"
 #include "lib/random/random.h"
@@ -116,7 +117,7 @@ constexpr std::string_view characters_page = "/app/characters";
 
 VezeroHost resolve_host() {
   VezeroHost custom{get_env_string_or_default("VEZERO_CUSTOM_API_HOST", ""),
-                    get_env_string_or_default("VEZERO_CUSTOM_CDN_HOST", "")};
+                    base_url_from_env("VEZERO_CUSTOM_CDN_HOST", "")};
   if (!custom.api_host.empty() && !custom.cdn_host.empty()) return custom;
   return {"https://vezero.invalid", "https://cdn.vezero.invalid"};
 }

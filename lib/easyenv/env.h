@@ -2,8 +2,11 @@
 // Reads settings from the process environment:
 //   auto workers = TRY(get_env_num<uint64_t>("NUM_WORKERS", 8));
 //
-// An empty value counts as set, and values are not trimmed. A value that isn't valid UTF-8 counts as unset. All
-// functions log a warning if the variable is unset.
+// An empty value counts as set. A value that isn't valid UTF-8 counts as unset. All functions log a warning if the
+// variable is unset.
+//
+// Blanks around addresses, keys and names of buckets are removed, because `docker --env-file` keeps them. The
+// variable's name decides that: see `trimmed_names` in env.cpp. Other values, such as passwords, stay unchanged.
 #include <chrono>
 #include <concepts>
 #include <filesystem>

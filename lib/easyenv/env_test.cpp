@@ -94,6 +94,21 @@ TEST(EasyEnv, StringsStayUnchangedAndAMissingOneIsNamed) {
   EXPECT_TRUE(missing.error().display().contains("---> \"EASYENV_TEST\"\n"));
 }
 
+TEST(EasyEnv, BlanksAroundAddressesKeysAndNamesOfBucketsAreIgnored) {
+  auto value_of = [](const char* setting, const char* text) {
+    SetEnvironment variable(setting, text);
+    return get_env_string_required(setting).value();
+  };
+  for (auto setting : {"FAL_WEBHOOK_URL", "VEZERO_CUSTOM_CDN_HOST", "HTTP_BIND_ADDRESS", "SMTP_RELAY", "GROK_API_KEY",
+                       "ACCESS_KEY", "INTERNAL_API_KEYS", "PRIVATE_BUCKET_NAME", "REDIS_FOR_JOB_PROGRESS"}) {
+    EXPECT_EQ(value_of(setting, "\t a b \r"), "a b") << setting;
+    EXPECT_EQ(value_of(setting, " "), "") << setting;
+  }
+  for (auto setting : {"COOKIE_SIGNING_SECRET", "SORT_KEY_SECRET", "SMTP_PASSWORD", "SEEDANCE2PRO_COOKIES",
+                       "MURMELA_EMAIL_SENDER", "FF_STATUS_ALERT_CUSTOM_MESSAGE"})
+    EXPECT_EQ(value_of(setting, "\t a b \r"), "\t a b \r") << setting;
+}
+
 TEST(EasyEnv, SecondsFallBackToTheirDefaultAndMillisecondsDoNot) {
   set("90");
   EXPECT_EQ(get_env_duration_seconds_or_default(name, 5s), 90s);

@@ -4,10 +4,26 @@
 #include "api_clients/provider_urls.h"
 #include "api_clients/vezero_web_client/requests.h"
 #include "lib/easyenv/env.h"
+#include "lib/easyenv/variable.h"
+#include "lib/log/log.h"
+#include "lib/url_utils/url.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
 
 // If its key is missing, a provider rejects all requests, but the rest of the server works.
 static std::string optional_key(const char* name) { return get_env_string_optional(name).value_or(""); }
+
+// Fails if one of the addresses at which providers deliver results or fetch files is wrong. Otherwise, orders would be
+// paid for, but their results would be lost. An empty address is valid: nothing is ordered from that provider.
+static Result<void> check_addresses() {
+  for (auto setting : {"FAL_WEBHOOK_URL", "FAL_WEBHOOK_KEYS_URL", "BEEBLE_WEBHOOK_URL", "VEZERO_CUSTOM_CDN_HOST"}) {
+    auto text = read_variable(setting).value_or("");
+    auto url = Url::parse(text);
+    if (!text.empty() && (!url || (url->scheme != "https" && url->scheme != "http")))
+      return fail(
+          fmt::format("{} is not a valid URL: it must begin with https:// or http://, without quotes", setting));
+  }
+  return {};
+}
 
 static Result<void> setup_fal(ServerState& state) {
   state.fal.base_url = base_url_from_env("FAL_API_URL", "https://queue.fal.run");
@@ -21,10 +37,14 @@ static Result<void> setup_fal(ServerState& state) {
   // anyway.
   if (keys_url == "") state.fal.webhook_url = "";
   state.fal_webhook_keys = FalWebhookKeys(keys_url);
+  // Only a warning, because a proxy may rewrite the path.
+  if (auto webhook = Url::parse(*state.fal.webhook_url); webhook && !webhook->path.ends_with("/v1/webhooks/fal"))
+    log_warn("The path of FAL_WEBHOOK_URL doesn't end with /v1/webhooks/fal, so the results of fal may be lost.");
   return {};
 }
 
 Result<void> setup_providers(ServerState& state) {
+  TRY(check_addresses());
   state.beeble.base_url = base_url_from_env("BEEBLE_API_URL", "https://api.beeble.ai");
   state.beeble.api_key = TRY(get_env_string_required("BEEBLE_API_KEY"));
   state.beeble.webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"));

@@ -19,6 +19,47 @@ TEST(SetupProviders, DisableFalIfItsResultsWouldBeRejected) {
   EXPECT_EQ(state.fal.webhook_url, "");
 }
 
+TEST(SetupProviders, FailIfResultsWouldBeLostBecauseOfAWrongAddress) {
+  TestServer server;
+  auto error_with = [&](const char* setting, const char* address) {
+    SetEnvironment variable(setting, address);
+    auto set_up = setup_providers(*server.state);
+    return set_up ? "" : set_up.error().message();
+  };
+  for (auto setting : {"FAL_WEBHOOK_URL", "FAL_WEBHOOK_KEYS_URL", "BEEBLE_WEBHOOK_URL", "VEZERO_CUSTOM_CDN_HOST"}) {
+    for (auto address :
+         {"\"https://api.example.com/a\"", "api.example.com/a", "api.example.com:443/a", "htps://a.example"})
+      EXPECT_THAT(error_with(setting, address), testing::StartsWith(setting)) << address;
+    for (auto address :
+         {"", " ", "http://127.0.0.1:12345/v1/webhooks/fal", "https://[2001:db8::1]:8443/a/?secret=b%20c",
+          "HTTPS://lumora_web/a", "https://b\u00fccher.example\r"})
+      EXPECT_EQ(error_with(setting, address), "") << setting << address;
+  }
+}
+
+TEST(SetupProviders, WarnIfThePathOfFalsWebhookLooksWrong) {
+  TestServer server;
+  const std::pair<const char*, bool> addresses[] = {{"https://api.example.com", true},
+                                                    {"https://api.example.com/v1/webhooks/fal/", true},
+                                                    {"https://api.example.com/v1/webhooks/fal ", false},
+                                                    {"https://example.com/api/v1/webhooks/fal?a=b", false},
+                                                    {"", false}};
+  for (const auto& [address, is_warned] : addresses) {
+    SetEnvironment webhook("FAL_WEBHOOK_URL", address);
+    testing::internal::CaptureStderr();
+    must(setup_providers(*server.state));
+    EXPECT_EQ(testing::internal::GetCapturedStderr().contains("The path of FAL_WEBHOOK_URL"), is_warned) << address;
+  }
+}
+
+TEST(SetupProviders, RemoveSlashesBehindTheHostOfFiles) {
+  TestServer server;
+  SetEnvironment api("VEZERO_CUSTOM_API_HOST", "https://vezero.example"),
+      files("VEZERO_CUSTOM_CDN_HOST", "https://files.example// ");
+  must(setup_providers(*server.state));
+  EXPECT_EQ(server.state->vezero.host.cdn_host, "https://files.example");
+}
+
 TEST(SetupProviders, AcceptSecretsOfStripeAsFilesContainThem) {
   TestServer server;
   SetEnvironment voice_site("STRIPE_SECRET_WEBHOOK_SIGNING_KEY", "whsec_1\n"),
