@@ -6,10 +6,14 @@ using Kind = ZentileRouterError::Kind;
 
 Refusal client_error(std::string message) { return fail(ZentileRouterError{Kind::Client, std::move(message)}); }
 
+Refusal impossible_order(std::string message) {
+  return fail(ZentileRouterError{Kind::ImpossibleOrder, std::move(message)});
+}
+
 Refusal invalid_input(std::string message) { return fail(ZentileRouterError{Kind::InvalidInput, std::move(message)}); }
 
 Refusal unsupported(std::string_view field, std::string_view value) {
-  return client_error(fmt::format("Model does not support '{}' for field '{}'", value, field));
+  return impossible_order(fmt::format("Model does not support '{}' for field '{}'", value, field));
 }
 
 Refusal unsupported_pair(std::string_view medium, std::string_view model, RouterProvider provider) {

@@ -9,6 +9,7 @@ using Strategy = RequestMismatchMitigationStrategy;
 using Refusal = std::unexpected<ZentileRouterError>;
 
 Refusal client_error(std::string message);
+Refusal impossible_order(std::string message);
 Refusal invalid_input(std::string message);
 // `value` may also be a sentence that explains a limit.
 Refusal unsupported(std::string_view field, std::string_view value);

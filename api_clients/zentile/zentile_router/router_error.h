@@ -5,7 +5,8 @@
 
 struct ZentileRouterError {
   enum class Kind : uint8_t {
-    Client,  // the request or the caller's setup is unusable
+    Client,           // the router's caller made a mistake, or lacks an account at the provider
+    ImpossibleOrder,  // the model can't do what the user ordered; the message tells the user why
     Download,
     UnsupportedModel,
     UnsupportedProviderAndModelForNewApi,

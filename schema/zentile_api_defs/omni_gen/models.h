@@ -2,6 +2,10 @@
 // The models on offer and the options of each. Front ends build their forms from them. An absent key means "not
 // specified", not "no". Some options have different names for different kinds of media. Keep these names, because
 // clients rely on them.
+//
+// `is_disabled` tells front ends not to offer an entry's model. The entry stays in the list, and the server still
+// accepts and charges orders for the model. "Retired models" in docs/production.md says how to refuse them. Some models
+// have two entries. To withdraw such a model, disable both.
 #include "lib/reflect/type.h"
 #include "schema/public/enums/generation_options.h"
 #include "schema/public/enums/models.h"

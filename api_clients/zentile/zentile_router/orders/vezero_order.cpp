@@ -74,8 +74,8 @@ RouterResult<std::optional<std::vector<std::string>>> resolve_character_tokens(
   for (const auto& token : *tokens) {
     auto found = context.vezero_character_ids.find(token);
     if (found == context.vezero_character_ids.end())
-      return client_error(
-          fmt::format("Character token '{}' was not found in the provided character-token-to-id map", token));
+      return impossible_order(
+          fmt::format("Character token '{}' was not found, or its character isn't ready yet", token));
     ids.push_back(found->second);
   }
   return ids;
@@ -97,8 +97,7 @@ class VezeroOrder : public Order {
 
   RouterResult<void> check(const DraftContext& context) const override {
     TRY(resolve_character_tokens(inputs_.characters, context));
-    if (check_) TRY(from_provider(provider_name, check_()));
-    return {};
+    return check_ ? check_() : RouterResult<void>();
   }
 
   RouterResult<void> finalize(const RouterClient& client, const DraftContext& context) override {

@@ -24,7 +24,7 @@ struct VezeroMedia {
 
 using SubmitToVezero = std::function<VezeroTaskResult(const VezeroWebClient&, const VezeroMedia&)>;
 // Reports errors that the client would otherwise find only after the media have been copied.
-using CheckForVezero = std::function<Result<void, VezeroWebError>()>;
+using CheckForVezero = std::function<RouterResult<void>()>;
 // Creates an order. If `second_time_refusal` is set, the draft can be finalized only once, even if that fails. Further
 // attempts return this message.
 GenerationRequest vezero_request(std::string description, VezeroCostAmount cost, VezeroInputs inputs,

@@ -253,14 +253,15 @@ VezeroTaskResult submit_wan(GenerateWan3p0Request task, const VezeroWebClient& c
   return generate_wan_3p0(client, task);
 }
 
-// Reports errors that the client would find in a task, before its media have been copied.
-Result<void, VezeroWebError> check_wan(GenerateWan3p0Request task, const VezeroInputs& inputs) {
+// Reports errors that the client would find in a task, before its media have been copied. They concern the prompt,
+// because normalize_wan() has checked everything else.
+RouterResult<void> check_wan(GenerateWan3p0Request task, const VezeroInputs& inputs) {
   auto copies = [](const auto& media) { return VezeroUrls(count_of(media), "copy"); };
   if (inputs.start_frame) task.maybe_start_frame_url = "copy";
   if (inputs.end_frame) task.maybe_end_frame_url = "copy";
   add_references(task,
                  {.images = copies(inputs.images), .videos = copies(inputs.videos), .audio = copies(inputs.audio)});
-  TRY(build_api_params(task));
+  if (auto built = build_api_params(task); !built) return invalid_input("prompt: " + built.error().message);
   return {};
 }
 

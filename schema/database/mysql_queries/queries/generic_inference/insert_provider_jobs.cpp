@@ -47,6 +47,9 @@ static Result<InsertedJob, DatabaseQueryError> insert_and_log(Transactor db, std
   return InsertedJob{std::move(token), id};
 }
 
+// Removes the charge from a job's row. Only automatic refunds of recorded jobs use this column, and there are none for
+// the jobs of fal, Beeble, Grok and GMI Cloud. The charge can still be found, because its ledger entry names the job in
+// `maybe_entity_ref`.
 static InsertProviderJobArgs without_ledger_entry(InsertProviderJobArgs job) {
   job.maybe_wallet_ledger_entry_token.reset();
   return job;

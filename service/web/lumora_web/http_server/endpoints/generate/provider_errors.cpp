@@ -26,6 +26,14 @@ CommonWebError classify_worldlabs_error(const WorldLabsError& error) {
 CommonWebError map_router_error_to_web_error(const ZentileRouterError& error) {
   if (auto* cause = error.provider_error<VezeroWebError>()) return map_vezero_web_error_to_web_error(*cause);
   if (auto* cause = error.provider_error<WorldLabsError>()) return classify_worldlabs_error(*cause);
-  if (error.kind == ZentileRouterError::Kind::UnusablePrompt) return CommonWebError::bad_input(error.message);
   return error;
+}
+
+CommonWebError map_refused_order_to_web_error(const ZentileRouterError& error) {
+  switch (error.kind) {
+    case ZentileRouterError::Kind::ImpossibleOrder:
+    case ZentileRouterError::Kind::InvalidInput:
+    case ZentileRouterError::Kind::UnusablePrompt: return CommonWebError::bad_input(error.message);
+    default: return error;
+  }
 }

@@ -8,3 +8,6 @@
 CommonWebError map_vezero_web_error_to_web_error(const VezeroWebError& error);
 CommonWebError classify_worldlabs_error(const WorldLabsError& error);
 CommonWebError map_router_error_to_web_error(const ZentileRouterError& error);
+// Converts an error of build2() or check(), which both run before the user is charged. If the order is at fault, the
+// caller sees the router's message. Otherwise, for example if no provider has the model, this is a server error.
+CommonWebError map_refused_order_to_web_error(const ZentileRouterError& error);

@@ -168,6 +168,12 @@ TEST_F(GenerateWithApiKey, FetchesNothingForAnOrderThatCannotBePaid) {
   must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 40"));
   const std::tuple<std::string, std::string, std::string> orders[] = {
       {"image", R"("image_urls":["WEB/fox"])", "400 model is required"},
+      {"image", R"("model":"nano_banana","image_batch_count":0,"image_urls":["WEB/fox"])",
+       "400 Cannot request zero generations"},
+      {"image", R"("model":"grok_imagine_image","image_urls":["WEB/fox"])", "500"},  // no provider has it
+      {"video", R"("model":"seedance_2p5","end_frame_image_url":"WEB/fox")",
+       "400 Model does not support 'Seedance 2.5 requires a start frame when an end frame is set' for field "
+       "'end_frame'"},
       {"image", R"("model":"gpt_image_2","image_batch_count":4,"quality":"high","image_urls":["WEB/fox"])", "402"},
       {"video", R"("model":"seedance_2p5","reference_video_urls":["WEB/film"])", "402"},
       {"video", R"("model":"minimax_h3_ultra","duration_seconds":6,"start_frame_image_url":"WEB/fox")", "402"},

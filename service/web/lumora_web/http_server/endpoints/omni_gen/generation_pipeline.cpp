@@ -6,6 +6,7 @@
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/generic_inference/find_jobs.h"
 #include "schema/database/mysql_queries/queries/idempotency_tokens/idempotency_tokens.h"
+#include "service/web/lumora_web/http_server/endpoints/generate/provider_errors.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/validations/texts.h"
@@ -137,6 +138,7 @@ static CommonWebError map_router_cost_error(const ZentileRouterError& error) {
   using enum ZentileRouterError::Kind;
   switch (error.kind) {
     case Client:
+    case ImpossibleOrder:
     case UnsupportedModel:
     case UnsupportedProviderAndModelForNewApi:
       log_warn("Cost estimate rejected: {}", error.display());
@@ -151,4 +153,9 @@ static CommonWebError map_router_cost_error(const ZentileRouterError& error) {
 Result<OmniGenCostResponse, CommonWebError> quote(const RouterResult<GenerationRequest>& priced) {
   if (!priced) return fail(map_router_cost_error(priced.error()));
   return cost_response(priced->estimate_cost());
+}
+
+Result<uint64_t, CommonWebError> credits_to_charge(const RouterResult<GenerationRequest>& priced) {
+  if (!priced) return fail(map_refused_order_to_web_error(priced.error()));
+  return priced->estimate_cost().cost_in_credits.value_or(0);
 }

@@ -122,6 +122,8 @@ Result<JobTokens, CommonWebError> run_pipeline_v2(UnifiedGeneration& generation,
 Result<JobTokens, CommonWebError> enqueue_own_job(UnifiedGeneration& generation, uint64_t credits);
 
 Result<OmniGenCostResponse, CommonWebError> quote(const RouterResult<GenerationRequest>& priced);
+// Returns what an order will cost. If the order isn't possible, the error states the reason, unlike that of quote().
+Result<uint64_t, CommonWebError> credits_to_charge(const RouterResult<GenerationRequest>& priced);
 
 // ---- The pipeline ----
 

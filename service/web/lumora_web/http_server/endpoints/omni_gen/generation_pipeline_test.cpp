@@ -441,7 +441,7 @@ TEST_F(UnifiedGenerationTest, SendsThePartnersIdsOfCharacters) {
   server.db.insert("characters", {{"token", "character_pending"}, {"vezero_character_id", "char_18"}});
   EXPECT_EQ(
       generate("video", R"("model":"seedance_2p0","prompt":"p","reference_character_tokens":["character_pending"])"),
-      "500");
+      "400 Character token 'character_pending' was not found, or its character isn't ready yet");
   EXPECT_EQ(charged(), "0");
   EXPECT_EQ(
       generate("video", R"("model":"seedance_2p0","prompt":"p","reference_character_tokens":["character_ready"])"),
@@ -870,13 +870,26 @@ TEST_F(UnifiedGenerationTest, ChargesNothingForWhatItCannotOrder) {
   EXPECT_THAT(generate("video", R"("model":"seedance_2p0_u")"), StartsWith("400 Unsupported video model: "));
   EXPECT_THAT(rows("message", "debug_logs"), IsEmpty());
   // These are rejected before the charge, so nothing has to be refunded.
-  std::pair<std::string, std::string> unsendable[] = {
-      {"image", R"("model":"grok_imagine_image")"},
-      {"video", R"("model":"seedance_2p0","prompt":"p","reference_character_tokens":["character_none"])"},
-      {"video", R"("model":"wan_3p0","prompt":" ")"},
-      {"video", fmt::format(R"("model":"wan_3p0_prime","prompt":"{}")", std::string(20'001, 'a'))},
+  std::tuple<std::string, std::string, std::string> unsendable[] = {
+      {"image", R"("model":"grok_imagine_image")", "500"},  // no provider has it
+      {"video", R"("model":"seedance_2p0","prompt":"p","reference_character_tokens":["character_none"])",
+       "400 Character token 'character_none' was not found, or its character isn't ready yet"},
+      {"video", R"("model":"kling_3p0_pro","end_frame_image_media_token":"m_fox")",
+       "400 Model does not support 'Kling 3.0 Pro requires a start_frame when end_frame is provided' for field "
+       "'end_frame'"},
+      {"video",
+       R"("model":"seedance_2p5","start_frame_image_media_token":"m_fox","reference_image_media_tokens":["m_owl"])",
+       "400 Model does not support 'Seedance 2.5 cannot combine keyframes with reference media; send one or the other' "
+       "for field 'reference_images'"},
+      {"image", R"("model":"nano_banana","prompt":"a fox","image_batch_count":0)",
+       "400 Cannot request zero generations"},
+      {"audio", R"("model":"suno_music")", "400 A prompt is required for Suno Music"},
+      {"video", R"("model":"wan_3p0","prompt":" ")", "400 prompt: a prompt is required when no media is supplied"},
+      {"video", fmt::format(R"("model":"wan_3p0_prime","prompt":"{}")", std::string(20'001, 'a')),
+       "400 prompt: must not exceed 20000 characters"},
   };
-  for (const auto& [kind, fields] : unsendable) EXPECT_EQ(generate(kind, fields), "500") << fields.substr(0, 100);
+  for (const auto& [kind, fields, refusal] : unsendable)
+    EXPECT_EQ(generate(kind, fields), refusal) << fields.substr(0, 100);
   EXPECT_EQ(generate("video", fmt::format(R"("model":"kling_3p0_pro","prompt":"{}")", std::string(2501, 'a'))),
             "400 The prompt is too long: this model accepts at most 2500 characters (got 2501).");
   EXPECT_EQ(generate("image", R"("model":"nano_banana_2","prompt":"hi","image_media_tokens":["m_fox"])"),

@@ -47,7 +47,7 @@ const ImageKind image_kind{
 };
 
 Result<uint64_t, CommonWebError> least_price(const Request& request) {
-  return TRY(build2(TRY(hydrate_to_router_request(request)))).estimate_cost().cost_in_credits.value_or(0);
+  return credits_to_charge(build2(TRY(hydrate_to_router_request(request))));
 }
 
 http::Response omni_gen_image_generate_handler(Call& call) { return answer(call, generate_media<image_kind>); }

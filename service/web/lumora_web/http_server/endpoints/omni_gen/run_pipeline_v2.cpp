@@ -100,6 +100,12 @@ std::unexpected<CommonWebError> step_failed(std::string_view step, const Zentile
   return fail(map_router_error_to_web_error(error));
 }
 
+// Call this instead of step_failed() if nothing has been charged yet.
+std::unexpected<CommonWebError> order_refused(std::string_view step, const ZentileRouterError& error) {
+  log_warn("{}: {}", step, error.display());
+  return fail(map_refused_order_to_web_error(error));
+}
+
 // Returns the provider's IDs of the jobs, at least one.
 Result<std::vector<std::string>, CommonWebError> upload_and_generate(const UnifiedGeneration& generation,
                                                                      GenerationRequest& request) {
@@ -165,11 +171,8 @@ InsertJob job_writer(const UnifiedGeneration& generation, const OrderRules::Job&
 Result<void, CommonWebError> place_order(UnifiedGeneration& generation, RouterResult<GenerationRequest>& served,
                                          const RouterResult<GenerationRequest>& priced) {
   const OrderRules& rules = generation.rules;
-  if (!served || !priced) {
-    const auto& error = served ? priced.error() : served.error();
-    log_warn("{}: {}", served ? rules.price_failed : rules.build_failed, error.display());
-    return fail(error);
-  }
+  if (!served) return order_refused(rules.build_failed, served.error());
+  if (!priced) return order_refused(rules.price_failed, priced.error());
   RouterProvider provider = served->get_provider();
   auto queue = std::ranges::find(rules.jobs, provider, &OrderRules::Job::provider);
   if (queue == rules.jobs.end())
@@ -183,7 +186,7 @@ Result<void, CommonWebError> place_order(UnifiedGeneration& generation, RouterRe
   if (rules.records_costs) generation.rows.job.cost_estimates = estimates;
 
   if (auto checked = served->check(generation.draft_context); !checked)
-    return step_failed(rules.finalize_failed, checked.error());
+    return order_refused(rules.finalize_failed, checked.error());
   TRY(bill_wallet(generation, credits));
   auto ids = do_paid_work([&] { return upload_and_generate(generation, *served); });
   if (!ids) refund(generation, provider, ids.error());

@@ -124,7 +124,7 @@ Result<uint64_t, CommonWebError> least_price(Builder builder) {
   builder = TRY(normalized(std::move(builder)));
   if (!builder.total_reference_video_input_seconds)
     builder.total_reference_video_input_seconds = count_of(builder.reference_videos);
-  return TRY(build2(builder)).estimate_cost().cost_in_credits.value_or(0);
+  return credits_to_charge(build2(builder));
 }
 
 // Sets the total length of the reference videos if the model needs it. Fetches videos that haven't been measured yet,
