@@ -185,13 +185,24 @@ Result<SsoUser, CommonWebError> handle_new_sso_account(const Call& call, const G
   return handle_new_sso_account_for_new_user(call, claims, email_address, referral_fields);
 }
 
+Result<SsoUser, CommonWebError> find_or_create_user(const Call& call, const GoogleSignInClaims& claims,
+                                                    const ReferralFields& referral_fields) {
+  auto find_account = [&] {
+    return log_failure(Warn, "error getting google sign in account",
+                       mysql_queries::get_google_sign_in_account_by_subject(call.server.mysql, claims.subject));
+  };
+  if (auto account = TRY(find_account())) return handle_existing_sso_account(*account);
+  auto user = handle_new_sso_account(call, claims, referral_fields);
+  if (user) return user;
+  // Another request of the same user may have stored the identity in the meantime, for example after a double click.
+  auto account = find_account();
+  return account && *account ? handle_existing_sso_account(**account) : user;
+}
+
 Result<http::Response, CommonWebError> google_sso(Call& call, GoogleCreateAccountRequest request) {
   const auto& mysql = call.server.mysql;
   auto claims = TRY(identify(call, request.google_credential));
-  auto account = TRY(log_failure(Warn, "error getting google sign in account",
-                                 mysql_queries::get_google_sign_in_account_by_subject(mysql, claims.subject)));
-  auto user =
-      TRY(account ? handle_existing_sso_account(*account) : handle_new_sso_account(call, claims, request.referral));
+  auto user = TRY(find_or_create_user(call, claims, request.referral));
   auto session = TRY(logged_transaction(
       mysql, [&](mysql::Transaction& transaction) { return open_session(call, transaction, claims, user.token); }));
   log_info("new user session created");
