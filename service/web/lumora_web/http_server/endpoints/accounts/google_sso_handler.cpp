@@ -1,4 +1,5 @@
 #include "lib/deprecated/http_server_common/request.h"
+#include "lib/input_checks/input_checks.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/google_sign_in_accounts/google_sign_in_accounts.h"
@@ -182,6 +183,8 @@ Result<SsoUser, CommonWebError> handle_new_sso_account(const Call& call, const G
                                 mysql_queries::lookup_user_for_login_by_email(call.server.mysql, email_address)));
     if (user) return handle_new_sso_account_for_existing_user(call, claims, *user);
   }
+  if (contains_control_characters(email_address))
+    return fail(CommonWebError::bad_input("invalid email address in google claims"));
   return handle_new_sso_account_for_new_user(call, claims, email_address, referral_fields);
 }
 

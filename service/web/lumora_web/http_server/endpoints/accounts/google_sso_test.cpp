@@ -188,6 +188,8 @@ TEST_F(GoogleSsoTest, RejectsTokensThatGoogleDidNotIssueForUs) {
   }
   EXPECT_THAT(sign_in(google.sign(R"({"iss":"accounts.google.com","aud":"us"})")).body,
               HasSubstr("no subject in google claims"));
+  EXPECT_THAT(sign_in(google.sign(claims("1", R"(a\r@b.c)", true))).body,
+              HasSubstr("invalid email address in google claims"));
   EXPECT_EQ(one<int>("SELECT COUNT(*) FROM user_sessions"), 0);
 }
 
