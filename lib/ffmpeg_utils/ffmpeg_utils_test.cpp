@@ -153,7 +153,7 @@ class VideoFiles : public testing::Test {
     }
     return made;
   }
-  Result<void> encode(FfmpegTrimAndResampleArgs arguments) const {
+  Result<void, FfmpegError> encode(FfmpegTrimAndResampleArgs arguments) const {
     arguments.output_path = at("output.mp4");
     std::filesystem::remove(arguments.output_path);
     return ffmpeg_trim_and_resample(arguments);
@@ -364,10 +364,11 @@ TEST_F(VideoFiles, AreOnlyTrimmedIfPicturesOrSoundRemain) {
       {sound, 1s, 2s, true},
       {sound, 10s, 11s, false},
   };
-  for (const auto& [film, start, end, remains] : cuts)
-    EXPECT_EQ(encode({.start = start, .end = end, .input_path = put("film.mp4", make_media(film, "mp4"))}).has_value(),
-              remains)
-        << start.count();
+  for (const auto& [film, start, end, remains] : cuts) {
+    auto made = encode({.start = start, .end = end, .input_path = put("film.mp4", make_media(film, "mp4"))});
+    EXPECT_EQ(made.has_value(), remains) << start.count();
+    EXPECT_TRUE(made || made.error().is_output_empty) << start.count();
+  }
 }
 
 TEST_F(VideoFiles, AreMeasuredByTheirFrames) {
@@ -408,7 +409,9 @@ TEST_F(VideoFiles, AreNotDecodedFromTheBeginningToKeepTheirEnd) {
   size_t frames = bytes.find("mdat"), size = bytes.find("moov") - frames;
   bytes.replace(frames + size / 10, size * 8 / 10, size * 8 / 10, 'x');
   auto film = put("film.mp4", bytes);
-  EXPECT_FALSE(encode({.input_path = film})) << "ffmpeg should fail if it decodes mostly damaged frames";
+  auto whole = encode({.input_path = film});
+  ASSERT_FALSE(whole) << "ffmpeg should fail if it decodes mostly damaged frames";
+  EXPECT_FALSE(whole.error().is_output_empty);
   EXPECT_TRUE(encode({.start = 59s, .input_path = film}));
 }
 

@@ -12,6 +12,11 @@ std::string clean_email_address(std::string_view typed) {
   return to_lower(address);
 }
 
+bool contains_control_characters(std::string_view text) {
+  static const RE2 control_character(R"(\p{Cc})");
+  return RE2::PartialMatch(re2::StringPiece(text.data(), text.size()), control_character);
+}
+
 Fault validate_email_address_format(std::string_view address) {
   address = trim(address);
   if (address.empty()) return "email address cannot be empty";
@@ -23,6 +28,7 @@ Fault validate_email_address_format(std::string_view address) {
   if (domain.empty()) return "email address must have a domain after @";
   if (!domain.contains('.')) return "email domain must contain a dot";
   if (domain.starts_with('.') || domain.ends_with('.')) return "email domain cannot start or end with a dot";
+  if (contains_control_characters(address)) return "email address cannot contain control characters";
   return std::nullopt;
 }
 

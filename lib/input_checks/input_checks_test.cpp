@@ -24,6 +24,10 @@ TEST(InputChecks, EmailAddress) {
       {"a@b", "email domain must contain a dot"},
       {"a@.b", "email domain cannot start or end with a dot"},
       {"a@b.", "email domain cannot start or end with a dot"},
+      {"a\r@b.c", "email address cannot contain control characters"},
+      {"a@b\x7f.c", "email address cannot contain control characters"},
+      {"a\u009b2K@b.c", "email address cannot contain control characters"},
+      {"j\u00f6rg\u200c@b\u00fccher.example", {}},
   };
   for (const auto& [address, fault] : cases) EXPECT_EQ(validate_email_address_format(address), fault) << address;
 }

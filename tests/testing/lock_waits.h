@@ -11,15 +11,15 @@
 inline constexpr std::string_view processlist =
     "/*M!101000 information_schema.processlist */ /*!80000 performance_schema.processlist */";
 
-inline void wait_for_blocked_statement(Transactor db) {
+inline void wait_for_blocked_statement(Transactor db, int statements = 1) {
   // A statement of such a test takes this long only if it waits for a lock. MySQL doesn't have the column `time_ms`,
   // and its `time` may be 1 after a moment.
   auto is_waiting = fmt::format(R"(
-      SELECT COUNT(*) > 0
+      SELECT COUNT(*) >= {}
       FROM {}
       WHERE db = DATABASE() AND id != CONNECTION_ID() AND command = 'Execute'
         AND /*M!101000 time_ms > 100 */ /*!80000 time > 1 */)",
-                                processlist);
+                                statements, processlist);
   EXPECT_TRUE(eventually([&] {
     auto found = db.fetch_one<bool>(is_waiting);
     // This must not throw: the second change's thread would then be joined before the first change ends, and wait for

@@ -48,7 +48,7 @@ static Result<Workload> measure_work(const FfmpegTrimAndResampleArgs& arguments,
 static constexpr const char* playable =
     "scale=max(iw\\,2):max(ih\\,2),crop=trunc(iw/2)*2:trunc(ih/2)*2,format=yuv420p|yuvj420p";
 
-Result<void> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments) {
+Result<void, FfmpegError> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments) {
   auto video = TRY(ffprobe_get_extent(arguments.input_path));
   auto work = TRY(measure_work(arguments, video));
   Input input(arguments.input_path, video_containers);

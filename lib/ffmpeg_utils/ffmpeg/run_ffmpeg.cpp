@@ -69,8 +69,8 @@ static process::Usage expected_usage(const Workload& work) {
   return {saturated<size_t>(work.pixels * memory_of_a_pixel), seconds(estimate(work).still * liveliness)};
 }
 
-Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std::filesystem::path& output,
-                        const Workload& work) {
+Result<void, FfmpegError> run_ffmpeg(Input input, std::vector<std::string> options, const std::filesystem::path& output,
+                                     const Workload& work) {
   auto bounds = TRY(bounds_of(work));
   input.options.insert(input.options.end(), {"-threads", "2"});  // each thread holds a frame
   const auto& thrifty = thrifty_options(work.pixels);
@@ -86,7 +86,10 @@ Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std
   auto ended = TRY(decoders::run(decoders::Kind::Encoding, std::move(command), bounds, expected));
   if (ended.is_success()) return {};
   log_error("bad exit status: {}; stderr: {}", ended.status(), to_valid_utf8(ended.error_output));
-  return fail("ffmpeg failed: " + quoted_text(ended.status()));
+  // ffmpeg 5 reports the first text, and ffmpeg 7 the second.
+  bool is_output_empty =
+      ended.error_output.contains("\nEmpty output\n") || ended.error_output.contains("Output file is empty");
+  return fail(FfmpegError(Error("ffmpeg failed: " + quoted_text(ended.status())), is_output_empty));
 }
 
 }  // namespace ffmpeg_utils

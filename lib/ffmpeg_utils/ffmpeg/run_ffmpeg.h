@@ -15,9 +15,18 @@ struct Workload {
 // and screen recordings need it.
 Result<decoders::Bounds> bounds_of(const Workload& work);
 
+struct FfmpegError {
+  Error reason;
+  bool is_output_empty = false;  // nothing to encode, which is only an error with "-abort_on empty_output"
+
+  FfmpegError(Error reason, bool is_output_empty = false)
+      : reason(std::move(reason)), is_output_empty(is_output_empty) {}
+  std::string display() const { return reason.display(); }
+};
+
 // Encodes a video within these limits. Only a few videos are encoded at once, and further calls wait. Logs ffmpeg's
 // output only if it fails.
-Result<void> run_ffmpeg(Input input, std::vector<std::string> options, const std::filesystem::path& output,
-                        const Workload& work);
+Result<void, FfmpegError> run_ffmpeg(Input input, std::vector<std::string> options, const std::filesystem::path& output,
+                                     const Workload& work);
 
 }  // namespace ffmpeg_utils

@@ -251,6 +251,8 @@ TEST_F(UsersTest, OnlyAPlaceholderAddressIsReplaced) {
   EXPECT_EQ(
       maybe_update_email_from_synthetic_value(db.pool(), UserToken("user_none"), "a@example.com").error().message(),
       "User not found for token: user_none");
+  auto user = make_user(db, {.columns = {{"email_is_synthetic", true}}});
+  EXPECT_FALSE(maybe_update_email_from_synthetic_value(db.pool(), user, "a\r@example.com"));
 }
 
 TEST_F(UsersTest, KeepsAnAddressThatIsBeingSaved) {

@@ -53,6 +53,8 @@ TEST_F(AccountsTest, SignUpReportsWhatIsWrongWithEachField) {
       {"ANN", "abcdef", "abcdef", "a@b.c", R"("UsernameTaken","error_fields":{"username":"username is taken"})"},
       {"ben", "abcdef", "abcdef", " USERNAME@example.com ",
        R"("EmailTaken","error_fields":{"email_address":"email is taken"})"},
+      {"ben", "abcdef", "abcdef", R"(a\r@b.c)",
+       R"("BadInput","error_fields":{"email_address":"invalid email address"})"},
   };
   for (const auto& c : cases)
     EXPECT_EQ(
@@ -69,7 +71,7 @@ TEST_F(AccountsTest, SignUpRecordsWhereTheUserCameFrom) {
       post(
           "/create_account",
           R"({"username":"Cai_1","password":" secret ","password_confirmation":" secret ",)"
-          R"("email_address":" \u202aCai@Example.com\u202c","signup_source":"lumora","maybe_referral_username":"Ben"})",
+          R"("email_address":" \u202aCai@Example.com\u202c\r\n","signup_source":"lumora","maybe_referral_username":"Ben"})",
           {{"Referer", "https://example.com/page"}, {"Origin", "https://murmela.example"}}),
       signed_in);
   EXPECT_THAT(rows(R"(
@@ -110,6 +112,11 @@ TEST_F(AccountsTest, LoginErrorsRevealLittle) {
   EXPECT_EQ(log_in("broken", "secret"),
             R"(500 {"success":false,"error_type":"ServerError","error_message":"server error"})");
   EXPECT_THAT(log_in("Ann@Example.COM", "secret"), signed_in);
+}
+
+TEST_F(AccountsTest, OlderAccountsKeepAddressesThatAreInvalidToday) {
+  make_user(server.db, {.email_address = "a\r@b.c", .columns = {{"password_hash", hash_of_secret}}});
+  EXPECT_THAT(log_in(R"(a\r@b.c)", "secret"), signed_in);
 }
 
 TEST_F(AccountsTest, StaffSignInAsAUserOncePerGrant) {
@@ -360,6 +367,8 @@ TEST_F(AccountsTest, UsersChangeTheirNameAddressAndPassword) {
     std::string outcome = R"(200 {"success":true})";
   } cases[] = {
       {"edit_email", R"({"email_address":"a@@b.c"})", refused("bad email: email address must contain exactly one @")},
+      {"edit_email", R"({"email_address":"a\r@b.c"})",
+       refused("bad email: email address cannot contain control characters")},
       {"edit_email", R"({"email_address":"BEN@example.com"})", refused("email address is already in use")},
       {"edit_email", R"({"email_address":" Ann@New.example\u200b "})"},
       {"edit_username", R"({"display_name":"ab"})", refused("bad username: username is too short")},

@@ -58,7 +58,8 @@ Result<void, CreateAccountErrorResponse> check(const CreateAccountRequest& reque
   if (auto valid = validate_passwords(request.password, request.password_confirmation); !valid)
     errors["password"] = valid.error().message;
   if (contains_slurs(request.username)) errors["username"] = "username contains slurs";
-  if (!request.email_address.contains('@')) errors["email_address"] = "invalid email address";
+  if (!request.email_address.contains('@') || contains_control_characters(clean_email_address(request.email_address)))
+    errors["email_address"] = "invalid email address";
   bool is_reserved = is_reserved_username(request.username);
   if (is_reserved) errors["username"] = "username is reserved";
   if (errors.empty()) return {};

@@ -1,4 +1,5 @@
 #include "lib/deprecated/http_server_common/request.h"
+#include "lib/input_checks/input_checks.h"
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/google_sign_in_accounts/google_sign_in_accounts.h"
@@ -182,16 +183,29 @@ Result<SsoUser, CommonWebError> handle_new_sso_account(const Call& call, const G
                                 mysql_queries::lookup_user_for_login_by_email(call.server.mysql, email_address)));
     if (user) return handle_new_sso_account_for_existing_user(call, claims, *user);
   }
+  if (contains_control_characters(email_address))
+    return fail(CommonWebError::bad_input("invalid email address in google claims"));
   return handle_new_sso_account_for_new_user(call, claims, email_address, referral_fields);
+}
+
+Result<SsoUser, CommonWebError> find_or_create_user(const Call& call, const GoogleSignInClaims& claims,
+                                                    const ReferralFields& referral_fields) {
+  auto find_account = [&] {
+    return log_failure(Warn, "error getting google sign in account",
+                       mysql_queries::get_google_sign_in_account_by_subject(call.server.mysql, claims.subject));
+  };
+  if (auto account = TRY(find_account())) return handle_existing_sso_account(*account);
+  auto user = handle_new_sso_account(call, claims, referral_fields);
+  if (user) return user;
+  // Another request of the same user may have stored the identity in the meantime, for example after a double click.
+  auto account = find_account();
+  return account && *account ? handle_existing_sso_account(**account) : user;
 }
 
 Result<http::Response, CommonWebError> google_sso(Call& call, GoogleCreateAccountRequest request) {
   const auto& mysql = call.server.mysql;
   auto claims = TRY(identify(call, request.google_credential));
-  auto account = TRY(log_failure(Warn, "error getting google sign in account",
-                                 mysql_queries::get_google_sign_in_account_by_subject(mysql, claims.subject)));
-  auto user =
-      TRY(account ? handle_existing_sso_account(*account) : handle_new_sso_account(call, claims, request.referral));
+  auto user = TRY(find_or_create_user(call, claims, request.referral));
   auto session = TRY(logged_transaction(
       mysql, [&](mysql::Transaction& transaction) { return open_session(call, transaction, claims, user.token); }));
   log_info("new user session created");

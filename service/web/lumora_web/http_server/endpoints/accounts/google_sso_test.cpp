@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "lib/time/time.h"
+#include "schema/database/mysql_queries/queries/google_sign_in_accounts/google_sign_in_accounts.h"
 #include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "service/web/lumora_web/testing/test_server.h"
 #include "tests/testing/lock_waits.h"
@@ -127,6 +128,31 @@ TEST_F(GoogleSsoTest, AnAccountThatChangesHandsMeanwhileIsLeftAlone) {
   }
 }
 
+TEST_F(GoogleSsoTest, SimultaneousFirstSignInsShareAnAccount) {
+  for (auto name : {"ann", "ben"}) make_user(server.db, {.username = name});
+  for (std::string address : {"ann@example.com", "new@example.com"}) {
+    // Lets neither request store the identity before both have found out that it is new.
+    auto other = must(server.db.pool().begin());
+    must(mysql_queries::insert_google_sign_in_account(other, {.subject = address}, {}, ""));
+    http::Response responses[2];
+    {
+      std::vector<std::jthread> requests;
+      for (auto& response : responses)
+        requests.emplace_back([&] {
+          response = sign_in(google.sign(claims(address, address, true)), R"(,"maybe_referral_username":"ben")");
+        });
+      wait_for_blocked_statement(server.db, 2);
+      must(other.rollback());
+    }
+    auto user = one(fmt::format("SELECT token FROM users WHERE email_address = '{}'", address));
+    for (const auto& response : responses) EXPECT_EQ(user_of(response), user) << address << response.body;
+  }
+  EXPECT_EQ(one(R"(SELECT CONCAT_WS(' ', COUNT(*), (SELECT COUNT(*) FROM google_sign_in_accounts),
+                                    (SELECT COUNT(*) FROM user_referrals))
+                   FROM users)"),
+            "3 2 1");
+}
+
 TEST_F(GoogleSsoTest, OnlyTheAccountsOwnSessionKeepsItsPasswordAndKeys) {
   auto other = make_user(server.db);
   const std::tuple<bool, Columns, std::string> cases[] = {
@@ -162,6 +188,8 @@ TEST_F(GoogleSsoTest, RejectsTokensThatGoogleDidNotIssueForUs) {
   }
   EXPECT_THAT(sign_in(google.sign(R"({"iss":"accounts.google.com","aud":"us"})")).body,
               HasSubstr("no subject in google claims"));
+  EXPECT_THAT(sign_in(google.sign(claims("1", R"(a\r@b.c)", true))).body,
+              HasSubstr("invalid email address in google claims"));
   EXPECT_EQ(one<int>("SELECT COUNT(*) FROM user_sessions"), 0);
 }
 

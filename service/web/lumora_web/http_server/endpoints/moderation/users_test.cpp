@@ -163,6 +163,7 @@ TEST_F(StaffTest, ChangesAnAddressAndSeesItsHistory) {
                 fmt::format(R"({{"user_token":"{}","new_email":"{}"}})", user, address));
   };
   EXPECT_EQ(change("user_ann", "ann@nowhere"), "400 bad email: email domain must contain a dot");
+  EXPECT_EQ(change("user_ann", R"(a\r@b.c)"), "400 bad email: email address cannot contain control characters");
   EXPECT_EQ(change("user_ann", "Ben@example.com"), "400 email address is already in use");
   EXPECT_EQ(change("ann", "new@example.com"), "404");
   EXPECT_EQ(change(" user_ann ", " New@Example.com "), done);

@@ -57,6 +57,7 @@ Result<void> maybe_update_email_from_synthetic_value(const mysql::Pool& pool, co
     if (!stored) return fail(fmt::format("User not found for token: {}", user));
     if (!is_placeholder(*stored)) return {};
     auto address = clean_email_address(email_address);
+    if (contains_control_characters(address)) return fail("the address contains control characters");
     TRY(update_user(transaction, user, new_address, address, address, address, email_to_gravatar_hash(address)));
     return {};
   });

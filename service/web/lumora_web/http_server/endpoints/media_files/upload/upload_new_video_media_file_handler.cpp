@@ -26,6 +26,7 @@ Result<void, MediaFileUploadError> validate_form(const UploadNewVideoMediaFileFo
   if (form.maybe_resample_fps == 0) return refuse_upload("Resample FPS must be greater than 0");
   const auto &start = form.maybe_trim_start_millis, &end = form.maybe_trim_end_millis;
   if (start && end && *start >= *end) return refuse_upload("Trim start must be less than trim end");
+  if (end == 0) return refuse_upload("Trim end must be greater than 0");
   return check_intermediate_file(form.is_intermediate_system_file, form.maybe_prompt_token);
 }
 
@@ -36,13 +37,17 @@ bool is_to_be_processed(const UploadNewVideoMediaFileForm& form) {
 Result<void, MediaFileUploadError> trim_and_resample(const UploadNewVideoMediaFileForm& form,
                                                      const std::filesystem::path& input,
                                                      const std::filesystem::path& output) {
-  auto time = [](uint64_t millis) { return std::chrono::milliseconds(std::min<uint64_t>(millis, INT64_MAX)); };
+  using std::chrono::milliseconds;
+  static constexpr milliseconds latest = std::chrono::hours(9999);  // ffmpeg reads at most four digits of hours
+  auto time = [](uint64_t millis) { return milliseconds(std::min<uint64_t>(millis, latest.count())); };
   auto made = ffmpeg_utils::ffmpeg_trim_and_resample({.start = form.maybe_trim_start_millis.transform(time),
                                                       .end = form.maybe_trim_end_millis.transform(time),
                                                       .input_path = input,
                                                       .output_path = output,
                                                       .frame_rate = form.maybe_resample_fps});
-  if (!made) return upload_server_error("Problem resampling video", made.error());
+  if (!made && made.error().is_output_empty)
+    return refuse_upload("The resulting video would have no pictures or sound");
+  if (!made) return upload_server_error("Problem resampling video", made.error().reason);
   return {};
 }
 

@@ -182,6 +182,11 @@ TEST_F(Uploads, RejectUnsuitableFilesAndForms) {
        400,
        R"({"BadInput":"Trim start must be less than trim end"})"},
       {"/new_video",
+       {{"maybe_trim_end_millis", "0"}},
+       {{"", mp4}},
+       400,
+       R"({"BadInput":"Trim end must be greater than 0"})"},
+      {"/new_video",
        {},
        {{"", mov}},
        401,
@@ -366,10 +371,13 @@ TEST_F(Uploads, ProtectTheirOwnerAtEveryEndpoint) {
 
 TEST_F(Uploads, RejectATrimThatLeavesNothing) {
   const File film{"a", make_video("mp4")};
-  Fields fields{{"uuid_idempotency_token", generate_random_uuid()}, {"maybe_trim_start_millis", "1990"}};
-  auto response = upload("/new_video", fields, film);
-  EXPECT_EQ(response.status, 500);
-  EXPECT_EQ(response.body, "\"ServerError\"");
+  Fields fields{{"uuid_idempotency_token", generate_random_uuid()}, {"maybe_trim_start_millis", ""}};
+  for (auto start : {"1990", "18446744073709551615"}) {
+    fields[1].second = start;
+    auto response = upload("/new_video", fields, film);
+    EXPECT_EQ(response.status, 400);
+    EXPECT_EQ(response.body, R"({"BadInput":"The resulting video would have no pictures or sound"})") << start;
+  }
   fields[1].second = "1900";
   EXPECT_EQ(upload("/new_video", fields, film).status, 200) << "the token must still be unused";
   EXPECT_EQ(newest("maybe_measured_millis"), "[100]") << "one frame is left";
