@@ -1,5 +1,6 @@
 #include "lib/log/log.h"
 
+#include <fcntl.h>
 #include <poll.h>
 #include <pthread.h>
 #include <unistd.h>
@@ -42,6 +43,14 @@ pthread_rwlock_t output_lock = PTHREAD_RWLOCK_WRITER_NONRECURSIVE_INITIALIZER_NP
 // Lock this before you lock output_lock for a long line. So only one long line waits there at a time, and short lines
 // get their turn after it.
 std::mutex long_line_mutex;
+
+// Opens /dev/null for each standard stream that is closed. Otherwise, the next file or connection would get the number
+// of standard error, and the log would be written into it. So this runs before all other constructors.
+[[gnu::constructor(101)]] void open_closed_standard_streams() {
+  int lowest_free;
+  while ((lowest_free = open("/dev/null", O_RDWR)) >= 0 && lowest_free <= STDERR_FILENO);
+  if (lowest_free >= 0) close(lowest_free);
+}
 
 std::optional<int> parse_level(std::string_view text) {
   constexpr std::string_view names[] = {"off", "error", "warn", "info", "debug", "trace"};
