@@ -76,6 +76,7 @@ static bool may_ignore_bad_dotenv() {
 }
 
 Result<ContainerEnvironment> bootstrap(const BootstrapSettings& settings) {
+  end_on_stop_signals();
   if (settings.with_dotenv) {
     auto loaded = load_plain_dotenv();
     if (settings.rejects_bad_dotenv && !may_ignore_bad_dotenv()) TRY(std::move(loaded));

@@ -38,6 +38,7 @@ std::string hostname_or(std::string_view fallback);
 // Returns the exit status for main(): 0, or 1 after printing the error and its causes to standard error.
 int exit_status_of(const Result<void>& outcome);
 
-// Lets SIGINT, SIGTERM and SIGQUIT end a tool that is the first process of a container. The kernel ignores them there
-// unless the program handles them, so Ctrl-C would have no effect.
+// Lets SIGINT, SIGTERM and SIGQUIT end a program that is the first process of a container. The kernel ignores them
+// there unless the program handles them, so Ctrl-C would have no effect. The server and the workers call this before
+// they wait for anything, and replace the handlers when they are ready to stop in order.
 void end_on_stop_signals();

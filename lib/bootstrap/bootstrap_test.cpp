@@ -1,14 +1,13 @@
 #include "lib/bootstrap/bootstrap.h"
 
 #include <gtest/gtest.h>
-#include <sched.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
 
 #include <csignal>
 #include <fstream>
 
 #include "lib/log/log.h"
+#include "tests/testing/first_process.h"
 #include "tests/testing/support.h"
 
 namespace fs = std::filesystem;
@@ -111,41 +110,9 @@ TEST_F(BootstrapFiles, RaisesTheLimitOnFileDescriptors) {
   setrlimit(RLIMIT_NOFILE, &before);
 }
 
-// Starts a process like the first one of a container, sends it a signal, and returns its exit status. Returns nullopt
-// if this machine doesn't allow that.
-static std::optional<int> status_of_first_process_after(int signal_number) {
-  constexpr int not_allowed = 255;
-  int ready[2];
-  EXPECT_EQ(pipe(ready), 0);
-  pid_t host = fork();
-  if (host == 0) {
-    if (unshare(CLONE_NEWUSER | CLONE_NEWPID) != 0) _exit(not_allowed);
-    pid_t first = fork();
-    if (first < 0) _exit(not_allowed);
-    if (first == 0) {
-      end_on_stop_signals();
-      (void)!write(ready[1], "", 1);
-      sleep(30);  // returns only if the signal is ignored
-      _exit(0);
-    }
-    char nothing;
-    (void)!read(ready[0], &nothing, 1);
-    kill(first, signal_number);
-    int status = 0;
-    waitpid(first, &status, 0);
-    _exit(WEXITSTATUS(status));
-  }
-  int status = 0;
-  waitpid(host, &status, 0);
-  close(ready[0]);
-  close(ready[1]);
-  if (WEXITSTATUS(status) == not_allowed) return std::nullopt;
-  return WEXITSTATUS(status);
-}
-
 TEST(Bootstrap, StopSignalsEndTheFirstProcessOfAContainer) {
   for (int number : {SIGINT, SIGTERM}) {
-    auto status = status_of_first_process_after(number);
+    auto status = status_of_first_process_after(number, end_on_stop_signals);
     if (!status) GTEST_SKIP() << "this machine doesn't allow a new process namespace";
     EXPECT_EQ(*status, 128 + number);
   }

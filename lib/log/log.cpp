@@ -1,7 +1,11 @@
 #include "lib/log/log.h"
 
+#include <fcntl.h>
+#include <poll.h>
+#include <pthread.h>
 #include <unistd.h>
 
+#include <climits>
 #include <shared_mutex>
 #include <unordered_map>
 
@@ -32,6 +36,21 @@ Filter& filter() {
 }
 std::atomic<bool> coloured = isatty(STDERR_FILENO) == 1;
 std::atomic<LineFormat> own_line_format = nullptr;
+
+// Short lines share this lock, and a long one excludes them. Unlike std::shared_mutex, it admits no more readers while
+// a writer waits. Otherwise, a long line might never get its turn while other threads write short ones.
+pthread_rwlock_t output_lock = PTHREAD_RWLOCK_WRITER_NONRECURSIVE_INITIALIZER_NP;
+// Lock this before you lock output_lock for a long line. So only one long line waits there at a time, and short lines
+// get their turn after it.
+std::mutex long_line_mutex;
+
+// Opens /dev/null for each standard stream that is closed. Otherwise, the next file or connection would get the number
+// of standard error, and the log would be written into it. So this runs before all other constructors.
+[[gnu::constructor(101)]] void open_closed_standard_streams() {
+  int lowest_free;
+  while ((lowest_free = open("/dev/null", O_RDWR)) >= 0 && lowest_free <= STDERR_FILENO);
+  if (lowest_free >= 0) close(lowest_free);
+}
 
 std::optional<int> parse_level(std::string_view text) {
   constexpr std::string_view names[] = {"off", "error", "warn", "info", "debug", "trace"};
@@ -137,7 +156,7 @@ static std::string usual_line(LogLevel level, std::string_view target, std::stri
 // the log, or to control the terminal of its reader.
 static std::string on_one_line(std::string_view message) {
   constexpr std::pair<std::string_view, std::string_view> line_ends[] = {
-      {"\n", "\\n"}, {"\r", "\\r"}, {"\u0085", "\\u{85}"}, {"\u2028", "\\u{2028}"}, {"\u2029", "\\u{2029}"}};
+      {"\n", "\\n"}, {"\r", "\\r"}, {"\u2028", "\\u{2028}"}, {"\u2029", "\\u{2029}"}};
   auto is_plain = [](char c) { return c == '\t' || (c >= ' ' && c <= '~'); };
   std::string line;
   while (true) {
@@ -145,20 +164,47 @@ static std::string on_one_line(std::string_view message) {
     line += message.substr(0, plain);
     message.remove_prefix(plain);
     if (message.empty()) return line;
+    // Some terminals also obey the controls from U+0080 to U+009F. In UTF-8, their second byte is their number.
+    auto character = message.substr(0, 2);
+    bool is_late_control = character >= "\u0080" && character <= "\u009f";
+    if (is_late_control) message.remove_prefix(1);
     auto end = std::ranges::find_if(line_ends, [&](const auto& end) { return message.starts_with(end.first); });
     auto byte = static_cast<unsigned char>(message[0]);
     if (end != std::end(line_ends)) line += end->second;
-    else if (byte < 0x80) line += fmt::format("\\u{{{:x}}}", byte);
+    else if (byte < 0x80 || is_late_control) line += fmt::format("\\u{{{:x}}}", byte);
     else line += message[0];
     message.remove_prefix(end == std::end(line_ends) ? 1 : end->first.size());
   }
 }
 
+// Writes a line without other lines in between. The kernel only guarantees this for up to PIPE_BUF bytes, so a longer
+// line is written while no other thread writes.
+static void write_in_one_piece(std::string_view line) {
+  std::unique_lock turn(long_line_mutex, std::defer_lock);
+  if (line.size() <= PIPE_BUF) {
+    pthread_rwlock_rdlock(&output_lock);
+  } else {
+    turn.lock();
+    pthread_rwlock_wrlock(&output_lock);
+  }
+  while (!line.empty()) {
+    auto written = ::write(STDERR_FILENO, line.data(), line.size());
+    if (written > 0) {
+      line.remove_prefix(written);
+    } else if (written < 0 && errno == EAGAIN) {  // another process may have made the pipe non-blocking
+      pollfd reader{STDERR_FILENO, POLLOUT, 0};
+      poll(&reader, 1, -1);
+    } else if (written == 0 || errno != EINTR) {
+      break;  // there is no reader any more, or the disk is full
+    }
+  }
+  pthread_rwlock_unlock(&output_lock);
+}
+
 static size_t write_line(LogLevel level, std::string_view target, std::string_view text) {
   LineFormat own = own_line_format;
   auto line = own ? own(level_names[int(level)], text) : usual_line(level, target, text);
-  // One call per line, so that lines don't mix.
-  [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.data(), line.size());
+  write_in_one_piece(line);
   return line.size();
 }
 

@@ -1,13 +1,20 @@
 #include "lib/log/log.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+
+#include <thread>
 
 #include "lib/log/line_format.h"
 #include "lib/log/quota_scope.h"
 #include "lib/runtime/runtime.h"
 #include "tests/testing/support.h"
 
+using namespace std::chrono_literals;
+using testing::_;
 using testing::ContainsRegex;
+using testing::ElementsAre;
+using testing::Pair;
 
 static std::string logged_by(const std::function<void()>& work) {
   testing::internal::CaptureStderr();
@@ -36,6 +43,7 @@ TEST(Log, AMessageIsAlwaysOnOneLine) {
       {"a\r\n", R"(a\r\n)"},
       {"a\v\f\x1b[1Gb", R"(a\u{b}\u{c}\u{1b}[1Gb)"},
       {"a\u0085b\u2028c", R"(a\u{85}b\u{2028}c)"},
+      {"\u0080\u009b2J\u009f\u00a0\u00db", "\\u{80}\\u{9b}2J\\u{9f}\u00a0\u00db"},
       {"caf\u00e9\t\"\u2026\" \\", "caf\u00e9\t\"\u2026\" \\"},
   };
   for (const auto& [message, shown] : cases)
@@ -44,6 +52,63 @@ TEST(Log, AMessageIsAlwaysOnOneLine) {
   logging::set_line_format([](auto level, auto message) { return fmt::format("{}: {}\n", level, message); });
   EXPECT_EQ(written("a\nERROR: b"), "ERROR: a\\nERROR: b\n");
   logging::set_line_format(nullptr);
+}
+
+// Runs the work while standard error is a pipe with a slow reader, as in a container, and returns what was logged.
+static std::string piped_by(const std::function<void()>& work, int flags = 0) {
+  int ends[2];
+  EXPECT_EQ(pipe(ends), 0);
+  fcntl(ends[1], F_SETFL, flags);
+  int before = dup(STDERR_FILENO);
+  dup2(ends[1], STDERR_FILENO);
+  close(ends[1]);
+  std::string log;
+  std::jthread reader([&] {
+    char part[4096];
+    for (ssize_t size; (size = read(ends[0], part, sizeof part)) > 0; std::this_thread::sleep_for(1ms))
+      log.append(part, size);
+  });
+  work();
+  dup2(before, STDERR_FILENO);
+  close(before);
+  reader.join();
+  close(ends[0]);
+  return log;
+}
+
+TEST(Log, OtherThreadsDoNotWriteIntoALongLine) {
+  for (int flags : {0, O_NONBLOCK}) {
+    auto log = piped_by(
+        [] {
+          std::vector<std::jthread> threads;
+          for (size_t size : {10, 5'000, 10'000})
+            threads.emplace_back([size] {
+              for (int i = 0; i < 100; ++i) log_info("{}", std::string(size, 'x'));
+            });
+        },
+        flags);
+    std::map<size_t, int> lines_of_length;
+    std::istringstream lines(log);
+    for (std::string line; std::getline(lines, line);) ++lines_of_length[line.size()];
+    EXPECT_THAT(lines_of_length, ElementsAre(Pair(_, 100), Pair(_, 100), Pair(_, 100)));
+  }
+}
+
+TEST(Log, ALineGetsItsTurnWhileOtherThreadsLogWithoutPause) {
+  for (auto [size, size_of_others] : {std::pair(10, 10'000), std::pair(10'000, 10)})
+    piped_by([&] {
+      std::atomic<bool> is_written = false;
+      auto deadline = runtime::after(10s);
+      std::vector<std::jthread> others;
+      for (int i = 0; i < 8; ++i)
+        others.emplace_back([&] {
+          while (!is_written && runtime::Clock::now() < deadline) log_info("{}", std::string(size_of_others, 'x'));
+        });
+      std::this_thread::sleep_for(100ms);
+      log_info("{}", std::string(size, 'y'));
+      is_written = true;
+      EXPECT_LT(runtime::Clock::now(), deadline) << size;
+    });
 }
 
 TEST(Log, SaysThatLinesAreOmittedWhenAQuotaIsUsedUp) {

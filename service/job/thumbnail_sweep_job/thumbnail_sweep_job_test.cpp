@@ -92,6 +92,13 @@ TEST_F(ThumbnailSweep, StoresThreePreviewsPerVideoAndPostponesInvalidVideos) {
                                        R"("since_generation_completed_ms":null,"since_media_created_ms":[0-9]{1,5},)"));
 }
 
+TEST_F(ThumbnailSweep, NeedsNoStandardError) {
+  add_video(1, valid_video());
+  auto program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("thumbnail_sweep_job");
+  RunningProgram job("/bin/sh", settings(), {"-c", "exec \"$0\" 2>&-", program});
+  EXPECT_TRUE(eventually([&] { return !marked().empty(); }));
+}
+
 TEST_F(ThumbnailSweep, ProcessesSlowVideosAfterAllPages) {
   for (int64_t id : {1, 2, 3}) add_video(id, valid_video());
   // The second attempt at video 3 is slow as well, but has enough time to find the last second. So it doesn't use the

@@ -33,6 +33,7 @@ static Result<mysql::Pool> connect_to_database(size_t max_connections) {
 }
 
 static Result<ContainerEnvironment> begin_with_one_file(const WorkerProfile& profile) {
+  end_on_stop_signals();
   (void)load_plain_dotenv();
   (void)load_dotenv_found_upwards(profile.settings_file);  // it may be missing
   easyenv::init_env_logger(std::string(default_log_filter));

@@ -7,6 +7,7 @@
 #include "lib/files/temporary_file.h"
 #include "lib/http_client/http_client.h"
 #include "lib/log/log.h"
+#include "tests/testing/first_process.h"
 #include "tests/testing/stand_in.h"
 #include "tests/testing/support.h"
 
@@ -72,4 +73,16 @@ TEST_F(WorkerInItsEnvironment, UsesTheLogFilterInItsSettingsFile) {
   EXPECT_TRUE(Worker::start_up({.folder = "service/job/some_job", .settings_file = file.path().native()}));
   EXPECT_FALSE(logging::is_enabled(LogLevel::Warn, "some_job"));
   logging::set_filter("info");
+}
+
+TEST(WorkerInAContainer, CanBeStoppedWhileItStarts) {
+  for (auto settings_file : {"", ".env-missing"}) {
+    auto status = status_of_first_process_after(SIGTERM, [&] {
+      // Without connections, this fails after the first steps.
+      (void)Worker::start_up(
+          {.folder = "service/job/some_job", .settings_file = settings_file, .mysql_connections = 0});
+    });
+    if (!status) GTEST_SKIP() << "this machine doesn't allow a new process namespace";
+    EXPECT_EQ(*status, 128 + SIGTERM) << settings_file;
+  }
 }
