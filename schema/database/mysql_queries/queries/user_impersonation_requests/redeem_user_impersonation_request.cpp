@@ -15,7 +15,6 @@ Result<std::optional<UserImpersonationRequestRecord>, DatabaseError> lookup_user
         expires_at
       FROM user_impersonation_requests
       WHERE user_impersonation_token = ?
-        AND NOT EXISTS (SELECT 1 FROM users WHERE users.token = impersonator_user_token AND users.is_banned)
       LIMIT 1)",
                                                            stored_credential(presented_secret));
 }

@@ -24,8 +24,8 @@ struct UserImpersonationRequestRecord {
   bool is_redeemed;
   DateTime expires_at;
 };
-// Returns nullopt if there is no such request, or if the staff member who created it is banned. Also finds redeemed and
-// expired requests, which the caller has to reject.
+// Returns nullopt if there is no such request. Also finds redeemed and expired requests, and those of former staff,
+// which the caller has to reject.
 Result<std::optional<UserImpersonationRequestRecord>, DatabaseError> lookup_user_impersonation_request(
     Transactor db, std::string_view presented_secret);
 // Marks the request as redeemed. Returns false if it was redeemed before.

@@ -30,6 +30,7 @@ class BannedStaffTest : public StaffTest {
                                           {"is_mod_approved", true},
                                           {"can_directly_have_models", true},
                                           {"maybe_mod_comments", "dull"}});
+    server.db.insert("characters", {{"token", "character_1"}, {"maybe_creator_user_token", ann}});
   }
 
   UserToken member(std::string role, bool is_banned) {
@@ -38,10 +39,13 @@ class BannedStaffTest : public StaffTest {
   }
 };
 
+// So do staff who act as a colleague, compared with users who aren't banned.
 TEST_F(BannedStaffTest, GetTheSameResponsesAsOtherBannedUsers) {
-  const auto as_admin = server.signed_in(member("admin", false)),
-             as_banned_admin = server.signed_in(member("admin", true)),
-             as_banned_user = server.signed_in(member("user", true));
+  const auto admin = member("admin", false);
+  const auto as_admin = server.signed_in(admin), as_banned_admin = server.signed_in(member("admin", true)),
+             as_banned_user = server.signed_in(member("user", true)), as_user = server.signed_in(member("user", false)),
+             as_colleague = server.session_cookie(
+                 make_session(server.db, admin, {{"maybe_impersonation_user_token", member("mod", false)}}));
   const struct {
     const char *method, *path, *body = "";
   } cases[] = {
@@ -71,12 +75,14 @@ TEST_F(BannedStaffTest, GetTheSameResponsesAsOtherBannedUsers) {
       {"POST", "/tts/model/TM:1/edit", "{}"},
       {"POST", "/tts/model/TM:1/delete", R"({"set_delete":true})"},
       {"POST", "/tts/result/TR:1/edit", "{}"},
+      {"DELETE", "/v1/character/character_1"},
       {"DELETE", "/v1/media_files/file/m_1", R"({"set_delete":true})"},
       {"DELETE", "/v1/weights/weight/weight_1", R"({"set_delete":true,"as_mod":true})"},
   };
   for (const auto& [method, path, body] : cases) {
     auto without_powers = ask_at(method, path, as_banned_user, body);
     EXPECT_EQ(ask_at(method, path, as_banned_admin, body), without_powers) << path;
+    EXPECT_EQ(ask_at(method, path, as_colleague, body), ask_at(method, path, as_user, body)) << path;
     EXPECT_NE(ask_at(method, path, as_admin, body), without_powers) << path;
   }
 
@@ -96,12 +102,30 @@ TEST_F(BannedStaffTest, CanStillRenameTheirOwnFiles) {
   EXPECT_EQ(post("media_files/rename/m_own", server.signed_in(owner), "{}"), done);
 }
 
-TEST_F(BannedStaffTest, LoseTheirImpersonationSessions) {
-  for (bool is_banned : {false, true}) {
-    auto as_ann_by_staff = server.session_cookie(
-        make_session(server.db, ann, {{"maybe_impersonation_user_token", member("mod", is_banned)}}));
-    for (auto path : {"api_keys/list", "tags/list", "characters/session"})
-      EXPECT_EQ(get(path, as_ann_by_staff) == "401", is_banned) << path;
+TEST_F(BannedStaffTest, LoseTheirRightsAndImpersonationSessionsAtOnce) {
+  // An admin is staff even without this permission. Anyone else isn't, whatever else they may do.
+  execute("UPDATE user_roles SET can_ban_users = FALSE WHERE slug = 'admin'");
+  server.db.insert("user_roles", {{"slug", "bouncer"}, {"can_ban_users", true}});
+  server.db.insert("user_roles", {{"slug", "cleaner"}, {"can_delete_other_users_tts_results", true}});
+  for (auto [change, is_staff] : {std::pair("is_banned = TRUE", false),
+                                  {"user_deleted_at = NOW()", false},
+                                  {"mod_deleted_at = NOW()", false},
+                                  {"user_role_slug = 'user'", false},
+                                  {"user_role_slug = 'cleaner'", false},
+                                  {"user_role_slug = 'admin'", true},
+                                  {"user_role_slug = 'bouncer'", true}}) {
+    SCOPED_TRACE(change);
+    auto staff = member("mod", false);
+    auto as_ann = server.session_cookie(make_session(server.db, ann, {{"maybe_impersonation_user_token", staff}}));
+    const std::pair<const char*, http::Headers> requests[] = {
+        {"moderation/staff_audit_logs/list", server.signed_in(staff)},
+        {"api_keys/list", as_ann},
+        {"tags/list", as_ann},
+        {"characters/session", as_ann},
+    };
+    for (const auto& [path, session] : requests) EXPECT_NE(get(path, session), "401") << path;
+    execute(fmt::format("UPDATE users SET {} WHERE token = '{}'", change, staff));
+    for (const auto& [path, session] : requests) EXPECT_EQ(get(path, session) != "401", is_staff) << path;
   }
 }
 

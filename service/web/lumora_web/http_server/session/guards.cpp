@@ -76,20 +76,14 @@ Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_ext
 
 // --- Users who store a credential
 
-Result<LockedSession, CommonWebError> lock_session(const Call& call, mysql::Transaction& transaction,
-                                                   const UserToken& user) {
+Result<mysql_queries::LockedUser, CommonWebError> lock_own_session(const Call& call, mysql::Transaction& transaction,
+                                                                   const UserToken& user) {
   auto session = call.server.session_checker.forgiving_get_session_token(call.request).value_or("");
   auto locked = TRY(mysql_queries::lock_user(transaction, user));
   auto actor = TRY(mysql_queries::find_session_actor(transaction, session, user));
   if (!locked || !actor) return refuse("session has just ended");
-  return LockedSession{*std::move(locked), *std::move(actor)};
-}
-
-Result<void, CommonWebError> lock_own_session(const Call& call, mysql::Transaction& transaction,
-                                              const UserToken& user) {
-  auto session = TRY(lock_session(call, transaction, user));
-  if (session.actor != user) return refuse("staff can't do this as a user: ", session.actor.text);
-  return {};
+  if (*actor != user) return refuse("staff can't do this as a user: ", actor->text);
+  return *std::move(locked);
 }
 
 namespace {

@@ -31,16 +31,11 @@ Result<std::optional<UserSessionExtended>, CommonWebError> find_user_session_ext
 
 // --- Users who store a credential, such as a password or an API key: see lock_user.h
 
-struct LockedSession {
-  mysql_queries::LockedUser user;
-  UserToken actor;  // the user, or the staff member who acts as the user
-};
-// Locks the user's row, and then checks in the database that the request's session hasn't ended. Call this first in the
+// Locks the user's row, and then checks in the database that the request's session hasn't ended. Also rejects staff who
+// act as the user, because their credentials would remain valid after they are banned. Call this first in the
 // transaction that stores the credential.
-Result<LockedSession, CommonWebError> lock_session(const Call& call, mysql::Transaction& transaction,
-                                                   const UserToken& user);
-// Also rejects staff who act as the user. Their credentials would remain valid after they are banned.
-Result<void, CommonWebError> lock_own_session(const Call& call, mysql::Transaction& transaction, const UserToken& user);
+Result<mysql_queries::LockedUser, CommonWebError> lock_own_session(const Call& call, mysql::Transaction& transaction,
+                                                                   const UserToken& user);
 
 // --- Programs, or users of the web site. If the request has an Authorization header, its session cookie is ignored.
 

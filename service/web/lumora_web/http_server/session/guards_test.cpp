@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "lib/caching/redis_caching/redis_keys.h"
 #include "lib/time/time.h"
 #include "lib/zentile_api_key/zentile_api_key.h"
@@ -96,6 +98,17 @@ TEST_F(GuardsTest, ACachedSessionShowsChangesLate) {
     must(server.state->redis.command("SET", key, cached));
     EXPECT_EQ(status(require_user_session, browser), expected) << cached;
   }
+}
+
+TEST_F(GuardsTest, IgnoresStaffWhomAnOlderServerHasCached) {
+  auto staff = make_user(server.db, {.role = "mod"});
+  auto session = make_session(server.db, staff);
+  auto user = json::write(must(mysql_queries::get_user_session_by_token(server.db, session.text)).value());
+  auto cached = std::regex_replace(user, std::regex(R"("is_impersonated":\w+,)"), "");
+  must(server.state->redis.command("SET", RedisTtlCache::cache_key(RedisCacheKeys::session_record_user(session.text)),
+                                   cached));
+  must(Transactor(server.db).execute("UPDATE users SET is_banned = TRUE"));
+  EXPECT_EQ(status(require_moderator, server.session_cookie(session)), 401);
 }
 
 TEST_F(GuardsTest, ReadsTheDatabaseIfTheCacheFails) {

@@ -22,9 +22,10 @@ std::string SessionCheckerError::debug() const {
 }
 
 // Many endpoints accept banned users, so that they can look around and manage what they created. There they have only
-// the rights of ordinary users.
-static void remove_staff_rights_if_banned(SessionUserRecord& user) {
-  if (!user.is_banned) return;
+// the rights of ordinary users. The same is true for staff who act as a user, because they could otherwise use a
+// colleague's rights under that colleague's name.
+static void remove_staff_rights_if_banned_or_impersonated(SessionUserRecord& user) {
+  if (!user.is_banned && !user.is_impersonated) return;
   user.user_role_slug = "user";
   const mysql_queries::RolePermissions before = user.permissions;
   user.permissions = {{.can_use_tts = before.can_use_tts,
@@ -40,6 +41,11 @@ static void remove_staff_rights_if_banned(SessionUserRecord& user) {
 
 static void begin_work_for(const SessionUserRecord& user) { runtime::task_values().caller.user = user.user_token.text; }
 
+// Returns false for the sessions that staff use. Otherwise, dismissed staff would keep their rights for another minute,
+// long enough to lift their own ban. Older servers did cache such sessions, but without is_impersonated. The cache
+// ignores values that lack a field.
+static bool may_cache(const SessionUserRecord& user) { return user.user_role_slug == "user" && !user.is_impersonated; }
+
 Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::look_up(
     const std::string& session_token) const {
   if (!maybe_cache_) return TRY(get_user_session_by_token(mysql_, session_token));
@@ -48,7 +54,7 @@ Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::lo
 
   auto user = get_user_session_by_token(mysql_, session_token);
   if (!user) return fail(SessionCheckerError(Error(user.error())));
-  if (*user) maybe_cache_->persist_to_cache(key, **user);
+  if (*user && may_cache(**user)) maybe_cache_->persist_to_cache(key, **user);
   return *std::move(user);
 }
 
@@ -59,7 +65,7 @@ Result<std::optional<SessionUserRecord>, SessionCheckerError> SessionChecker::ma
   auto user = TRY(look_up(payload->session_token));
   if (!user) return std::nullopt;
   begin_work_for(*user);
-  remove_staff_rights_if_banned(*user);
+  remove_staff_rights_if_banned_or_impersonated(*user);
   return user;
 }
 
@@ -70,7 +76,7 @@ Result<std::optional<UserSessionExtended>, SessionCheckerError> SessionChecker::
   auto user = TRY(get_user_session_by_token(mysql_, payload->session_token));
   if (!user) return std::nullopt;
   begin_work_for(*user);
-  remove_staff_rights_if_banned(*user);
+  remove_staff_rights_if_banned_or_impersonated(*user);
   auto plans = mysql_queries::list_active_user_subscriptions(mysql_, user->user_token.text);
   if (!plans) return fail(SessionCheckerError(Error(plans.error())));
   auto flags = UserSessionFeatureFlags::from_optional_str(user->maybe_feature_flags);

@@ -1,8 +1,9 @@
 #pragma once
 // Finds the logged-in user for a request's session cookie. The user comes from the cache, which may return old values
-// until its entry expires, or from the database. The guards (guards.h) decide what the user may do. If the user is
-// banned, the role and permissions of staff are removed here. The rest of the task then counts towards the user's share
-// of the server (runtime::Caller).
+// until its entry expires, or from the database. Sessions of staff, and those that staff have opened in the accounts of
+// users, are never cached. The guards (guards.h) decide what the user may do. If the user is banned, or if staff have
+// opened the session, the role and permissions of staff are removed here. The rest of the task then counts towards the
+// user's share of the server (runtime::Caller).
 #include <optional>
 #include <variant>
 

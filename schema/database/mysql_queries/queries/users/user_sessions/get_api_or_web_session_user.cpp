@@ -8,32 +8,33 @@ namespace mysql_queries {
 struct CredentialTable {
   std::string_view name, owner_column, condition;
   std::string_view api_key_token = "NULL", mcp_session_token = "NULL";
+  std::string_view has_staff_rights = "TRUE";
 };
 
 static Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> find_owner(Transactor db,
                                                                                   const CredentialTable& table,
                                                                                   std::string_view credential) {
-  auto statement =
-      fmt::format(R"(
+  auto statement = fmt::format(R"(
       SELECT
         users.token AS user_token,
         users.username,
         users.display_name,
         users.email_address,
-        users.user_role_slug,
+        IF({0}, users.user_role_slug, 'user') AS user_role_slug,
         users.is_banned,
-        COALESCE(user_roles.can_ban_users, FALSE) AS can_ban_users,
+        {0} AND COALESCE(user_roles.can_ban_users, FALSE) AS can_ban_users,
         users.maybe_feature_flags,
-        {} AS maybe_api_key_token,
-        {} AS maybe_mcp_session_token
-      FROM {}
-      INNER JOIN users ON users.token = {}
+        {1} AS maybe_api_key_token,
+        {2} AS maybe_mcp_session_token
+      FROM {3}
+      INNER JOIN users ON users.token = {4}
       LEFT OUTER JOIN user_roles ON users.user_role_slug = user_roles.slug
-      WHERE {}
+      WHERE {5}
         AND users.user_deleted_at IS NULL
         AND users.mod_deleted_at IS NULL
       LIMIT 1)",
-                  table.api_key_token, table.mcp_session_token, table.name, table.owner_column, table.condition);
+                               table.has_staff_rights, table.api_key_token, table.mcp_session_token, table.name,
+                               table.owner_column, table.condition);
   return db.fetch_optional<ApiOrWebSessionUserRecord>(statement, credential);
 }
 
@@ -49,9 +50,12 @@ Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_s
 
 Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_session_user_by_session_token(
     Transactor db, std::string_view session_token) {
-  return find_owner(
-      db, {.name = "user_sessions", .owner_column = "user_sessions.user_token", .condition = live_session_with_token},
-      session_token);
+  return find_owner(db,
+                    {.name = "user_sessions",
+                     .owner_column = "user_sessions.user_token",
+                     .condition = live_session_with_token,
+                     .has_staff_rights = "user_sessions.maybe_impersonation_user_token IS NULL"},
+                    session_token);
 }
 
 Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError>

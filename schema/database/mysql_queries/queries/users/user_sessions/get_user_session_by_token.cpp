@@ -6,7 +6,8 @@
 namespace mysql_queries {
 
 // `tables` includes the table users, and `condition` has one placeholder.
-static std::string select_session_user(std::string_view tables, std::string_view condition) {
+static std::string select_session_user(std::string_view tables, std::string_view condition,
+                                       std::string_view is_impersonated) {
   return fmt::format(R"(
       SELECT
         users.token AS user_token,
@@ -30,19 +31,21 @@ static std::string select_session_user(std::string_view tables, std::string_view
         users.can_access_studio,
         users.user_role_slug,
         users.is_banned,
+        {} AS is_impersonated,
         {}
       FROM {}
       LEFT OUTER JOIN user_roles ON users.user_role_slug = user_roles.slug
       WHERE {}
         AND users.user_deleted_at IS NULL
         AND users.mod_deleted_at IS NULL)",
-                     role_permission_columns(), tables, condition);
+                     is_impersonated, role_permission_columns(), tables, condition);
 }
 
 Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(Transactor db,
                                                                                   std::string_view session_token) {
-  static const std::string statement = select_session_user(
-      "user_sessions JOIN users ON users.token = user_sessions.user_token", live_session_with_token);
+  static const std::string statement =
+      select_session_user("user_sessions JOIN users ON users.token = user_sessions.user_token", live_session_with_token,
+                          "user_sessions.maybe_impersonation_user_token IS NOT NULL");
   auto user = db.fetch_optional<SessionUserRecord>(statement, session_token);
   if (!user) log_warn("Session query error: {}", debug(user.error()));
   // Logs only part of the token. With all of it, a reader of the log could sign in if the account is ever restored.
@@ -51,7 +54,7 @@ Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_toke
 }
 
 Result<std::optional<SessionUserRecord>, DatabaseError> get_session_user(Transactor db, const UserToken& user) {
-  static const std::string statement = select_session_user("users", "users.token = ?");
+  static const std::string statement = select_session_user("users", "users.token = ?", "FALSE");
   return db.fetch_optional<SessionUserRecord>(statement, user);
 }
 

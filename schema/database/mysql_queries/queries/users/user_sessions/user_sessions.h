@@ -31,6 +31,7 @@ struct SessionUserRecord {
   bool can_access_studio;                          // see the function of this name
   std::string user_role_slug;
   bool is_banned;
+  bool is_impersonated;  // staff opened the session in the user's name
   reflect::Flattened<RolePermissions> permissions;
 };
 Result<std::optional<SessionUserRecord>, DatabaseError> get_user_session_by_token(Transactor db,
@@ -86,6 +87,7 @@ struct ApiOrWebSessionUserRecord {
 };
 Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_session_user_by_api_key(
     Transactor db, std::string_view api_key);
+// If staff opened the session in the user's name, returns an ordinary user without the rights of staff.
 Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> get_api_or_web_session_user_by_session_token(
     Transactor db, std::string_view session_token);
 Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError>

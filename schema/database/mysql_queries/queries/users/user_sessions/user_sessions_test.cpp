@@ -41,7 +41,8 @@ TEST_F(UserSessionsTest, FindsTheUserWithTheRightsOfTheRole) {
                 R"("maybe_loyalty_program_key":null,"disable_gravatar":false,"auto_play_audio_preference":true,)"
                 R"("preferred_tts_result_visibility":"public","preferred_w2l_result_visibility":"private",)"
                 R"("auto_play_video_preference":null,"maybe_feature_flags":"hh","can_access_studio":false,)"
-                R"("user_role_slug":"helper","is_banned":true,"can_use_tts":true,"can_use_w2l":false,)"
+                R"("user_role_slug":"helper","is_banned":true,"is_impersonated":false,)"
+                R"("can_use_tts":true,"can_use_w2l":false,)"
                 R"("can_delete_own_tts_results":false,"can_delete_own_w2l_results":false,)"
                 R"("can_delete_own_account":false,"can_upload_tts_models":false,"can_upload_w2l_templates":false,)"
                 R"("can_delete_own_tts_models":false,)"
@@ -100,7 +101,7 @@ TEST_F(UserSessionsTest, NewSessionsLastAYear) {
 }
 
 TEST_F(UserSessionsTest, ImpersonationSessionsLastAnHour) {
-  auto ann = make_user(db), moderator = make_user(db);
+  auto ann = make_user(db), moderator = make_user(db, {.role = "mod"});
   auto session = must(create_impersonation_session(db, ann, moderator, "10.0.0.1"));
   EXPECT_EQ(find(session)->user_token, ann);
   EXPECT_EQ(must(Transactor(db).fetch_one<std::string>(R"(

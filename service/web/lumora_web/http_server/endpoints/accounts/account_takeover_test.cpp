@@ -144,21 +144,24 @@ TEST_F(AccountTakeoverTest, NoCredentialIsStoredAtTheSameMoment) {
 TEST_F(AccountTakeoverTest, StaffWhoActAsAUserLeaveNoCredentialsOfTheirOwn) {
   auto ann = make_user(server.db, {.username = "ann"}), moderator = make_user(server.db, {.role = "mod"});
   auto by_staff = server.session_cookie(make_session(server.db, ann, {{"maybe_impersonation_user_token", moderator}}));
-  EXPECT_THAT(post("/v1/api_keys/create", R"({"name":"robot"})", by_staff), StartsWith("401"));
-  EXPECT_THAT(post("/v1/mcp/session/create", "{}", by_staff), StartsWith("401"));
+  const std::pair<const char*, const char*> requests[] = {
+      {"/v1/api_keys/create", R"({"name":"robot"})"},
+      {"/v1/mcp/session/create", "{}"},
+      {"/v1/user/change_password", R"({"password":"secret","password_confirmation":"secret"})"},
+      {"/v1/user/edit_email", R"({"email_address":"anna@example.com"})"},
+  };
+  auto account = [&] {
+    return must(Transactor(server.db).fetch_one<std::string>(R"(
+        SELECT CONCAT_WS(' ', email_address, password_hash LIKE '$2%',
+          (SELECT CONCAT_WS(' ', old_email, new_email, maybe_changed_by_user_token) FROM user_email_changes))
+        FROM users WHERE token = ?)",
+                                                             ann));
+  };
+  for (auto [path, body] : requests) EXPECT_THAT(post(path, body, by_staff), StartsWith("401")) << path;
   EXPECT_EQ(credentials(ann), "1 0 0 0 0");
-
-  EXPECT_THAT(post("/v1/user/change_password", R"({"password":"secret","password_confirmation":"secret"})", by_staff),
-              StartsWith("200"));
-  EXPECT_THAT(post("/v1/user/edit_email", R"({"email_address":"anna@example.com"})", by_staff), StartsWith("200"));
-  EXPECT_THAT(post("/v1/user/edit_email", R"({"email_address":"ann@example.com"})", server.signed_in(ann)),
-              StartsWith("200"));
-  EXPECT_EQ(must(Transactor(server.db).fetch_all<std::string>(R"(
-      SELECT CONCAT_WS(' ', user_token, old_email, new_email, maybe_changed_by_user_token)
-      FROM user_email_changes
-      ORDER BY id)")),
-            (std::vector{fmt::format("{} ann@example.com anna@example.com {}", ann, moderator),
-                         fmt::format("{} anna@example.com ann@example.com {}", ann, ann)}));
+  EXPECT_EQ(account(), "ann@example.com 0");
+  for (auto [path, body] : requests) EXPECT_THAT(post(path, body, server.signed_in(ann)), StartsWith("200")) << path;
+  EXPECT_EQ(account(), "anna@example.com 1 ann@example.com anna@example.com " + ann.text);
 }
 
 }  // namespace

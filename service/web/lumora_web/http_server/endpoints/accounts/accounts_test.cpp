@@ -122,7 +122,7 @@ TEST_F(AccountsTest, OlderAccountsKeepAddressesThatAreInvalidToday) {
 TEST_F(AccountsTest, StaffSignInAsAUserOncePerGrant) {
   auto ann = make_user(server.db, {.username = "ann", .columns = {{"password_hash", "*"}}});
   make_user(server.db, {.username = "ben", .columns = {{"password_hash", hash_of_secret}}});
-  auto moderator = make_user(server.db);
+  auto moderator = make_user(server.db, {.role = "mod"});
   auto grant = [&](std::string secret, std::chrono::seconds lifetime) {
     auto transaction = must(server.db.pool().begin());
     must(mysql_queries::insert_user_impersonation_request(
@@ -145,9 +145,11 @@ TEST_F(AccountsTest, StaffSignInAsAUserOncePerGrant) {
             std::vector{fmt::format("impersonate_user_redeem {} {}", ann, moderator)});
   EXPECT_EQ(rows<int>("SELECT COUNT(*) FROM users WHERE maybe_feature_flags IS NOT NULL"), std::vector{0});
 
-  grant("before the ban", std::chrono::minutes(5));
-  must(Transactor(server.db).execute("UPDATE users SET is_banned = TRUE WHERE token = ?", moderator));
-  EXPECT_THAT(log_in("ann", "before the ban"), HasSubstr("AccountNeedsPassword"));
+  grant("before the dismissal", std::chrono::minutes(5));
+  for (auto dismissal : {"is_banned = TRUE", "is_banned = FALSE, user_role_slug = 'user'"}) {
+    must(Transactor(server.db).execute(fmt::format("UPDATE users SET {} WHERE token = ?", dismissal), moderator));
+    EXPECT_THAT(log_in("ann", "before the dismissal"), HasSubstr("AccountNeedsPassword")) << dismissal;
+  }
 }
 
 // ---- A forgotten password ----

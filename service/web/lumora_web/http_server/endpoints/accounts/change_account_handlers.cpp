@@ -39,7 +39,7 @@ Result<http::Response, CommonWebError> change_password(Call& call, ChangePasswor
     return fail(CommonWebError(password_hash.error()));
   }
   TRY(logged_transaction(call.server.mysql, [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
-    TRY(lock_session(call, transaction, user.user_token));
+    TRY(lock_own_session(call, transaction, user.user_token));
     return log_failure(
         Warn, "Error updating password",
         mysql_queries::update_password(transaction, user.user_token, *password_hash, get_request_ip(call.request)));
@@ -53,21 +53,20 @@ struct EditEmailRequest {
 
 Result<void, CommonWebError> store_email(const Call& call, mysql::Transaction& transaction, const UserToken& user,
                                          const std::string& address) {
-  auto session = TRY(lock_session(call, transaction, user));
+  auto locked = TRY(lock_own_session(call, transaction, user));
   auto ip_address = get_request_ip(call.request);
   if (auto updated = mysql_queries::update_email(transaction, user, address, ip_address); !updated) {
     if (updated.error().is_already_in_use()) return fail(CommonWebError::bad_input("email address is already in use"));
     log_warn("Error updating email: {}", updated.error().display());
     return fail(CommonWebError(updated.error()));
   }
-  if (address == session.user.email_address) return {};
-  return log_failure(
-      Warn, "Failed to insert user_email_changes row",
-      mysql_queries::insert_user_email_change(transaction, {.user_token = user,
-                                                            .old_email = session.user.email_address,
-                                                            .new_email = address,
-                                                            .ip_address = ip_address,
-                                                            .maybe_changed_by_user_token = session.actor}));
+  if (address == locked.email_address) return {};
+  return log_failure(Warn, "Failed to insert user_email_changes row",
+                     mysql_queries::insert_user_email_change(transaction, {.user_token = user,
+                                                                           .old_email = locked.email_address,
+                                                                           .new_email = address,
+                                                                           .ip_address = ip_address,
+                                                                           .maybe_changed_by_user_token = user}));
 }
 
 Result<http::Response, CommonWebError> edit_email(Call& call, EditEmailRequest request) {

@@ -8,6 +8,7 @@
 #include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
 #include "service/web/lumora_web/http_server/endpoints/accounts/account_errors.h"
+#include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/session/signed_in.h"
 #include "service/web/lumora_web/http_server/session/user_features.h"
 
@@ -60,6 +61,9 @@ Result<UserSessionToken> try_impersonation_login(const mysql::Pool& mysql, const
   if (request->impersonated_user_token != user)
     return refuse(fmt::format("Impersonation token user mismatch: token is for {} but login is for {}",
                               request->impersonated_user_token, user));
+  auto staff = TRY(log_failure(Warn, "Impersonator lookup error", mysql_queries::get_session_user(mysql, moderator)));
+  if (!staff || staff->is_banned || !is_moderator(*staff))
+    return refuse(fmt::format("Impersonation token of a former moderator: {}", request->token));
   log_info("Valid impersonation login: moderator={} impersonating={}", moderator, user);
 
   auto transaction = TRY(log_failure(Warn, "Failed to begin impersonation transaction", mysql.begin()));

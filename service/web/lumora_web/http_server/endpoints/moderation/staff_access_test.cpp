@@ -25,11 +25,14 @@ class StaffAccessTest : public StaffTest {
   }
 };
 
-TEST_F(StaffAccessTest, EveryRouteRejectsAnonymousCallersUsersAndBannedStaff) {
+TEST_F(StaffAccessTest, EveryRouteRejectsAnonymousCallersUsersBannedStaffAndStaffWhoActAsAColleague) {
   auto banned = make_user(server.db, {.role = "admin", .columns = {{"is_banned", true}}});
+  auto as_colleague =
+      make_session(server.db, make_user(server.db, {.role = "admin"}), {{"maybe_impersonation_user_token", mod}});
   EXPECT_THAT(open_to(signed_out), IsEmpty());
   EXPECT_THAT(open_to(as_ben), IsEmpty());
   EXPECT_THAT(open_to(server.signed_in(banned)), IsEmpty());
+  EXPECT_THAT(open_to(server.session_cookie(as_colleague)), IsEmpty());
   EXPECT_THAT(open_to(as_mod), SizeIs(53));
 }
 
