@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/startup/setup_providers.h"
 
+#include "api_clients/beeble_client/beeble_client.h"
 #include "api_clients/gmicloud_client/gmicloud_client.h"
 #include "api_clients/provider_urls.h"
 #include "api_clients/vezero_web_client/requests.h"
@@ -19,8 +20,9 @@ static Result<void> check_addresses() {
     auto text = read_variable(setting).value_or("");
     auto url = Url::parse(text);
     if (!text.empty() && (!url || (url->scheme != "https" && url->scheme != "http")))
-      return fail(
-          fmt::format("{} is not a valid URL: it must begin with https:// or http://, without quotes", setting));
+      return fail(fmt::format(
+          "{} is not a valid URL: it must begin with https:// or http://, without quotes, blanks or comments",
+          setting));
   }
   return {};
 }
@@ -48,6 +50,9 @@ Result<void> setup_providers(ServerState& state) {
   state.beeble.base_url = base_url_from_env("BEEBLE_API_URL", "https://api.beeble.ai");
   state.beeble.api_key = TRY(get_env_string_required("BEEBLE_API_KEY"));
   state.beeble.webhook_url = TRY(get_env_string_required("BEEBLE_WEBHOOK_URL"));
+  if (state.beeble.webhook_url != "" && beeble_webhook_secret(*state.beeble.webhook_url).empty())
+    log_warn(
+        "BEEBLE_WEBHOOK_URL has no secret of at least 16 letters and digits, so the results of Beeble will be lost.");
   state.openai_api_key = TRY(get_env_string_required("OPENAI_API_KEY"));
   state.vezero.host = resolve_host();
   auto cookies = TRY(get_env_string_required("SEEDANCE2PRO_COOKIES"));

@@ -37,18 +37,24 @@ TEST(SetupProviders, FailIfResultsWouldBeLostBecauseOfAWrongAddress) {
   }
 }
 
-TEST(SetupProviders, WarnIfThePathOfFalsWebhookLooksWrong) {
+TEST(SetupProviders, WarnIfResultsMayBeLost) {
   TestServer server;
-  const std::pair<const char*, bool> addresses[] = {{"https://api.example.com", true},
-                                                    {"https://api.example.com/v1/webhooks/fal/", true},
-                                                    {"https://api.example.com/v1/webhooks/fal ", false},
-                                                    {"https://example.com/api/v1/webhooks/fal?a=b", false},
-                                                    {"", false}};
-  for (const auto& [address, is_warned] : addresses) {
-    SetEnvironment webhook("FAL_WEBHOOK_URL", address);
+  constexpr auto fal = "FAL_WEBHOOK_URL", beeble = "BEEBLE_WEBHOOK_URL";
+  const std::tuple<const char*, const char*, bool> addresses[] = {
+      {fal, "https://api.example.com", true},
+      {fal, "https://api.example.com/v1/webhooks/fal/", true},
+      {fal, "https://api.example.com/v1/webhooks/fal ", false},
+      {fal, "https://example.com/api/v1/webhooks/fal?a=b", false},
+      {fal, "", false},
+      {beeble, "https://api.example.com/v1/webhooks/beeble?secret=SECRET", true},
+      {beeble, "https://api.example.com/v1/webhooks/beeble?secret=0123456789abcdef", false},
+      {beeble, "", false},
+  };
+  for (const auto& [setting, address, is_warned] : addresses) {
+    SetEnvironment webhook(setting, address);
     testing::internal::CaptureStderr();
     must(setup_providers(*server.state));
-    EXPECT_EQ(testing::internal::GetCapturedStderr().contains("The path of FAL_WEBHOOK_URL"), is_warned) << address;
+    EXPECT_EQ(testing::internal::GetCapturedStderr().contains("so the results of"), is_warned) << setting << address;
   }
 }
 
