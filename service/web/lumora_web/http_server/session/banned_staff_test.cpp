@@ -1,4 +1,8 @@
+#include <thread>
+
+#include "schema/database/mysql_queries/queries/users/user/lock_user.h"
 #include "service/web/lumora_web/testing/staff_test.h"
+#include "tests/testing/lock_waits.h"
 
 namespace {
 
@@ -126,6 +130,29 @@ TEST_F(BannedStaffTest, LoseTheirRightsAndImpersonationSessionsAtOnce) {
     for (const auto& [path, session] : requests) EXPECT_NE(get(path, session), "401") << path;
     execute(fmt::format("UPDATE users SET {} WHERE token = '{}'", change, staff));
     for (const auto& [path, session] : requests) EXPECT_EQ(get(path, session) != "401", is_staff) << path;
+  }
+}
+
+// Each request has been accepted already when the staff member is dismissed, but hasn't changed anything yet.
+TEST_F(BannedStaffTest, CannotUndoTheirDismissalAtTheSameMoment) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"is_banned = TRUE", "/moderation/user_bans/manage_ban",
+       R"({"username":"mod","is_banned":false,"mod_notes":""})"},
+      {"user_role_slug = 'user'", "/moderation/roles/mod/edit", R"({"user_role_slug":"mod"})"},
+  };
+  for (auto [dismissal, path, body] : cases) {
+    SCOPED_TRACE(path);
+    auto admin = must(server.db.pool().begin());
+    must(mysql_queries::lock_user(admin, mod));
+    std::string response;
+    std::jthread request([&] { response = post(path, body); });
+    wait_for_blocked_statement(server.db);
+    must(Transactor(admin).execute(fmt::format("UPDATE users SET {} WHERE token = ?", dismissal), mod));
+    must(admin.commit());
+    request.join();
+    EXPECT_THAT(response, testing::StartsWith("401"));
+    EXPECT_THAT(rows("token", fmt::format("users WHERE username = 'mod' AND {}", dismissal)), SizeIs(1));
+    execute("UPDATE users SET is_banned = FALSE, user_role_slug = 'mod' WHERE username = 'mod'");
   }
 }
 

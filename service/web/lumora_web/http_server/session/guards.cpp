@@ -66,6 +66,14 @@ Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, b
   return refuse(fmt::format("{}: ", refusal), user.user_token.text);
 }
 
+Result<void, CommonWebError> lock_user_as_staff(mysql::Transaction& transaction, const UserToken& user,
+                                                const SessionUserRecord& caller) {
+  TRY(mysql_queries::lock_user(transaction, user));
+  auto staff = TRY(mysql_queries::get_session_user(transaction, caller.user_token));
+  if (staff && !staff->is_banned && staff->permissions.can_ban_users) return {};
+  return refuse("user has just been dismissed: ", caller.user_token.text);
+}
+
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call) {
   return looked_up(call.server.session_checker.maybe_get_user_session(call.request));
 }

@@ -24,6 +24,10 @@ Result<SessionUserRecord, CommonWebError> require_moderator(const Call& call);
 using mysql_queries::RolePermissions;
 Result<SessionUserRecord, CommonWebError> require_permission(const Call& call, bool RolePermissions::* permission,
                                                              std::string_view refusal);
+// Locks the user's row, and then checks again that the caller may ban users. Call this first in a transaction that bans
+// a user or changes their role. Otherwise, dismissed staff could undo that with a request that was checked just before.
+Result<void, CommonWebError> lock_user_as_staff(mysql::Transaction& transaction, const UserToken& user,
+                                                const SessionUserRecord& caller);
 // Returns nullopt for anonymous callers, and doesn't reject banned users. Use this in endpoints that anyone may call,
 // but that return more to users who are logged in.
 Result<std::optional<SessionUserRecord>, CommonWebError> find_user_session(const Call& call);

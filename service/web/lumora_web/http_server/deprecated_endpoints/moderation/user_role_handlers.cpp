@@ -4,6 +4,7 @@
 #include "schema/database/mysql_queries/queries/users/user/users.h"
 #include "schema/database/mysql_queries/queries/users/user_profiles/user_profiles.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::log_failure, mysql_queries::UserRoleForList;
@@ -37,10 +38,11 @@ struct SetUserRoleRequest {
   std::string user_role_slug;
 };
 
-// The user's cached sessions keep the old permissions until they expire.
+// New staff get their permissions when their cached sessions expire. Sessions of staff are not cached.
 Result<http::Response, CommonWebError> set_user_role(Call& call, PathValue<std::string> username,
                                                      SetUserRoleRequest request) {
-  TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to change user roles"));
+  auto caller =
+      TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to change user roles"));
   const auto& mysql = call.server.mysql;
   auto roles = TRY(log_failure(LogLevel::Warn, "error listing roles", mysql_queries::list_user_roles(mysql)));
   if (std::ranges::find(roles, request.user_role_slug, &UserRoleForList::slug) == roles.end())
@@ -48,8 +50,11 @@ Result<http::Response, CommonWebError> set_user_role(Call& call, PathValue<std::
   auto user =
       TRY(log_failure(LogLevel::Warn, "lookup error", mysql_queries::get_user_profile_by_username(mysql, *username)));
   if (!user) return fail(CommonWebError::NotFound);
-  TRY(log_failure(LogLevel::Warn, "unable to update user role",
-                  mysql_queries::set_user_role(mysql, user->profile.user_token, request.user_role_slug)));
+  TRY(logged_transaction(mysql, [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
+    TRY(lock_user_as_staff(transaction, user->profile.user_token, caller));
+    return log_failure(LogLevel::Warn, "unable to update user role",
+                       mysql_queries::set_user_role(transaction, user->profile.user_token, request.user_role_slug));
+  }));
   return simple_json_success();
 }
 

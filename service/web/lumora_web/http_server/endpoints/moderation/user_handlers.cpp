@@ -96,7 +96,8 @@ struct ModerationBanUserRequest {
   std::string mod_notes;
 };
 
-// Ends no session. Endpoints that use the session cache notice the ban only when the cached session expires.
+// Ends no session. Endpoints that use the session cache notice the ban only when the cached session expires. Sessions
+// of staff are not cached.
 Result<http::Response, CommonWebError> moderation_ban_user(Call& call, ModerationBanUserRequest request) {
   auto moderator = TRY(require_moderator(call));
   if (!moderator.permissions.can_ban_users) {
@@ -112,12 +113,14 @@ Result<http::Response, CommonWebError> moderation_ban_user(Call& call, Moderatio
   }
   const auto& user = found->profile.user_token;
   auto action = request.is_banned ? StaffAuditAction::BanUser : StaffAuditAction::UnbanUser;
-  log_info("Moderator {} {} user {} ({})", moderator.user_token, action, user, username);
-  TRY(make_audited_change(call, staff_action(call, moderator, action, user), [&](mysql::Transaction& transaction) {
+  auto change = [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
+    TRY(lock_user_as_staff(transaction, user, moderator));
+    log_info("Moderator {} {} user {} ({})", moderator.user_token, action, user, username);
     return log_failure(Warn, "Failed to set user ban status",
                        mysql_queries::set_user_ban_status(transaction, user, request.is_banned, request.mod_notes,
                                                           moderator.user_token));
-  }));
+  };
+  TRY(make_audited_change(call, staff_action(call, moderator, action, user), change));
   log_info("User {} ban status set to {} by moderator {}", user, request.is_banned, moderator.user_token);
   return simple_json_success();
 }

@@ -38,10 +38,14 @@ Result<void, MediaFileUploadError> trim_and_resample(const UploadNewVideoMediaFi
                                                      const std::filesystem::path& input,
                                                      const std::filesystem::path& output) {
   using std::chrono::milliseconds;
-  static constexpr milliseconds latest = std::chrono::hours(9999);  // ffmpeg reads at most four digits of hours
-  auto time = [](uint64_t millis) { return milliseconds(std::min<uint64_t>(millis, latest.count())); };
-  auto made = ffmpeg_utils::ffmpeg_trim_and_resample({.start = form.maybe_trim_start_millis.transform(time),
-                                                      .end = form.maybe_trim_end_millis.transform(time),
+  constexpr milliseconds latest = std::chrono::hours(9999);  // ffmpeg reads at most four digits of hours
+  auto at_most = [](milliseconds limit) {
+    return [limit](uint64_t millis) { return milliseconds(std::min<uint64_t>(millis, limit.count())); };
+  };
+  // The start stays before the end, even if both are too late.
+  auto start = form.maybe_trim_start_millis.transform(at_most(latest - milliseconds(1)));
+  auto made = ffmpeg_utils::ffmpeg_trim_and_resample({.start = start,
+                                                      .end = form.maybe_trim_end_millis.transform(at_most(latest)),
                                                       .input_path = input,
                                                       .output_path = output,
                                                       .frame_rate = form.maybe_resample_fps});

@@ -371,8 +371,10 @@ TEST_F(Uploads, ProtectTheirOwnerAtEveryEndpoint) {
 
 TEST_F(Uploads, RejectATrimThatLeavesNothing) {
   const File film{"a", make_video("mp4")};
-  Fields fields{{"uuid_idempotency_token", generate_random_uuid()}, {"maybe_trim_start_millis", ""}};
-  for (auto start : {"1990", "18446744073709551615"}) {
+  Fields fields{{"uuid_idempotency_token", generate_random_uuid()},
+                {"maybe_trim_start_millis", ""},
+                {"maybe_trim_end_millis", "18446744073709551615"}};
+  for (auto start : {"1990", "18446744073709551614"}) {
     fields[1].second = start;
     auto response = upload("/new_video", fields, film);
     EXPECT_EQ(response.status, 400);
