@@ -187,13 +187,16 @@ static void write_in_one_piece(std::string_view line) {
     turn.lock();
     pthread_rwlock_wrlock(&output_lock);
   }
+  const size_t whole = line.size();
   while (!line.empty()) {
     auto written = ::write(STDERR_FILENO, line.data(), line.size());
     if (written > 0) {
       line.remove_prefix(written);
-    } else if (written < 0 && errno == EAGAIN) {  // another process may have made the pipe non-blocking
+    } else if (written < 0 && errno == EAGAIN && line.size() < whole) {
+      // Another process has made the pipe non-blocking. If it is full, lines are left out, but one that has begun is
+      // finished, unless the reader has stopped.
       pollfd reader{STDERR_FILENO, POLLOUT, 0};
-      poll(&reader, 1, -1);
+      if (poll(&reader, 1, 1000) == 0) break;
     } else if (written == 0 || errno != EINTR) {
       break;  // there is no reader any more, or the disk is full
     }

@@ -54,8 +54,9 @@ TEST(Log, AMessageIsAlwaysOnOneLine) {
   logging::set_line_format(nullptr);
 }
 
-// Runs the work while standard error is a pipe with a slow reader, as in a container, and returns what was logged.
-static std::string piped_by(const std::function<void()>& work, int flags = 0) {
+// Runs the work while standard error is a pipe with a slow reader, as in a container, and returns what was logged. The
+// reader begins at `start`, or when the work is done.
+static std::string piped_by(const std::function<void()>& work, int flags = 0, runtime::Deadline start = {}) {
   int ends[2];
   EXPECT_EQ(pipe(ends), 0);
   fcntl(ends[1], F_SETFL, flags);
@@ -63,12 +64,15 @@ static std::string piped_by(const std::function<void()>& work, int flags = 0) {
   dup2(ends[1], STDERR_FILENO);
   close(ends[1]);
   std::string log;
+  std::atomic<bool> is_done = false;
   std::jthread reader([&] {
+    while (!is_done && runtime::Clock::now() < start) std::this_thread::sleep_for(1ms);
     char part[4096];
     for (ssize_t size; (size = read(ends[0], part, sizeof part)) > 0; std::this_thread::sleep_for(1ms))
       log.append(part, size);
   });
   work();
+  is_done = true;
   dup2(before, STDERR_FILENO);
   close(before);
   reader.join();
@@ -77,7 +81,7 @@ static std::string piped_by(const std::function<void()>& work, int flags = 0) {
 }
 
 TEST(Log, OtherThreadsDoNotWriteIntoALongLine) {
-  for (int flags : {0, O_NONBLOCK}) {
+  auto lines_of_length = [](int flags) {
     auto log = piped_by(
         [] {
           std::vector<std::jthread> threads;
@@ -87,11 +91,24 @@ TEST(Log, OtherThreadsDoNotWriteIntoALongLine) {
             });
         },
         flags);
-    std::map<size_t, int> lines_of_length;
+    std::map<size_t, int> found;
     std::istringstream lines(log);
-    for (std::string line; std::getline(lines, line);) ++lines_of_length[line.size()];
-    EXPECT_THAT(lines_of_length, ElementsAre(Pair(_, 100), Pair(_, 100), Pair(_, 100)));
-  }
+    for (std::string line; std::getline(lines, line);) ++found[line.size()];
+    return found;
+  };
+  auto all = lines_of_length(0);
+  EXPECT_THAT(all, ElementsAre(Pair(_, 100), Pair(_, 100), Pair(_, 100)));
+  // Some lines are missing here, but the others are whole.
+  for (auto [length, count] : lines_of_length(O_NONBLOCK)) EXPECT_TRUE(all.contains(length)) << length;
+}
+
+TEST(Log, AStoppedReaderOfANonBlockingPipeStopsNobody) {
+  auto start = runtime::after(10s);
+  auto log_much = [&] {
+    for (int i = 0; i < 100; ++i) log_info("{}", std::string(10'000, 'x'));
+    EXPECT_LT(runtime::Clock::now(), start);
+  };
+  piped_by(log_much, O_NONBLOCK, start);
 }
 
 TEST(Log, ALineGetsItsTurnWhileOtherThreadsLogWithoutPause) {
