@@ -61,6 +61,8 @@ static int accept_any_certificate(int, X509_STORE_CTX* check) {
   return 1;
 }
 
+static int keep_result(int is_valid, X509_STORE_CTX*) { return is_valid; }
+
 // Called when TLS is about to begin. Replaces the client's own checks with those of OpenSSL.
 void Handshake::set_checks() {
   // The client's socket is in blocking mode, because the client requests non-blocking operation with each call. OpenSSL
@@ -68,7 +70,8 @@ void Handshake::set_checks() {
   fcntl(mysql_get_socket(client_), F_SETFL, O_NONBLOCK);
   if (url_.ssl_mode == SslMode::VerifyIdentity && !SSL_set1_host(ssl_, url_.server.host.c_str())) return;
   set_flag(client_, MYSQL_OPT_SSL_VERIFY_SERVER_CERT, false);
-  if (url_.ssl_mode >= SslMode::VerifyCa || url_.ssl_ca) SSL_set_verify(ssl_, SSL_VERIFY_PEER, nullptr);
+  // A null callback would leave the client's own in place, which may accept any certificate.
+  if (url_.ssl_mode >= SslMode::VerifyCa || url_.ssl_ca) SSL_set_verify(ssl_, SSL_VERIFY_PEER, keep_result);
   else SSL_set_verify(ssl_, SSL_VERIFY_NONE, accept_any_certificate);
 }
 

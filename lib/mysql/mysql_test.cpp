@@ -492,7 +492,15 @@ TEST_F(MysqlTlsServer, MustMeetTheRequirementsOfTheUrl) {
       {by_name + "?charset=utf8", "other than ssl-mode and ssl-ca"},
   };
   on_loop_and_thread([&] {
-    for (const auto& [url, expected] : cases) EXPECT_THAT(mode_of(url), HasSubstr(expected)) << url;
+    for (const auto& [url, expected] : cases) {
+      auto mode = mode_of(url);
+      // Newer versions of the client only say that a certificate is wrong, but not why.
+      if (mode.ends_with("certificate verify failed")) {
+        EXPECT_THAT(expected, testing::ContainsRegex("certificate|mismatch")) << url;
+      } else {
+        EXPECT_THAT(mode, HasSubstr(expected)) << url;
+      }
+    }
   });
 
   if (is_mariadb()) { EXPECT_EQ(mode_of(TestService("mariadb", {"--skip-ssl"}).url()), "plain"); }
