@@ -165,13 +165,15 @@ static std::string on_one_line(std::string_view message) {
     message.remove_prefix(plain);
     if (message.empty()) return line;
     // Some terminals also obey the controls from U+0080 to U+009F. In UTF-8, their second byte is their number.
-    auto character = message.substr(0, 2);
-    bool is_late_control = character >= "\u0080" && character <= "\u009f";
-    if (is_late_control) message.remove_prefix(1);
+    if (auto character = message.substr(0, 2); character >= "\u0080" && character <= "\u009f") {
+      line += fmt::format("\\u{{{:x}}}", static_cast<unsigned char>(character[1]));
+      message.remove_prefix(2);
+      continue;
+    }
     auto end = std::ranges::find_if(line_ends, [&](const auto& end) { return message.starts_with(end.first); });
     auto byte = static_cast<unsigned char>(message[0]);
     if (end != std::end(line_ends)) line += end->second;
-    else if (byte < 0x80 || is_late_control) line += fmt::format("\\u{{{:x}}}", byte);
+    else if (byte < 0x80) line += fmt::format("\\u{{{:x}}}", byte);
     else line += message[0];
     message.remove_prefix(end == std::end(line_ends) ? 1 : end->first.size());
   }

@@ -1,7 +1,6 @@
 #include "service/plugins/billing/stripe/stripe_config.h"
 
 #include "lib/easyenv/env.h"
-#include "lib/text/text.h"
 
 Result<StripeConfig> StripeConfig::from_environment() {
   auto success_path = TRY(get_env_string_required("STRIPE_CHECKOUT_SUCCESS_URL_PATH"));
@@ -18,7 +17,7 @@ Result<StripeConfig> StripeConfig::from_environment() {
                       .default_portal_config_id = portal_config_id,
                       .maybe_publishable_key = publishable_key,
                       .client = stripe::StripeApi(secret_key),
-                      .secret_webhook_signing_key = std::string(trim(signing_key)),
+                      .secret_webhook_signing_key = signing_key,
                       .webhook_addresses = stripe_webhook_ip_addresses(),
                       .account_id = account_id};
 }

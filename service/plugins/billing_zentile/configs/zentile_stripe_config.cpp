@@ -1,7 +1,6 @@
 #include "service/plugins/billing_zentile/configs/zentile_stripe_config.h"
 
 #include "lib/easyenv/env.h"
-#include "lib/text/text.h"
 
 Result<ZentileStripeConfig> ZentileStripeConfig::from_environment(ServerEnvironment environment) {
   auto account_id = TRY(get_env_string_required("STRIPE_ZENTILE_ACCOUNT_ID"));
@@ -19,7 +18,7 @@ Result<ZentileStripeConfig> ZentileStripeConfig::from_environment(ServerEnvironm
   return ZentileStripeConfig{.environment = environment,
                              .account_id = account_id,
                              .client = stripe::StripeApi(secret_key),
-                             .secret_webhook_key = std::string(trim(webhook_key)),
+                             .secret_webhook_key = webhook_key,
                              .webhook_addresses = stripe_webhook_ip_addresses(),
                              .checkout_success_url = success_url,
                              .checkout_cancel_url = cancel_url,

@@ -3,8 +3,7 @@
 #include "schema/database/mysql_queries/log_failure.h"
 #include "schema/database/mysql_queries/queries/users/user/users.h"
 #include "schema/database/mysql_queries/queries/users/user_profiles/user_profiles.h"
-#include "service/web/lumora_web/http_server/session/guards.h"
-#include "service/web/lumora_web/http_server/web_utils/logged_transaction.h"
+#include "service/web/lumora_web/http_server/endpoints/moderation/staff_changes.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::log_failure, mysql_queries::UserRoleForList;
@@ -50,11 +49,12 @@ Result<http::Response, CommonWebError> set_user_role(Call& call, PathValue<std::
   auto user =
       TRY(log_failure(LogLevel::Warn, "lookup error", mysql_queries::get_user_profile_by_username(mysql, *username)));
   if (!user) return fail(CommonWebError::NotFound);
-  TRY(logged_transaction(mysql, [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
+  auto change = [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
     TRY(lock_user_as_staff(transaction, user->profile.user_token, caller));
     return log_failure(LogLevel::Warn, "unable to update user role",
                        mysql_queries::set_user_role(transaction, user->profile.user_token, request.user_role_slug));
-  }));
+  };
+  TRY(make_change(call, change, {}));
   return simple_json_success();
 }
 

@@ -37,15 +37,13 @@ bool is_to_be_processed(const UploadNewVideoMediaFileForm& form) {
 Result<void, MediaFileUploadError> trim_and_resample(const UploadNewVideoMediaFileForm& form,
                                                      const std::filesystem::path& input,
                                                      const std::filesystem::path& output) {
-  using std::chrono::milliseconds;
-  constexpr milliseconds latest = std::chrono::hours(9999);  // ffmpeg reads at most four digits of hours
-  auto at_most = [](milliseconds limit) {
-    return [limit](uint64_t millis) { return milliseconds(std::min<uint64_t>(millis, limit.count())); };
+  auto time = [](std::optional<uint64_t> millis, uint64_t latest) {
+    return millis.transform([&](uint64_t wanted) { return std::chrono::milliseconds(std::min(wanted, latest)); });
   };
-  // The start stays before the end, even if both are too late.
-  auto start = form.maybe_trim_start_millis.transform(at_most(latest - milliseconds(1)));
-  auto made = ffmpeg_utils::ffmpeg_trim_and_resample({.start = start,
-                                                      .end = form.maybe_trim_end_millis.transform(at_most(latest)),
+  constexpr uint64_t latest = 9999ull * 3600 * 1000;  // ffmpeg reads at most four digits of hours
+  // The start stays before the end, even if both are later than that.
+  auto made = ffmpeg_utils::ffmpeg_trim_and_resample({.start = time(form.maybe_trim_start_millis, latest - 1),
+                                                      .end = time(form.maybe_trim_end_millis, latest),
                                                       .input_path = input,
                                                       .output_path = output,
                                                       .frame_rate = form.maybe_resample_fps});
