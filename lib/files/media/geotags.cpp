@@ -94,17 +94,26 @@ void clean_metadata(Bytes metadata) {
 
 // ---- Films ----
 
+// Clears a box of a film, so that players skip it.
+void clear_box(Bytes box) {
+  if (box.size() < 8) return;
+  std::ranges::copy("free"sv, part(box, 4, 4).begin());
+  clear(part(box, 8));
+}
+
 // A film consists of boxes. Each has a size, a type and a content, which may be more boxes. The place is in a box of
-// its own. iPhones store it in a numbered box, whose name is in a list of keys.
+// its own. iPhones store it in a numbered box, whose name is in a list of keys. They also name voice recordings after
+// the street.
 void clean_film(Bytes film) {
   // The boxes to look into, and where the first box in them begins.
   constexpr std::pair<std::string_view, size_t> containers[] = {{"moov", 8}, {"trak", 8},  {"udta", 8},
                                                                 {"ilst", 8}, {"meta", 12}, {"keys", 16}};
   std::vector<bool> is_place;  // by the key's number
+  Bytes title;
+  bool is_voice_recording = false;
   for (uint64_t step; film.size() > 8; film = part(film, step)) {
-    auto type = part(film, 4, 4);
-    auto name = text_of(type);
-    auto number = read_number(type);
+    auto name = text_of(part(film, 4, 4));
+    auto number = read_number(part(film, 4, 4));
     step = read_number(part(film, 0, 4));
     bool is_long = step == 1;
     if (is_long) step = read_number(part(film, 8, 8));
@@ -115,22 +124,31 @@ void clean_film(Bytes film) {
       step = container->second + (is_long ? 8 : 0) - (has_no_version ? 4 : 0);
       continue;
     }
-    if (step == 0 && name == "mdat") return;  // extends to the end
-    step = std::max<uint64_t>(step, 4);       // a list may end with four zeros
-    auto content = part(part(film, 0, step), 8);
+    if (step == 0 && name == "mdat") break;  // extends to the end
+    step = std::max<uint64_t>(step, 4);      // a list may end with four zeros
+    auto box = part(film, 0, step), content = part(box, 8);
     if (name == "mdta") {
       auto key = to_ascii_lower(text_of(part(content, 0, 100)));  // ffmpeg writes some keys in capitals
       is_place.push_back(key.starts_with("location") || key.contains(".location."));
     }
     if (name == "uuid" || name == "XMP_") clean_xmp(content);
-    if (name == "\xa9xyz" || name == "loci" || (number < is_place.size() && is_place[number])) {
-      std::ranges::copy("free"sv, type.begin());  // players skip such boxes
-      clear(content);
-    }
+    if (name == "\xa9nam") title = box;
+    if (name == "\xa9too") is_voice_recording |= text_of(part(content, 0, 100)).contains("com.apple.VoiceMemos");
+    if (name == "\xa9xyz" || name == "loci" || (number < is_place.size() && is_place[number])) clear_box(box);
   }
+  if (is_voice_recording) clear_box(title);
 }
 
 // ---- Photos ----
+
+// Returns where the header of a JPEG ends, which may contain files of its own.
+size_t find_pixels(Bytes jpeg) {
+  constexpr uint64_t filler = 0xffff, start_of_pixels = 0xffda;
+  size_t at = 2;
+  for (uint64_t marker; (marker = read_number(part(jpeg, at, 2))) > 0xff00 && marker != start_of_pixels;)
+    at += marker == filler ? 1 : 2 + read_number(part(jpeg, at + 2, 2));
+  return at;
+}
 
 void clean_jpeg(Bytes jpeg) {
   // Further images may follow the first one. The marker doesn't occur in their pixels.
@@ -141,10 +159,10 @@ void clean_jpeg(Bytes jpeg) {
     clean_metadata(segment);
     at += segment.size();
   }
-  // Phones append a short film to "motion photos". Its first box is small.
+  // Phones append a short film with sound to "motion photos". Its first box is small.
   constexpr std::string_view first_box = "ftyp";
-  for (size_t at = 0; (at = text_of(jpeg).find(first_box, at)) != std::string_view::npos; at += first_box.size())
-    if (at >= 4 && read_number(part(jpeg, at - 4, 3)) == 0) return clean_film(part(jpeg, at - 4));
+  for (size_t at = find_pixels(jpeg) + 4; (at = text_of(jpeg).find(first_box, at)) != std::string_view::npos; ++at)
+    if (read_number(part(jpeg, at - 4, 3)) == 0) return clear(part(jpeg, at - 4));
 }
 
 void clean_webp(Bytes webp) {

@@ -160,15 +160,31 @@ TEST(Geotags, AreRemovedFromFilms) {
     auto film = make_film(options, ending), result = cleaned(film);
     EXPECT_THAT(film, HasSubstr(place));
     EXPECT_THAT(result, AllOf(Not(HasSubstr(place)), HasSubstr("Title"), SizeIs(film.size())));
-    // Phones append a film to a photo.
-    auto photo = make_jpeg(make_exif(endian::big));
-    EXPECT_EQ(cleaned(photo + film), cleaned(photo) + result);
   }
   // The box "meta" begins with a version in ffmpeg's films, but not in those of iPhones. This moves its four zeros to
   // the end of the box, which is also the end of the file.
   auto film = make_film(cases[3].options, "mov");
   film.erase(film.find("meta") + 4, 4).append(4, '\0');
   EXPECT_THAT(cleaned(film), AllOf(Not(HasSubstr("+52.5163")), HasSubstr("Title")));
+}
+
+// Phones append a short film with sound to a photo, and some of them put other data between the two.
+TEST(Geotags, AreRemovedWithTheFilmsOfMotionPhotos) {
+  auto film = make_film({}, "mp4"), photo = make_picture("jpg");
+  for (const auto& start : {photo, photo + "MotionPhoto_Data"})
+    EXPECT_EQ(cleaned(start + film), start + std::string(film.size(), '\0'));
+  // A file within the photo's header must not be mistaken for that film.
+  auto with_preview = photo.insert(2, "\xff\xeb" + number(2 + film.size(), 2) + film);
+  EXPECT_EQ(cleaned(with_preview), with_preview);
+}
+
+// iPhones name voice recordings after the street.
+TEST(Geotags, AreRemovedFromTheTitlesOfVoiceRecordings) {
+  auto recording = make_film({"-metadata", "genre=com.apple.VoiceMemos (iPhone Version 18.1)"}, "m4a");
+  EXPECT_EQ(cleaned(recording), recording);
+  // ffmpeg always names itself as the encoder, so this turns the genre into a second one.
+  recording.replace(recording.find("\xa9gen"), 4, "\xa9too");
+  EXPECT_THAT(cleaned(recording), AllOf(Not(HasSubstr("Title")), HasSubstr("iPhone"), SizeIs(recording.size())));
 }
 
 TEST(Geotags, LeaveOtherFilesUnchanged) {
