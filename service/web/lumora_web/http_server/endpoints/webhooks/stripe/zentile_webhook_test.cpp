@@ -178,7 +178,6 @@ TEST_F(ZentileWebhook, AFailureStoresNothingAndTheNextDeliveryCounts) {
 }
 
 TEST_F(ZentileWebhook, OtherPaymentsAddNoCredits) {
-  EXPECT_EQ(pay_pack("1", "{}"), R"(400 {"BadRequest":"no user token in payment_intent.success"})");
   bought = "prod_live_2500";
   EXPECT_EQ(pay_pack("1"), R"(500 {"ServerError":"unknown product"})");
   bought = "prod_test_pro";
@@ -197,6 +196,22 @@ TEST_F(ZentileWebhook, OtherPaymentsAddNoCredits) {
   EXPECT_THAT(pay_invoice("6", "subscription_cycle", R"("subscription":"sub_2")"), StartsWith("500"));
   EXPECT_THAT(wallets(), IsEmpty());
   EXPECT_EQ(event_log().size(), 3u);
+}
+
+TEST_F(ZentileWebhook, APaymentWithoutAUserIsRejectedOnlyIfItIsForAPack) {
+  const std::pair<std::string, std::string> cases[] = {
+      {R"([{"id":"cs_1","invoice":"in_1"}])", "200"},  // the first payment of a plan
+      {"[]", "200"},                                   // a renewal
+      {R"([{"id":"cs_1","invoice":null}])", R"(400 {"BadRequest":"no user token in payment_intent.success"})"},
+      {"unreadable", R"(500 {"ServerError":"error looking up purchase"})"},
+  };
+  for (int number = 0; const auto& [found, answer] : cases) {
+    sessions = fmt::format(R"({{"data":{}}})", found);
+    EXPECT_EQ(pay_pack(std::to_string(++number), "{}"), answer) << found;
+  }
+  EXPECT_THAT(event_log(),
+              ElementsAre("payment_intent.succeeded pi_1 cus_1 0 1", "payment_intent.succeeded pi_2 cus_2 0 1"));
+  EXPECT_THAT(wallets(), IsEmpty());
 }
 
 TEST_F(ZentileWebhook, APaidYearAddsItsCreditsOnceInAnyOrderOfEvents) {
