@@ -102,6 +102,18 @@ static bool is_within_period(const stripe::Invoice& invoice, const SubscriptionS
   return !invoice.pays_for_whole_period().value_or(begins_period);
 }
 
+// Returns the plan that the invoice is for. If none of its lines names one, returns the current plan. These differ if
+// the customer changed the plan before the payment arrived.
+static SubscriptionPlan paid_plan_of(const ZentileStripeConfig& config, const stripe::Invoice& invoice,
+                                     const SubscriptionPlan& current) {
+  for (const auto& line : invoice.lines.value.items()) {
+    if (!line.is_for_whole_period()) continue;
+    const auto* product = config.catalogue.find_product(line.product_id().value_or(""));
+    if (const auto* plan = std::get_if<SubscriptionPlan>(product)) return *plan;
+  }
+  return current;
+}
+
 static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_subscription_payment(
     const ZentileStripeConfig& config, const stripe::Event& event, stripe::Invoice invoice) {
   if (invoice.status != "paid") {
@@ -121,9 +133,10 @@ static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_subs
   }
   auto user = TRY(subscriber_of(subscription, "no user token in subscription metadata"));
   auto plan = TRY(plan_of(config, subscription));
+  auto paid_plan = paid_plan_of(config, invoice, plan);
   if (!invoice.id) invoice.id = event.id;
   log_info("{} : invoice paid is for subscription.", descriptor_of(event));
-  return SubscriptionPaid{{user, subscription, plan}, std::move(invoice)};
+  return SubscriptionPaid{{user, subscription, plan}, paid_plan, std::move(invoice)};
 }
 
 static Enrichment invoice_paid_extractor(const ZentileStripeConfig& config, const stripe::Event& event) {
