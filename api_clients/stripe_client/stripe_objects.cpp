@@ -43,6 +43,11 @@ bool InvoiceLine::is_for_whole_period() const {
   return !is_proration && !is_single_thing;
 }
 
+std::optional<std::string> InvoiceLine::product_id() const {
+  auto details = pricing.value_or(LinePricing{}).price_details;
+  return id_of((details ? details : price).value_or(LinePrice{}).product);
+}
+
 std::optional<bool> Invoice::pays_for_whole_period() const {
   if (amount_paid <= 0) return false;  // credit from an earlier change covered it
   const List<InvoiceLine>& known = lines;

@@ -83,13 +83,22 @@ struct LineOrigin {
 struct InvoiceLineParent {
   std::optional<LineOrigin> subscription_item_details, invoice_item_details;
 };
+struct LinePrice {
+  std::optional<Reference> product;
+};
+struct LinePricing {
+  std::optional<LinePrice> price_details;
+};
 struct InvoiceLine {
   Metadata metadata;
   std::optional<LinePeriod> period;
   Defaulted<bool> proration;                // in older versions
   std::optional<InvoiceLineParent> parent;  // in newer ones
+  std::optional<LinePrice> price;           // in older versions
+  std::optional<LinePricing> pricing;       // in newer ones
 
-  bool is_for_whole_period() const;  // not for the rest of a period, and not for a single purchase
+  bool is_for_whole_period() const;               // not for the rest of a period, and not for a single purchase
+  std::optional<std::string> product_id() const;  // from `price` or `pricing`
 };
 struct SubscriptionDetails {
   std::optional<Reference> subscription;

@@ -75,9 +75,10 @@ static Result<void> upsert_subscription_details(mysql::Transaction& transaction,
   return upsert(transaction, row);
 }
 
-// Returns false if the subscription has ended.
-static Result<bool> store_paid_subscription(mysql::Transaction& transaction, const SubscriptionDetails& details,
-                                            const stripe::Event& event) {
+// Returns the slug of the current plan, or nullopt if the subscription has ended.
+static Result<std::optional<std::string>> store_paid_subscription(mysql::Transaction& transaction,
+                                                                  const SubscriptionDetails& details,
+                                                                  const stripe::Event& event) {
   auto row = row_of(details, event);
   row.maybe_stripe_invoice_is_paid = true;
   // If the subscription was canceled before its payment arrived, it stays expired.
@@ -86,37 +87,46 @@ static Result<bool> store_paid_subscription(mysql::Transaction& transaction, con
   auto stored = TRY(lock_subscription(transaction, row));
   if (stored && stored->maybe_stripe_subscription_status == Canceled) {
     log_warn("Existing subscription record already in terminal state...");
-    return false;
+    return std::nullopt;
   }
   // The details may have been read from Stripe before that later event occurred.
-  if (stored && follows_later_event(*stored, row))
+  if (stored && follows_later_event(*stored, row)) {
     TRY(mysql_queries::mark_subscription_invoice_as_paid(transaction, row.stripe_subscription_id));
-  else TRY(upsert(transaction, row));
-  return true;
+    return stored->subscription_product_slug;
+  }
+  TRY(upsert(transaction, row));
+  return row.subscription_product_slug;
 }
 
 static Result<mysql_queries::WalletUpdateSummary> refill_monthly_credits(
     mysql::Transaction& transaction, const WalletToken& wallet, const UserToken& user,
-    const std::string& stripe_subscription_id, uint64_t credits, const std::string& entity_ref) {
+    const std::string& stripe_subscription_id, uint64_t credits, const std::string& entity_ref,
+    bool keeps_larger_balance = false) {
   log_info("Adding {} monthly credits to wallet: {}", credits, wallet);
-  bool keeps_more = TRY(mysql_queries::has_other_paid_subscription(transaction, user, zentile, stripe_subscription_id));
-  return mysql_queries::refill_monthly_credits_balance_on_wallet(transaction, wallet, credits, entity_ref, keeps_more);
+  keeps_larger_balance |=
+      TRY(mysql_queries::has_other_paid_subscription(transaction, user, zentile, stripe_subscription_id));
+  return mysql_queries::refill_monthly_credits_balance_on_wallet(transaction, wallet, credits, entity_ref,
+                                                                 keeps_larger_balance);
 }
 
 static Result<void> mark_subscription_as_paid(mysql::Transaction& transaction, const SubscriptionPaid& paid,
                                               const stripe::Event& event) {
-  const auto& [user, subscription, plan] = paid.details;
+  const auto& [details, paid_plan, invoice] = paid;
+  const auto& user = details.user_token;
   log_info("Completing subscription paid event for user: {}", user);
-  if (!TRY(store_paid_subscription(transaction, paid.details, event))) return {};
+  auto current_plan = TRY(store_paid_subscription(transaction, details, event));
+  if (!current_plan) return {};
 
-  auto wallet = TRY(wallet_to_credit(transaction, user, *paid.invoice.id));
+  auto wallet = TRY(wallet_to_credit(transaction, user, *invoice.id));
   if (!wallet) return {};
-  auto credited = TRY(refill_monthly_credits(transaction, *wallet, user, subscription.stripe_subscription_id,
-                                             plan.monthly_credits, *paid.invoice.id));
-  auto spend = spend_event_of(paid.invoice);
-  spend.maybe_stripe_customer_id = subscription.stripe_customer_id;
-  spend.is_production = subscription.is_production;
-  return record_spend(transaction, std::move(spend), user, plan.monthly_credits, credited, event.id);
+  // If the user has changed the plan since this invoice, they keep the credits of the new one.
+  bool is_for_other_plan = *current_plan != to_str(paid_plan.slug);
+  auto credited = TRY(refill_monthly_credits(transaction, *wallet, user, details.subscription.stripe_subscription_id,
+                                             paid_plan.monthly_credits, *invoice.id, is_for_other_plan));
+  auto spend = spend_event_of(invoice);
+  spend.maybe_stripe_customer_id = details.subscription.stripe_customer_id;
+  spend.is_production = details.subscription.is_production;
+  return record_spend(transaction, std::move(spend), user, paid_plan.monthly_credits, credited, event.id);
 }
 
 Result<void> transactionally_fulfill_zentile_billing_action(mysql::Transaction& transaction,

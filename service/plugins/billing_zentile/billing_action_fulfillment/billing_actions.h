@@ -25,13 +25,14 @@ struct SubscriptionChanged {
 
 struct SubscriptionPaid {
   SubscriptionDetails details;
+  SubscriptionPlan paid_plan;  // determines the credits, and nothing else
   stripe::Invoice invoice;
 };
 
 using ZentileBillingAction = std::variant<CreditsPackPurchase, SubscriptionChanged, SubscriptionPaid>;
 
 // Makes the changes. Each payment adds its credits only once, however many events Stripe sends about it. No event takes
-// credits back, but a plan's new credits replace what is left of the last month's.
+// credits back, but the new credits of the current plan replace what is left of the last month's.
 Result<void> transactionally_fulfill_zentile_billing_action(mysql::Transaction& transaction,
                                                             const ZentileBillingAction& action,
                                                             const stripe::Event& event, bool was_handled_before);

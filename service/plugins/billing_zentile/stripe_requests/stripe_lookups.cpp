@@ -29,6 +29,11 @@ Result<PurchaseSummary> stripe_lookup_purchase_from_payment_intent_success(const
                          session.customer_details.value_or(stripe::BuyerDetails{}).email};
 }
 
+Result<bool> stripe_lookup_is_pack_payment(const stripe::StripeApi& client, const std::string& payment_intent_id) {
+  auto sessions = TRY(client.list_checkout_sessions(payment_intent_id)).items();
+  return !sessions.empty() && !sessions.front().invoice;
+}
+
 Result<SubscriptionSummary> stripe_lookup_subscription_from_subscription_id(const stripe::StripeApi& client,
                                                                             const std::string& subscription_id) {
   auto subscription = client.retrieve_subscription(subscription_id);

@@ -13,6 +13,10 @@ struct PurchaseSummary {
 Result<PurchaseSummary> stripe_lookup_purchase_from_payment_intent_success(const stripe::StripeApi& client,
                                                                            const std::string& payment_intent_id);
 
+// Returns whether the payment was made in a checkout without an invoice, which only packs have. The first payment of a
+// plan has an invoice, and a renewal has no checkout.
+Result<bool> stripe_lookup_is_pack_payment(const stripe::StripeApi& client, const std::string& payment_intent_id);
+
 // Returns the current state of the subscription, with the plan of its first item.
 Result<SubscriptionSummary> stripe_lookup_subscription_from_subscription_id(const stripe::StripeApi& client,
                                                                             const std::string& subscription_id);

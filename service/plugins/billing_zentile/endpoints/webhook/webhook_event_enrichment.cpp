@@ -12,6 +12,12 @@ static constexpr auto unwanted_types =
 
 // ---- Credit packs ----
 
+static std::unexpected<StripeWebhookError> fail_purchase_lookup(const stripe::PaymentIntent& payment,
+                                                                const Error& why) {
+  log_error("Error looking up purchase from payment intent {}: {}", payment.id, why.debug());
+  return fail(StripeWebhookError::server_error("error looking up purchase"));
+}
+
 static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_pack_purchase(
     const ZentileStripeConfig& config, const stripe::PaymentIntent& payment, const UserToken& user) {
   if (!payment.has_succeeded()) {
@@ -20,10 +26,7 @@ static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_pack
   }
   log_info("Payment intent succeeded. Looking up payment...");
   auto purchase = stripe_lookup_purchase_from_payment_intent_success(config.client, payment.id);
-  if (!purchase) {
-    log_error("Error looking up purchase from payment intent {}: {}", payment.id, purchase.error().debug());
-    return fail(StripeWebhookError::server_error("error looking up purchase"));
-  }
+  if (!purchase) return fail_purchase_lookup(payment, purchase.error());
   if (purchase->has_invoice) {
     log_info("payment_intent.success - has an invoice (eg. subscription) - letting another webhook handler take this.");
     return std::nullopt;
@@ -42,15 +45,23 @@ static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_pack
   return CreditsPackPurchase{user, payment, *pack, purchase->quantity, purchase->maybe_email};
 }
 
+// Payments of plans have no user token. Their credits come from the events about their invoices.
+static Result<void, StripeWebhookError> refuse_pack_without_user(const ZentileStripeConfig& config,
+                                                                 const stripe::PaymentIntent& payment) {
+  log_warn("No user token found in `payment_intent.success` metadata. Cannot proceed.");
+  auto is_pack = stripe_lookup_is_pack_payment(config.client, payment.id);
+  if (!is_pack) return fail_purchase_lookup(payment, is_pack.error());
+  if (*is_pack) return fail(StripeWebhookError::bad_request("no user token in payment_intent.success"));
+  return {};
+}
+
 static Enrichment payment_intent_succeeded_extractor(const ZentileStripeConfig& config, const stripe::Event& event) {
   auto payment = TRY(object_of<stripe::PaymentIntent>(event));
   log_info("Event {}, data: {}", descriptor_of(event), json::write(payment));
   auto user_token = stripe::get_metadata_user_token(payment.metadata);
-  if (!user_token) {
-    log_warn("No user token found in `payment_intent.success` metadata. Cannot proceed.");
-    return fail(StripeWebhookError::bad_request("no user token in payment_intent.success"));
-  }
-  auto action = TRY(find_pack_purchase(config, payment, UserToken(*user_token)));
+  std::optional<ZentileBillingAction> action;
+  if (user_token) action = TRY(find_pack_purchase(config, payment, UserToken(*user_token)));
+  else TRY(refuse_pack_without_user(config, payment));
   StripeEventOutcome summary{.maybe_user_token = user_token,
                              .maybe_event_entity_id = payment.id,
                              .maybe_stripe_customer_id = stripe::id_of(payment.customer),
@@ -91,6 +102,18 @@ static bool is_within_period(const stripe::Invoice& invoice, const SubscriptionS
   return !invoice.pays_for_whole_period().value_or(begins_period);
 }
 
+// Returns the plan that the invoice is for. If none of its lines names one, returns the current plan. These differ if
+// the customer changed the plan before the payment arrived.
+static SubscriptionPlan paid_plan_of(const ZentileStripeConfig& config, const stripe::Invoice& invoice,
+                                     const SubscriptionPlan& current) {
+  for (const auto& line : invoice.lines.value.items()) {
+    if (!line.is_for_whole_period()) continue;
+    const auto* product = config.catalogue.find_product(line.product_id().value_or(""));
+    if (const auto* plan = std::get_if<SubscriptionPlan>(product)) return *plan;
+  }
+  return current;
+}
+
 static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_subscription_payment(
     const ZentileStripeConfig& config, const stripe::Event& event, stripe::Invoice invoice) {
   if (invoice.status != "paid") {
@@ -110,9 +133,10 @@ static Result<std::optional<ZentileBillingAction>, StripeWebhookError> find_subs
   }
   auto user = TRY(subscriber_of(subscription, "no user token in subscription metadata"));
   auto plan = TRY(plan_of(config, subscription));
+  auto paid_plan = paid_plan_of(config, invoice, plan);
   if (!invoice.id) invoice.id = event.id;
   log_info("{} : invoice paid is for subscription.", descriptor_of(event));
-  return SubscriptionPaid{{user, subscription, plan}, std::move(invoice)};
+  return SubscriptionPaid{{user, subscription, plan}, paid_plan, std::move(invoice)};
 }
 
 static Enrichment invoice_paid_extractor(const ZentileStripeConfig& config, const stripe::Event& event) {

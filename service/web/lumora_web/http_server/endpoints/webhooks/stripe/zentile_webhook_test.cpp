@@ -178,7 +178,6 @@ TEST_F(ZentileWebhook, AFailureStoresNothingAndTheNextDeliveryCounts) {
 }
 
 TEST_F(ZentileWebhook, OtherPaymentsAddNoCredits) {
-  EXPECT_EQ(pay_pack("1", "{}"), R"(400 {"BadRequest":"no user token in payment_intent.success"})");
   bought = "prod_live_2500";
   EXPECT_EQ(pay_pack("1"), R"(500 {"ServerError":"unknown product"})");
   bought = "prod_test_pro";
@@ -197,6 +196,53 @@ TEST_F(ZentileWebhook, OtherPaymentsAddNoCredits) {
   EXPECT_THAT(pay_invoice("6", "subscription_cycle", R"("subscription":"sub_2")"), StartsWith("500"));
   EXPECT_THAT(wallets(), IsEmpty());
   EXPECT_EQ(event_log().size(), 3u);
+}
+
+TEST_F(ZentileWebhook, APaymentWithoutAUserIsRejectedOnlyIfItIsForAPack) {
+  const std::pair<std::string, std::string> cases[] = {
+      {R"([{"id":"cs_1","invoice":"in_1"}])", "200"},  // the first payment of a plan
+      {"[]", "200"},                                   // a renewal
+      {R"([{"id":"cs_1","invoice":null}])", R"(400 {"BadRequest":"no user token in payment_intent.success"})"},
+      {"unreadable", R"(500 {"ServerError":"error looking up purchase"})"},
+  };
+  for (int number = 0; const auto& [found, answer] : cases) {
+    sessions = fmt::format(R"({{"data":{}}})", found);
+    EXPECT_EQ(pay_pack(std::to_string(++number), "{}"), answer) << found;
+  }
+  EXPECT_THAT(event_log(),
+              ElementsAre("payment_intent.succeeded pi_1 cus_1 0 1", "payment_intent.succeeded pi_2 cus_2 0 1"));
+  EXPECT_THAT(wallets(), IsEmpty());
+}
+
+TEST_F(ZentileWebhook, APaymentAddsTheCreditsOfThePlanThatItPaidFor) {
+  auto line = [](std::string_view product, bool is_rest = false) {
+    return fmt::format(R"({{"period":{{"start":1,"end":9}},"pricing":{{"price_details":{{"product":"{}"}}}},)"
+                       R"("parent":{{"subscription_item_details":{{"proration":{}}}}}}})",
+                       product, is_rest);
+  };
+  // Returns the monthly credits after the payment, and those that it granted.
+  auto pay = [&](std::string_view lines) {
+    execute("UPDATE wallets SET monthly_credits = 5000");
+    auto id = std::to_string(spends().size());
+    auto invoice = fmt::format(R"("subscription":"sub_1","lines":{{"data":[{}]}})", lines);
+    EXPECT_EQ(pay_invoice(id, "subscription_cycle", invoice), "200");
+    return rows("wallets", "monthly_credits").at(0) + " " + rows("user_spend_events", "maybe_credits_granted").back();
+  };
+  make_wallet(server.db, ann, 0);
+  const std::pair<std::string, std::string> cases[] = {
+      {line("prod_test_basic"), "5000 1000"},
+      {R"({"price":{"id":"price_1","product":"prod_test_basic"}})", "5000 1000"},  // in an older API version
+      {line("prod_test_max"), "6600 6600"},
+      {line("prod_test_basic", true) + "," + line("prod_test_pro"), "3750 3750"},
+      {line("prod_test_1000") + "," + line("prod_other"), "3750 3750"},
+  };
+  for (const auto& [lines, credits] : cases) EXPECT_EQ(pay(lines), credits) << lines;
+  EXPECT_THAT(rows("user_subscriptions", "subscription_product_slug"), ElementsAre("zentile_pro"));
+
+  // When the server asks Stripe about the payment, the response is from before the upgrade.
+  at_stripe = {.product = "prod_test_basic"};
+  execute("UPDATE user_subscriptions SET maybe_stripe_event_created_at = '2100-01-01'");
+  EXPECT_EQ(pay(line("prod_test_basic")), "5000 1000");
 }
 
 TEST_F(ZentileWebhook, APaidYearAddsItsCreditsOnceInAnyOrderOfEvents) {
