@@ -281,8 +281,11 @@ static const Query queries[] = {
     {"a user's jobs, for staff", [](auto& db) { return list_user_jobs_for_moderation(db, ordinary); }},
 
     {"media file", [](auto& db) { return get_media_file(db, MediaFileToken("m_1234"), false); }},
-    {"creator of a private file",
-     [](auto& db) { return find_creator_of_private_or_deleted_file(db, MediaFileToken("m_7")); }},
+    {"creators of private files",
+     [](auto& db) {
+       return find_private_or_deleted_files(db,
+                                            {MediaFileToken("m_7"), MediaFileToken("m_8"), MediaFileToken("m_700000")});
+     }},
     {"lengths of films", [](auto& db) { return batch_get_film_lengths(db, {MediaFileToken("m_1234")}); }},
     {"private ones of three files",
      [](auto& db) {
@@ -297,6 +300,7 @@ static const Query queries[] = {
      4 * featured_files},
     {"library, busiest user", [](auto& db) { return list_media_files_for_user(db, "any 1", any_file, {.limit = 25}); }},
     {"library, idle user", [](auto& db) { return list_media_files_for_user(db, "any 2", any_file, {.limit = 25}); }},
+    {"library, seen by others", [](auto& db) { return list_media_files_for_user(db, "any 1", {}, {.limit = 25}); }},
     {"library, count", [](auto& db) { return count_media_files_for_user(db, "any 1", any_file); }},
     {"library, count, idle user", [](auto& db) { return count_media_files_for_user(db, "any 2", any_file); }},
     {"own images, busiest user",

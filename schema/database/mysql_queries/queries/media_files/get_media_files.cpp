@@ -60,14 +60,14 @@ Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_t
   return rows;
 }
 
-Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_private_or_deleted_file(
-    Transactor db, const MediaFileToken& token) {
-  return db.fetch_optional<MediaFileCreatorTokens>(R"(
-      SELECT maybe_creator_user_token, maybe_creator_anonymous_visitor_token
+Result<std::vector<PrivateOrDeletedFile>, DatabaseError> find_private_or_deleted_files(
+    Transactor db, const std::vector<MediaFileToken>& tokens) {
+  return fetch_in<PrivateOrDeletedFile>(db, R"(
+      SELECT token, maybe_creator_user_token, maybe_creator_anonymous_visitor_token
       FROM media_files
-      WHERE token = ?
-        AND (creator_set_visibility = 'private' OR user_deleted_at IS NOT NULL OR mod_deleted_at IS NOT NULL))",
-                                                   token);
+      WHERE (creator_set_visibility = 'private' OR user_deleted_at IS NOT NULL OR mod_deleted_at IS NOT NULL)
+        AND token IN ({}))",
+                                        {}, tokens);
 }
 
 Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_batch(Transactor db,

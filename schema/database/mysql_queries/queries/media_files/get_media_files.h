@@ -34,9 +34,13 @@ struct MediaFileCreatorTokens {
   std::optional<UserToken> maybe_creator_user_token;
   std::optional<AnonymousVisitorTrackingToken> maybe_creator_anonymous_visitor_token;  // also set for users
 };
-// Returns nullopt if the file is neither private nor deleted, or if it doesn't exist.
-Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_private_or_deleted_file(
-    Transactor db, const MediaFileToken& token);
+struct PrivateOrDeletedFile {
+  MediaFileToken token;
+  MediaFileCreatorTokens creator;
+};
+// Returns those of the files that are private or deleted.
+Result<std::vector<PrivateOrDeletedFile>, DatabaseError> find_private_or_deleted_files(
+    Transactor db, const std::vector<MediaFileToken>& tokens);
 // Returns who created the batch's oldest file, even if it is deleted now. Returns nullopt for a new batch.
 Result<std::optional<MediaFileCreatorTokens>, DatabaseError> find_creator_of_batch(Transactor db,
                                                                                    const BatchGenerationToken& batch);

@@ -14,30 +14,38 @@ static void add_filters(Conditions& conditions, const MediaFileFilters& filters)
   if (filters.viewer_scope == ViewerScope::Anyone) conditions.add("m.creator_set_visibility = 'public'");
 }
 
+// Projects are public by default, but they name the private files in them.
+static void leave_out_projects(Conditions& conditions, const MediaFileFilters& filters) {
+  if (filters.viewer_scope == ViewerScope::Anyone) conditions.add("m.media_class != 'project'");
+}
+
 // ---- all users' files ----
 
 static Result<std::vector<MediaFileListItem>, DatabaseError> list_everybodys_files(Transactor db,
                                                                                    std::string_view joins,
-                                                                                   const MediaFileFilters& filters,
+                                                                                   Conditions conditions,
                                                                                    KeysetPage page) {
   if (!page.maybe_cursor_id) page.cursor_is_reversed = false;  // there is nothing before the first page
-  Conditions conditions;
-  add_filters(conditions, filters);
   return fetch_page<MediaFileListItem>(db, everybodys_media_files, {joins}, std::move(conditions), page);
 }
 
 Result<std::vector<MediaFileListItem>, DatabaseError> list_media_files(Transactor db, const MediaFileFilters& filters,
                                                                        const KeysetPage& page) {
-  return list_everybodys_files(db, "", filters, page);
+  Conditions conditions;
+  add_filters(conditions, filters);
+  leave_out_projects(conditions, filters);
+  return list_everybodys_files(db, "", std::move(conditions), page);
 }
 
 Result<std::vector<MediaFileListItem>, DatabaseError> list_featured_media_files(Transactor db,
                                                                                 const MediaFileFilters& filters,
                                                                                 const KeysetPage& page) {
+  Conditions conditions;
+  add_filters(conditions, filters);
   return list_everybodys_files(db, R"(
       INNER JOIN featured_items ON featured_items.entity_type = 'media_file' AND featured_items.entity_token = m.token
         AND featured_items.deleted_at IS NULL)",
-                               filters, page);
+                               std::move(conditions), page);
 }
 
 // ---- one user's library ----
@@ -46,6 +54,7 @@ static Conditions files_of(std::string_view username, const MediaFileFilters& fi
   Conditions conditions;
   conditions.add("m.maybe_creator_user_token = (SELECT token FROM users WHERE username = ?)", username);
   add_filters(conditions, filters);
+  leave_out_projects(conditions, filters);
   return conditions;
 }
 

@@ -7,7 +7,8 @@
 
 namespace mysql_queries {
 
-// Who views the list: the owner of the files, a user who may see all files, or anyone else, who sees only public files.
+// Who views the list: the owner of the files, a user who may see all files, or anyone else, who sees only public files,
+// and projects only if they are featured.
 enum class ViewerScope : uint8_t { Owner, Privileged, Anyone };
 
 struct MediaFileFilters {

@@ -371,7 +371,8 @@ TEST_F(MediaFilesTest, ListsAreFilteredByTypeOriginAndViewer) {
   insert_file("f", {{"mod_deleted_at", "2024-01-01"}});
   insert_file("g",
               {{"media_type", "jpg"}, {"maybe_engine_category", "object"}, {"maybe_creator_user_token", std::nullopt}});
-  for (auto token : {"m_a", "m_b", "m_c", "m_d", "m_e", "m_f", "m_g"})
+  insert_file("p", {{"media_class", "project"}});
+  for (auto token : {"m_a", "m_b", "m_c", "m_d", "m_e", "m_f", "m_g", "m_p"})
     db.insert("featured_items", {{"entity_type", "media_file"}, {"entity_token", token}});
   insert_file("h", {{"maybe_creator_user_token", ben}});  // not featured
   db.insert("featured_items", {{"entity_type", "media_file"}, {"entity_token", "m_h"}, {"deleted_at", "2024-01-01"}});
@@ -382,9 +383,11 @@ TEST_F(MediaFilesTest, ListsAreFilteredByTypeOriginAndViewer) {
     std::string everybodys, featured, anns;
   };
   const Case cases[] = {
-      {{}, "h g b a", "g b a", "b a"},
-      {{.viewer_scope = Owner}, "h g c b a", "g c b a", "c b a"},
-      {{.include_user_uploads = false, .viewer_scope = Privileged}, "h g c a", "g c a", "c a"},
+      {{}, "h g b a", "p g b a", "b a"},
+      {{.viewer_scope = Owner}, "h p g c b a", "p g c b a", "p c b a"},
+      {{.include_user_uploads = false, .viewer_scope = Privileged}, "h p g c a", "p g c a", "p c a"},
+      {{.media_classes = {MediaFileClass::Project}}, "", "p", ""},
+      {{.media_classes = {MediaFileClass::Project, MediaFileClass::Video}}, "a", "p a", "a"},
       {{.media_types = {MediaFileType::Mp4, MediaFileType::Jpg}}, "g a", "g a", "a"},
       {{.media_classes = {MediaFileClass::Image}}, "h g b", "g b", "b"},
       {{.engine_categories = {MediaFileEngineCategory::Object, MediaFileEngineCategory::Scene}}, "g a", "g a", "a"},

@@ -3,6 +3,7 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_info.h"
+#include "service/web/lumora_web/http_server/common_responses/source_files.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 namespace {
@@ -32,6 +33,7 @@ Result<BatchGetMediaFilesSuccessResponse, CommonWebError> batch_get_media_files(
     log_warn("query error: database error: {}", files.error().display());
     return fail(files.error());
   }
+  TRY(hide_private_sources(call, *files));
   return BatchGetMediaFilesSuccessResponse{.media_files =
                                                batch_media_file_info.of_all(*std::move(files), call.server.media_host)};
 }

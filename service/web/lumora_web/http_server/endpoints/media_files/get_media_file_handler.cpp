@@ -4,7 +4,7 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/common_responses/common_web_error.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_info.h"
-#include "service/web/lumora_web/http_server/session/guards.h"
+#include "service/web/lumora_web/http_server/common_responses/source_files.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::MediaFile;
@@ -24,22 +24,6 @@ const MediaFileInfo<MediaFile> get_media_file_info(R"(
     maybe_prompt_token maybe_original_filename maybe_duration_millis is_emulated_media_file is_featured stats
     created_at updated_at maybe_moderator_fields)");
 
-// Returns whether the caller may know from which scene the film was made. Private and deleted scenes are only for staff
-// and for those who created the scene or the film.
-Result<bool, CommonWebError> may_see_scene(const Call& call, const MediaFileToken& scene, const MediaFile& film) {
-  auto scene_creator = TRY(mysql_queries::find_creator_of_private_or_deleted_file(call.server.mysql, scene));
-  if (!scene_creator) return true;
-  auto user = TRY(find_viewer(call));
-  if (user && sees_private_files(*user)) return true;
-  auto visitor = call.server.visitor_cookies.get_avt_token_from_request(call.request);
-  auto is_caller = [&](const mysql_queries::MediaFileCreatorTokens& creator) {
-    const auto& [creator_user, creator_visitor] = creator;
-    return creator_user ? user && user->user_token == creator_user : visitor && visitor == creator_visitor;
-  };
-  return is_caller(*scene_creator) ||
-         is_caller({film.creator.maybe_creator_user_token, film.maybe_creator_anonymous_visitor_token});
-}
-
 Result<json::Raw, CommonWebError> modern_media_file_lookup(const Call& call, const MediaFileToken& token,
                                                            bool can_see_deleted) {
   const ServerState& server = call.server;
@@ -49,8 +33,7 @@ Result<json::Raw, CommonWebError> modern_media_file_lookup(const Call& call, con
     return fail(file.error());
   }
   if (!*file) return fail(CommonWebError(CommonWebError::NotFound));
-  auto& scene = (*file)->maybe_scene_source_media_file_token;
-  if (scene && !TRY(may_see_scene(call, *scene, **file))) scene.reset();
+  TRY(hide_private_sources(call, std::span(&**file, 1)));
   return get_media_file_info.of(**file, server.media_host, {.by_moderator = can_see_deleted});
 }
 

@@ -191,7 +191,7 @@ TEST_F(GetMediaFilesTest, DeletedFilesAreForModerators) {
   EXPECT_THAT(get("batch?tokens=mod_deleted_at", moderator), HasSubstr("mod_deleted_at"));
 }
 
-TEST_F(GetMediaFilesTest, OnlyShowsAPrivateOrDeletedSceneToStaffAndToCreators) {
+TEST_F(GetMediaFilesTest, OnlyNamesPrivateAndDeletedSourcesToStaffAndToCreators) {
   auto ann = make_user(server.db), ben = make_user(server.db);
   server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
   const AnonymousVisitorTrackingToken first("avt_1"), second("avt_2"), third("avt_3");
@@ -202,6 +202,13 @@ TEST_F(GetMediaFilesTest, OnlyShowsAPrivateOrDeletedSceneToStaffAndToCreators) {
   insert_file({{"token", "m_visitors_film"},
                {"maybe_scene_source_media_file_token", "m_visitors_scene"},
                {"maybe_creator_anonymous_visitor_token", first}});
+  insert_file({{"token", "m_portrait"},
+               {"extra_file_modification_info", R"({"L":{"p":"m_photo","d":"m_scene "}})"},
+               {"maybe_creator_user_token", ann}});
+  insert_file({{"token", "m_visitors_portrait"},
+               {"extra_file_modification_info", R"({"L":{"p":"m_visitors_scene","d":"m_photo"}})"},
+               {"maybe_creator_anonymous_visitor_token", first}});
+  insert_file({{"token", "m_photo"}});
   insert_file({{"token", "m_scene"}, {"maybe_creator_user_token", ben}});
   insert_file({{"token", "m_visitors_scene"}, {"maybe_creator_anonymous_visitor_token", second}});
 
@@ -236,11 +243,14 @@ TEST_F(GetMediaFilesTest, OnlyShowsAPrivateOrDeletedSceneToStaffAndToCreators) {
   for (auto [state, is_for_everyone] : states) {
     must(Transactor(server.db).execute(fmt::format("UPDATE media_files SET {} WHERE token LIKE '%scene'", state)));
     for (const auto& viewer : viewers) {
-      EXPECT_EQ(get("file/m_film", viewer.headers).contains("m_scene"), is_for_everyone || viewer.sees_scene)
-          << viewer.name << ", " << state;
-      EXPECT_EQ(get("file/m_visitors_film", viewer.headers).contains("m_visitors_scene"),
-                is_for_everyone || viewer.sees_visitors_scene)
-          << viewer.name << ", " << state;
+      SCOPED_TRACE(fmt::format("{}, {}", viewer.name, state));
+      auto portraits = get("batch?tokens=m_portrait&tokens=m_visitors_portrait", viewer.headers);
+      for (const auto& response :
+           {get("file/m_film", viewer.headers), get("file/m_portrait", viewer.headers), portraits})
+        EXPECT_EQ(response.contains("m_scene"), is_for_everyone || viewer.sees_scene) << response;
+      for (const auto& response :
+           {get("file/m_visitors_film", viewer.headers), get("file/m_visitors_portrait", viewer.headers), portraits})
+        EXPECT_EQ(response.contains("m_visitors_scene"), is_for_everyone || viewer.sees_visitors_scene) << response;
     }
   }
 }

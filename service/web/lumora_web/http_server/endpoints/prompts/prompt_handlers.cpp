@@ -5,6 +5,7 @@
 #include "schema/database/mysql_queries/queries/prompt_context_items/prompt_context_items.h"
 #include "schema/database/mysql_queries/queries/prompts/prompts.h"
 #include "service/web/lumora_web/http_server/common_responses/media_file_links.h"
+#include "service/web/lumora_web/http_server/common_responses/source_files.h"
 #include "service/web/lumora_web/http_server/session/ended_session.h"
 #include "service/web/lumora_web/http_server/session/guards.h"
 #include "service/web/lumora_web/http_server/web_utils/idempotency.h"
@@ -134,7 +135,10 @@ Result<GetPromptSuccessResponse, CommonWebError> get_prompt(Call& call, PathToke
                                mysql_queries::list_prompt_context_items(server.mysql, token)))
     for (const auto& item : *items) add(images, server, viewer, item);
   bool for_moderator = caller && caller->permissions.can_ban_users;
-  return GetPromptSuccessResponse{.prompt = describe(*prompt, std::move(images), for_moderator)};
+  auto info = describe(*prompt, std::move(images), for_moderator);
+  if (auto& image = info.maybe_global_ipa_image_token)
+    TRY(hide_private_sources(call, {{*image, {prompt->maybe_creator_user_token, {}}, [&] { image.reset(); }}}));
+  return GetPromptSuccessResponse{.prompt = std::move(info)};
 }
 
 // ---- Many prompts ----

@@ -32,11 +32,12 @@ class PromptsTest : public testing::Test {
 };
 
 TEST_F(PromptsTest, PrivateAndDeletedImagesAreOnlyShownToTheirCreatorAndStaff) {
-  auto ann = make_user(server.db);
+  auto ann = make_user(server.db), ben = make_user(server.db);
   server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
   make_media_file(server.db, {{"maybe_creator_user_token", ann}}, MediaFileToken("m_1"));
   insert_prompt("prompt_1");
   add_context("prompt_1", {"imgref"});
+  insert_prompt("prompt_2", {{"maybe_other_args", R"({"gi":"m_1"})"}, {"maybe_creator_user_token", ben}});
   const std::pair<http::Headers, bool> viewers[] = {{{}, false},
                                                     {{{"Cookie", "session=x"}}, false},
                                                     {{{"Authorization", "Bearer nonsense"}}, false},
@@ -48,8 +49,9 @@ TEST_F(PromptsTest, PrivateAndDeletedImagesAreOnlyShownToTheirCreatorAndStaff) {
                      "user_deleted_at = NULL, mod_deleted_at = NOW()"}) {
     must(Transactor(server.db).execute(fmt::format("UPDATE media_files SET {}", state)));
     for (const auto& [who, is_shown] : viewers)
-      for (auto path : {"prompts/prompt_1", "prompt/batch?tokens=prompt_1"})
-        EXPECT_EQ(get(path, who).contains("m_1"), is_shown) << state;
+      for (auto path : {"prompts/prompt_1", "prompt/batch?tokens=prompt_1", "prompts/prompt_2"})
+        EXPECT_EQ(get(path, who).contains("m_1"), is_shown) << path << ", " << state;
+    EXPECT_THAT(get("prompts/prompt_2", server.signed_in(ben)), HasSubstr("m_1"));
   }
   // Staff who may delete results see deleted images, but not private ones.
   server.db.insert("user_roles", {{"slug", "cleaner"}, {"can_delete_other_users_tts_results", true}});
@@ -57,6 +59,9 @@ TEST_F(PromptsTest, PrivateAndDeletedImagesAreOnlyShownToTheirCreatorAndStaff) {
   EXPECT_THAT(get("prompts/prompt_1", cleaner), HasSubstr("m_1"));
   must(Transactor(server.db).execute("UPDATE media_files SET creator_set_visibility = 'private'"));
   EXPECT_THAT(get("prompts/prompt_1", cleaner), Not(HasSubstr("m_1")));
+  must(
+      Transactor(server.db).execute("UPDATE media_files SET creator_set_visibility = 'hidden', mod_deleted_at = NULL"));
+  EXPECT_THAT(get("prompts/prompt_2"), HasSubstr(R"("maybe_global_ipa_image_token":"m_1")"));
 }
 
 TEST_F(PromptsTest, ShowTheSettingsOfAGeneration) {
