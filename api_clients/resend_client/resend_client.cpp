@@ -27,6 +27,17 @@ Result<std::string> plain_address(const std::string& text) {
   return text;
 }
 
+std::string error_name(const http::ClientResponse& response) {
+  auto refusal = json::read<Refusal>(response.body);
+  return refusal ? refusal->name : "no reason given";
+}
+
+// Returns whether Resend is only busy. If a quota is used up, the status is the same.
+bool is_busy(const http::ClientResponse& response) {
+  auto name = error_name(response);
+  return response.status == 429 && name != "daily_quota_exceeded" && name != "monthly_quota_exceeded";
+}
+
 }  // namespace
 
 Result<void> send_email(const ProviderSettings& resend, const Email& email) {
@@ -40,13 +51,13 @@ Result<void> send_email(const ProviderSettings& resend, const Email& email) {
       .redirects = 0,
   };
   auto response = TRY(http::fetch(request));
-  // Resend accepts only two emails per second, unless the account has a higher limit.
-  for (int retries = 0; response.status == 429 && retries < 3; ++retries) {
+  // Resend accepts only two emails per second, unless the account has a higher limit. These retries are enough for
+  // more than 20 emails at once.
+  for (int retries = 0; is_busy(response) && retries < 12; ++retries) {
     runtime::sleep_for(std::chrono::seconds(1));
     response = TRY(http::fetch(request));
   }
   if (response.is_success()) return {};
   // Reports only the name of the error, because the rest of the response may repeat the email, including secrets.
-  auto refusal = json::read<Refusal>(response.body);
-  return fail(fmt::format("Resend returned HTTP {}: {}", response.status, refusal ? refusal->name : "no reason given"));
+  return fail(fmt::format("Resend returned HTTP {}: {}", response.status, error_name(response)));
 }

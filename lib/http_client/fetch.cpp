@@ -29,8 +29,11 @@ using Owned = std::unique_ptr<T, FreeWith<Free>>;
 // A request in progress: libcurl's handle, the data that it refers to, and the state of its callbacks.
 class Fetch {
  public:
-  explicit Fetch(const ClientRequest& request) : request_(request), easy_(curl_easy_init()) {}
+  explicit Fetch(const ClientRequest& request, bool decodes_body = true)
+      : request_(request), decodes_body_(decodes_body), easy_(curl_easy_init()) {}
   Result<ClientResponse, ClientError> run();
+  // Returns whether run() failed because the response names only encodings that don't exist.
+  bool met_unknown_encoding() const;
 
  private:
   template <class V>
@@ -48,7 +51,7 @@ class Fetch {
   size_t take_header(std::string_view line);
   size_t take_body(std::string_view bytes);
   size_t take_error_body(std::string_view bytes);
-  bool is_packed_twice() const;
+  size_t count_compressions() const;
   bool is_out_of_proportion() const;
   bool goes_into_file() const { return request_.into_file && response_.is_success(); }
   bool open_output();
@@ -63,6 +66,7 @@ class Fetch {
   static int check_connection(void* data, char* address, char*, int, int);
 
   const ClientRequest& request_;
+  bool decodes_body_;
   Owned<CURL, curl_easy_cleanup> easy_;
   Owned<curl_slist, curl_slist_free_all> headers_;
   Owned<curl_mime, curl_mime_free> form_;
@@ -128,8 +132,13 @@ void Fetch::set_rules() {
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
   set(CURLOPT_ERRORBUFFER, error_text_);
-  set(CURLOPT_USERAGENT, "lumora-web/1.0");  // some services reject requests without one
-  set(CURLOPT_ACCEPT_ENCODING, "");          // all encodings that this libcurl supports
+  set(CURLOPT_USERAGENT, "lumora-web/1.0");             // some services reject requests without one
+  if (decodes_body_) set(CURLOPT_ACCEPT_ENCODING, "");  // all encodings that this libcurl supports
+  set(CURLOPT_CAPATH, nullptr);  // otherwise, libcurl would read all certificates again for each connection
+  // With HTTP/2, a connection that has gone dead would be used for all further requests to its host.
+  set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
+  // Otherwise, a busy connection would stay open after the host's name has got a new address.
+  set(CURLOPT_MAXLIFETIME_CONN, 60L);
   set(CURLOPT_TCP_KEEPALIVE, 1L);
   set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   set(CURLOPT_FOLLOWLOCATION, request_.redirects > 0 ? 1L : 0L);
@@ -248,23 +257,29 @@ size_t Fetch::take_header(std::string_view line) {
     value.remove_prefix(std::min(value.find_first_not_of(" \t"), value.size()));
     value.remove_suffix(value.size() - (value.find_last_not_of(" \t") + 1));
     response_.headers.add(line.substr(0, colon), std::string(value));
-  } else if (request_.public_addresses_only && is_packed_twice()) {
+  } else if (request_.public_addresses_only && count_compressions() > 1) {
+    // The data between two layers never reaches take_body(), which checks the size, and decompressing it could block
+    // the thread for any length of time.
     refuse(Kind::TooLarge, "the response is compressed more than once");
     return 0;
   }
   return size;
 }
 
-// Returns whether the body is compressed more than once. The data between two layers never reaches take_body(), which
-// checks the size, and decompressing it could block the thread for any length of time.
-bool Fetch::is_packed_twice() const {
-  size_t layers = 0;
+// Returns how many times the body is compressed. Encodings that don't exist are not counted.
+size_t Fetch::count_compressions() const {
+  constexpr std::string_view compressions[] = {"br", "compress", "deflate", "gzip", "x-compress", "x-gzip", "zstd"};
+  size_t count = 0;
   for (const Header& header : response_.headers) {
-    auto name = to_ascii_lower(header.name), codings = to_ascii_lower(header.value);
+    auto name = to_ascii_lower(header.name), encodings = to_ascii_lower(header.value);
     if (name != "content-encoding" && name != "transfer-encoding") continue;
-    for (auto coding : comma_separated(codings)) layers += coding != "chunked" && coding != "identity";
+    for (auto encoding : comma_separated(encodings)) count += std::ranges::count(compressions, encoding);
   }
-  return layers > 1;
+  return count;
+}
+
+bool Fetch::met_unknown_encoding() const {
+  return transfer_.result == CURLE_BAD_CONTENT_ENCODING && count_compressions() == 0;
 }
 
 bool Fetch::is_out_of_proportion() const {
@@ -390,7 +405,16 @@ Result<ClientResponse, ClientError> fetch(const ClientRequest& request) {
   if (!request.exempt_from_rate_limit && !runtime::may_call_third_parties())
     return fail(ClientError{Kind::RateLimited,
                             "anonymous callers at this address have sent too many requests to third parties"});
-  return Fetch(request).run();
+  auto start = runtime::Clock::now();
+  Fetch first(request);
+  auto response = first.run();
+  if (request.method != "GET" || !first.met_unknown_encoding()) return response;
+
+  // Some file hosts name an encoding that doesn't exist, such as "UTF-8" or "aws-chunked", for a plain file.
+  ClientRequest again = request;
+  auto elapsed = std::chrono::ceil<std::chrono::milliseconds>(runtime::Clock::now() - start);
+  if (again.timeout.count()) again.timeout = std::max(again.timeout - elapsed, std::chrono::milliseconds(1));
+  return Fetch(again, /*decodes_body=*/false).run();
 }
 
 }  // namespace http

@@ -76,6 +76,7 @@ class Server {
   }
 
   static bool is_complete(const std::string& request) {
+    if (request.starts_with('\x16')) return true;  // the first message of TLS
     auto end = request.find("\r\n\r\n");
     auto length = request.find("Content-Length: ");
     if (end == request.npos) return false;
@@ -331,6 +332,55 @@ TEST(HttpClient, LimitsHowLargeAnUntrustedResponseMayBecome) {
     if (cases[i].size) EXPECT_EQ(response.value().body.size(), cases[i].size) << i;
     else EXPECT_TRUE(!response && response.error().kind == Kind::TooLarge) << i;
   }
+}
+
+// With HTTP/2, all requests to a host would keep using the same connection, even after it has gone dead.
+TEST(HttpClient, OffersOnlyHttp11) {
+  std::string hello;
+  Server server([&](const std::string& message) { return hello = message, ""; });
+  EXPECT_FALSE(http::fetch({.url = "https" + server.url("/").substr(4)}));
+  const std::string length_of_list = {0, 9}, length_of_name = {8};
+  EXPECT_NE(hello.find(length_of_list + length_of_name + "http/1.1"), hello.npos);
+}
+
+TEST(HttpClient, IgnoresOnlyEncodingsThatDoNotExist) {
+  SetEnvironment own_network("ALLOW_PRIVATE_DOWNLOADS", "true");
+  const struct {
+    std::string_view headers;
+    int requests;
+    bool succeeds = true;
+  } cases[] = {
+      {"Content-Encoding: identity\r\n", 1},
+      {"Content-Encoding: aws-chunked\r\n", 2},
+      {"Content-Encoding: UTF-8,aws-chunked\r\n", 2},
+      {"Content-Encoding: none\r\ncontent-encoding: binary\r\n", 2},
+      {"Content-Encoding: gzip\r\n", 1, false},
+      {"Content-Encoding: GZIP,aws-chunked\r\n", 1, false},
+      {"Content-Encoding: UTF-8\r\nContent-Encoding: x-gzip\r\n", 1, false},
+  };
+  std::atomic<int> requests = 0;
+  Server server([&](const std::string& request) {
+    auto path = request.substr(request.find('/'));
+    if (path.starts_with("/moved")) return answer("", fmt::format("Location: /{}\r\n", path[6]), "302 Found");
+    ++requests;
+    if (path.starts_with("/slow")) runtime::sleep_for(200ms);
+    return answer("plain", path.starts_with("/slow") ? "Content-Encoding: UTF-8\r\n" : cases[path[1] - '0'].headers);
+  });
+  TemporaryFile file;
+  for (const auto& c : cases) {
+    requests = 0;
+    auto url = server.url(fmt::format("/moved{}", &c - cases));
+    auto response = http::fetch({.url = url, .public_addresses_only = true});
+    EXPECT_EQ(response ? response->body : "", c.succeeds ? "plain" : "") << c.headers;
+    EXPECT_EQ(requests, c.requests) << c.headers;
+    std::filesystem::remove(file.path);
+    EXPECT_EQ(http::fetch({.url = url, .into_file = file.path}).has_value(), c.succeeds) << c.headers;
+    EXPECT_EQ(content_of(file.path), c.succeeds ? "plain" : "") << c.headers;
+  }
+  requests = 0;
+  EXPECT_FALSE(http::fetch({.method = "POST", .url = server.url("/1")}));
+  EXPECT_EQ(requests, 1) << "a POST must not be repeated";
+  EXPECT_EQ(http::fetch({.url = server.url("/slow"), .timeout = 300ms}).error().kind, Kind::TimedOut);
 }
 
 TEST(HttpClient, TimesOutOnlyAfterItsTimeLimits) {

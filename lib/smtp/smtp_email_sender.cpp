@@ -53,6 +53,8 @@ Result<void> SmtpEmailSender::send_message(const smtp::Message& message) const {
   set(CURLOPT_READDATA, &left);
   set(CURLOPT_HEADERFUNCTION, keep_line);  // gets each line that the relay sends
   set(CURLOPT_HEADERDATA, &last_line);
+  // Relays close idle connections with a goodbye, which libcurl would take for the reply to the next message.
+  set(CURLOPT_FORBID_REUSE, 1L);
   set(CURLOPT_TIMEOUT, 60L);
   set(CURLOPT_NOSIGNAL, 1L);
   set(CURLOPT_ERRORBUFFER, reason);

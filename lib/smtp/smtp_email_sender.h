@@ -1,8 +1,7 @@
 #pragma once
 #include "lib/smtp/message.h"
 
-// Sends e-mails through one relay, with TLS from the first byte and a login. The connection is reused for the next
-// message.
+// Sends e-mails through one relay, with TLS from the first byte and a login.
 struct SmtpEmailSender {
   std::string relay;  // the host name, which must match its certificate
   uint16_t port = 465;

@@ -95,6 +95,7 @@ void SmtpStandIn::converse(BIO* client) {
       bool is_spam = mail.recipient.starts_with("<spam");
       if (!is_spam) mails_.push_back(mail);
       say(is_spam ? "554 not this" : "250 queued");
+      if (!is_spam) return say("421 you were idle for too long");
     } else {
       say(line == "QUIT" ? "221 bye" : "550 no " + argument + " here");
     }

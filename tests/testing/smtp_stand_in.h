@@ -1,6 +1,7 @@
 #pragma once
 // A mail relay on localhost that uses TLS from the first byte, with a self-signed certificate. It accepts the login
-// "mailer" with the password "secret". It rejects the recipient refused@..., and messages to spam@...
+// "mailer" with the password "secret". It rejects the recipient refused@..., and messages to spam@... After each
+// message that it accepts, it closes the connection with the goodbye of a relay whose client was idle for too long.
 #include <mutex>
 #include <thread>
 #include <vector>

@@ -331,13 +331,11 @@ TEST_F(PasswordResetTest, AMailThatWasNotSentMayBeRequestedAgainAtOnce) {
 
 TEST_F(PasswordResetTest, AMailIsSentAgainIfThereWereTooManyAtOnce) {
   StandIn busy;
-  for (int i = 0; i < 5; ++i) busy.answer("POST", "/emails", {.status = 429});
+  for (int i = 0; i < 2; ++i) busy.answer("POST", "/emails", {.status = 429});
   busy.answer("POST", "/emails", {.body = R"({"id":"1"})"});
   server.state->email.base_url = busy.url();
-  EXPECT_THAT(ask_for_code("ann"), StartsWith("500"));
-  EXPECT_THAT(busy.requests(), testing::SizeIs(4));
   EXPECT_EQ(ask_for_code("ann"), R"(200 {"success":true})");
-  EXPECT_THAT(busy.requests(), testing::SizeIs(6));
+  EXPECT_THAT(busy.requests(), testing::SizeIs(3));
 }
 
 TEST_F(PasswordResetTest, AMailThatIsNotSentIsAnError) {
