@@ -12,6 +12,7 @@
 #include "tests/testing/blocking_value.h"
 #include "tests/testing/support.h"
 #include "tests/testing/test_service.h"
+#include "tests/testing/two_addresses.h"
 
 using namespace std::chrono_literals;
 using testing::HasSubstr;
@@ -381,7 +382,7 @@ struct Listener {
   std::string url;
 
   Listener() {
-    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_ANY)}, .sin_zero = {}};
     socklen_t size = sizeof address;
     EXPECT_EQ(bind(descriptor, reinterpret_cast<sockaddr*>(&address), size), 0);
     EXPECT_EQ(listen(descriptor, 5), 0);
@@ -411,6 +412,27 @@ TEST(Mysql, ConnectingToASilentServerTimesOut) {
     EXPECT_EQ(answer.error().kind, DatabaseError::Kind::Connection);
     EXPECT_LT(runtime::Clock::now() - start, 2s);
   });
+}
+
+TEST(Mysql, ReachesAServerWhoseFirstAddressIsDead) {
+  DeadAddress first(server_url());
+  on_loop_and_thread([] {
+    auto connection = mysql::Pool({.url = with_two_addresses(server_url()), .acquire_timeout = 4s}).acquire();
+    EXPECT_TRUE(connection) << connection.error().display();
+  });
+}
+
+TEST(Mysql, AServerThatHasAcceptedTheConnectionMayUseAllOfTheTime) {
+  Listener listener;
+  auto start = runtime::Clock::now();
+  std::jthread server([&] {
+    int client = accept(listener.descriptor, nullptr, nullptr);
+    char byte;
+    EXPECT_EQ(recv(client, &byte, 1, 0), 0);
+    EXPECT_GE(runtime::Clock::now() - start, 400ms);
+    close(client);
+  });
+  EXPECT_FALSE(mysql::Pool({.url = with_two_addresses(listener.url), .acquire_timeout = 400ms}).acquire());
 }
 
 TEST(MysqlTls, SendsNoCredentialsToAServerWithoutTls) {

@@ -37,9 +37,11 @@ Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const DatabaseU
   if (library != 0) error.message = "the MySQL client library could not be initialized";
   // The client library gets IP addresses because it would connect to a socket file for the name "localhost", and block
   // the thread to look up any other name.
-  for (const std::string& address : addresses_of(url.server.host)) {
+  auto addresses = addresses_of(url.server.host);
+  size_t untried_addresses = addresses.size();
+  for (const std::string& address : addresses) {
     std::unique_ptr<Session> session(new Session(close_idle_sessions));
-    if (session->connect_to(address, url, deadline)) return session;
+    if (session->connect_to(address, untried_addresses--, url, deadline)) return session;
     // An error from a server is more useful than the information that there is no server at the host's next address.
     if (error.code && mysql_errno(session->client_) == CR_CONNECTION_ERROR) continue;
     error.code = mysql_errno(session->client_);
@@ -49,7 +51,8 @@ Result<std::unique_ptr<Session>, DatabaseError> Session::connect(const DatabaseU
   return fail(std::move(error));
 }
 
-bool Session::connect_to(const std::string& address, const DatabaseUrl& url, runtime::Deadline deadline) {
+bool Session::connect_to(const std::string& address, size_t untried_addresses, const DatabaseUrl& url,
+                         runtime::Deadline deadline) {
   client_ = mysql_init(nullptr);
   if (!client_) throw std::bad_alloc();
   // The client library runs non-blocking calls on its own stack, whose default size is small for a TLS handshake.
@@ -65,8 +68,9 @@ bool Session::connect_to(const std::string& address, const DatabaseUrl& url, run
   int status = mysql_real_connect_start(&connected, client_, address.c_str(), server.user.c_str(),
                                         server.password.c_str(), database, server.port, nullptr, CLIENT_FOUND_ROWS);
   if (!status) return false;  // the address is unreachable
-  Handshake handshake(client_, url, deadline);
-  deadline_ = deadline;
+  bool is_accepted = wait_for_connection(mysql_get_socket(client_), untried_addresses, deadline);
+  deadline_ = is_accepted ? deadline : runtime::Clock::now();
+  Handshake handshake(client_, url, deadline_);
   while (status) status = handshake.go_on(&connected, wait(status));
   deadline_ = runtime::never;
   if (connected) enable_keepalive();

@@ -41,7 +41,8 @@ class Session {
   };
 
   explicit Session(std::function<void()> close_idle_sessions) : close_idle_sessions_(std::move(close_idle_sessions)) {}
-  bool connect_to(const std::string& address, const DatabaseUrl& url, runtime::Deadline deadline);
+  bool connect_to(const std::string& address, size_t untried_addresses, const DatabaseUrl& url,
+                  runtime::Deadline deadline);
   void enable_keepalive();
 
   Result<MYSQL_STMT*, DatabaseError> prepared(std::string_view sql);

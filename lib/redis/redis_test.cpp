@@ -9,6 +9,7 @@
 #include "tests/testing/support.h"
 #include "tests/testing/test_redis.h"
 #include "tests/testing/test_service.h"
+#include "tests/testing/two_addresses.h"
 
 using namespace std::chrono_literals;
 using redis::RedisError;
@@ -80,6 +81,15 @@ TEST(Redis, AClosedOrSilentConnectionIsReplaced) {
     (void)redis.command("PING");
     done.park();
     EXPECT_TRUE(eventually([&] { return redis.command("PING").has_value(); }));
+  });
+}
+
+TEST(Redis, ReachesAServerWhoseFirstAddressIsDead) {
+  auto url = test_redis_url();
+  DeadAddress first(url);
+  on_loop_and_thread([&] {
+    auto answer = redis::Pool({.url = with_two_addresses(url), .acquire_timeout = 2s}).command("PING");
+    EXPECT_TRUE(answer) << answer.error().display();
   });
 }
 

@@ -20,7 +20,7 @@ void encode(std::string& into, std::span<const std::string_view> words) {
 }
 
 // Returns a connected socket, or -1 with errno set.
-static int connect_to(const std::string& address, uint16_t port, runtime::Deadline deadline) {
+static int connect_to(const std::string& address, uint16_t port, size_t untried_addresses, runtime::Deadline deadline) {
   addrinfo hints{}, *found = nullptr;
   hints.ai_flags = AI_NUMERICHOST | AI_NUMERICSERV;
   hints.ai_socktype = SOCK_STREAM;
@@ -30,7 +30,7 @@ static int connect_to(const std::string& address, uint16_t port, runtime::Deadli
   freeaddrinfo(found);
   if (failure == EINPROGRESS) {
     socklen_t size = sizeof failure;
-    if (!runtime::wait_for(socket, runtime::Event::Writable, deadline)) failure = ETIMEDOUT;
+    if (!wait_for_connection(socket, untried_addresses, deadline)) failure = ETIMEDOUT;
     else getsockopt(socket, SOL_SOCKET, SO_ERROR, &failure, &size);
   }
   if (failure == 0) return socket;
@@ -41,8 +41,10 @@ static int connect_to(const std::string& address, uint16_t port, runtime::Deadli
 
 Result<std::unique_ptr<Session>, RedisError> Session::connect(const ServiceUrl& url, runtime::Deadline deadline) {
   std::string problem = "unknown host " + url.host;
-  for (const std::string& address : addresses_of(url.host)) {
-    int socket = connect_to(address, url.port, deadline);
+  auto addresses = addresses_of(url.host);
+  size_t untried_addresses = addresses.size();
+  for (const std::string& address : addresses) {
+    int socket = connect_to(address, url.port, untried_addresses--, deadline);
     if (socket < 0) {
       problem = std::strerror(errno);
       continue;

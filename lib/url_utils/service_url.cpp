@@ -2,11 +2,10 @@
 
 #include <arpa/inet.h>
 #include <netdb.h>
+#include <poll.h>
 
 #include <boost/url.hpp>
 #include <charconv>
-
-#include "lib/runtime/runtime.h"
 
 // Doesn't name an unknown option, because it may be the rest of a password that contains a "?".
 static Result<std::map<std::string, std::string>> options_of(const boost::urls::url_view& url,
@@ -63,4 +62,13 @@ std::vector<std::string> addresses_of(const std::string& host) {
     freeaddrinfo(found);
     return addresses;
   });
+}
+
+bool wait_for_connection(int socket, size_t untried_addresses, runtime::Deadline deadline) {
+  auto now = runtime::Clock::now();
+  auto end_of_share = now + (deadline - now) / static_cast<int64_t>(untried_addresses);
+  pollfd state{socket, POLLOUT, 0};
+  while (poll(&state, 1, 0) <= 0)
+    if (!runtime::wait_for(socket, runtime::Event::Writable, end_of_share)) return false;
+  return true;
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "lib/result/result.h"
+#include "lib/runtime/runtime.h"
 
 struct ServiceUrl {
   std::string user, password, host;
@@ -23,3 +24,8 @@ Result<ServiceUrl> parse_service_url(std::string_view url, std::string_view sche
 // Returns the host's IP addresses in the order in which to try them, or an empty list if the host is unknown. Doesn't
 // block the event loop.
 std::vector<std::string> addresses_of(const std::string& host);
+
+// Waits until the attempt to connect to one of a host's addresses has succeeded or failed. Returns false if it takes
+// more than an equal share of the time, so that an address that doesn't respond leaves enough for the others.
+// `untried_addresses` includes this one.
+bool wait_for_connection(int socket, size_t untried_addresses, runtime::Deadline deadline);

@@ -22,6 +22,8 @@ std::optional<int> status_of_first_process_after(int signal_number, const std::f
       sleep(30);  // returns only if the signal is ignored
       _exit(0);
     }
+    // Only the first process has the writing end now, so read() also returns if that process crashes.
+    close(ready[1]);
     char nothing;
     (void)!read(ready[0], &nothing, 1);
     kill(first, signal_number);
@@ -29,10 +31,10 @@ std::optional<int> status_of_first_process_after(int signal_number, const std::f
     waitpid(first, &status, 0);
     _exit(WEXITSTATUS(status));
   }
+  close(ready[1]);
   int status = 0;
   waitpid(host, &status, 0);
   close(ready[0]);
-  close(ready[1]);
   if (WEXITSTATUS(status) == not_allowed) return std::nullopt;
   return WEXITSTATUS(status);
 }
