@@ -109,3 +109,10 @@ Result<GoogleClaims, GoogleSignInError> decode_and_verify_token_claims(const Goo
   TRY(check_claims(*claims, rules));
   return *std::move(claims);
 }
+
+bool confirms_email_address(const GoogleClaims& claims) {
+  if (!claims.email_verified.value_or(false)) return false;
+  if (!claims.hd.value_or("").empty()) return true;
+  auto address = to_ascii_lower(claims.email.value_or(""));
+  return address.ends_with("@gmail.com") || address.ends_with("@googlemail.com");
+}

@@ -58,6 +58,7 @@ struct GoogleClaims {
   std::optional<Audiences> aud;
   std::optional<std::string> email;
   std::optional<bool> email_verified;
+  std::optional<std::string> hd;  // the domain of the organization whose Google Workspace hosts the account
   std::optional<std::string> name, given_name, family_name, locale;
 };
 
@@ -72,3 +73,7 @@ struct GoogleTokenRules {
 Result<GoogleClaims, GoogleSignInError> decode_and_verify_token_claims(const GoogleSigningKeys& keys,
                                                                        std::string_view token,
                                                                        const GoogleTokenRules& rules = {});
+
+// Returns true if the token proves that the user still owns its email address. `email_verified` alone doesn't prove
+// that: Google checks an address that it doesn't host only once, and the address may have a new owner since then.
+bool confirms_email_address(const GoogleClaims& claims);

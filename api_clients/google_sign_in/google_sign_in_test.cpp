@@ -49,6 +49,22 @@ TEST(GoogleSignIn, DownloadsTheKeySet) {
   EXPECT_THAT(download_certs("http://127.0.0.1:1/").error().display(), StartsWith("CertDownloadHttpError("));
 }
 
+TEST(GoogleSignIn, ConfirmsOnlyAddressesThatGoogleHosts) {
+  const std::pair<std::string_view, bool> cases[] = {
+      {R"({"email":"ann@gmail.com","email_verified":true})", true},
+      {R"({"email":"Ann@GoogleMail.com","email_verified":true})", true},
+      {R"({"email":"ann@example.com","email_verified":true,"hd":"example.org"})", true},
+      {R"({"email":"ann@example.com","email_verified":true})", false},
+      {R"({"email":"ann@example.com","email_verified":true,"hd":""})", false},
+      {R"({"email":"ann@notgmail.com","email_verified":true})", false},
+      {R"({"email":"ann@gmail.com.example.com","email_verified":true})", false},
+      {R"({"email":"ann@gmail.com","email_verified":false,"hd":"example.com"})", false},
+      {R"({"email":"ann@gmail.com","hd":"example.com"})", false},
+  };
+  for (const auto& [claims, is_confirmed] : cases)
+    EXPECT_EQ(confirms_email_address(json::read<GoogleClaims>(claims).value()), is_confirmed) << claims;
+}
+
 class GoogleTokenTest : public testing::Test {
  protected:
   // Returns the subject of the token, or the error.

@@ -109,7 +109,7 @@ TEST(AccountLifecycle, LeadsFromSigningUpToLoggingOutAndLeavesNoSecretInTheLog) 
     EXPECT_THAT(client.post("/v1/user/edit_username", R"({"display_name":"other"})"), HasSubstr("401"));
 
     auto token = google.sign(fmt::format(
-        R"({{"iss":"accounts.google.com","aud":"us","exp":{},"sub":"{}","email":"{}@example.com","email_verified":true}})",
+        R"({{"iss":"accounts.google.com","aud":"us","exp":{},"sub":"{}","email":"{}@example.com","email_verified":true,"hd":"example.com"}})",
         utc_now().time_since_epoch().count() + 60, name, name));
     secrets.push_back(token.substr(token.rfind('.') + 1));
     EXPECT_THAT(client.post("/v1/accounts/google_sso", fmt::format(R"({{"google_credential":"{}"}})", token)),

@@ -88,10 +88,8 @@ Result<mysql_queries::LockedUser, CommonWebError> lock_own_session(const Call& c
                                                                    const UserToken& user) {
   auto session = call.server.session_checker.forgiving_get_session_token(call.request).value_or("");
   auto locked = TRY(mysql_queries::lock_user(transaction, user));
-  auto actor = TRY(mysql_queries::find_session_actor(transaction, session, user));
-  if (!locked || !actor) return refuse("session has just ended");
-  if (*actor != user) return refuse("staff can't do this as a user: ", actor->text);
-  return *std::move(locked);
+  if (locked && TRY(mysql_queries::is_own_live_session(transaction, session, user))) return *std::move(locked);
+  return refuse("session has just ended, or staff opened it in the user's name: ", user.text);
 }
 
 namespace {

@@ -1,4 +1,3 @@
-#include "schema/database/mysql_queries/queries/users/user_sessions/live_session.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/own_live_session.h"
 #include "schema/database/mysql_queries/queries/users/user_sessions/user_sessions.h"
 
@@ -16,16 +15,6 @@ Result<bool, DatabaseError> is_own_live_session(Transactor db, std::string_view 
   auto session = TRY(db.fetch_optional<RedeemedSessionRecord>(
       fmt::format("{}s.token = ? AND s.user_token = ?", select_own_live_session), session_token, user));
   return session.has_value();
-}
-
-Result<std::optional<UserToken>, DatabaseError> find_session_actor(Transactor db, std::string_view session_token,
-                                                                   const UserToken& user) {
-  return db.fetch_optional<UserToken>(fmt::format(R"(
-      SELECT COALESCE(maybe_impersonation_user_token, user_token) AS actor
-      FROM user_sessions
-      WHERE {} AND user_sessions.user_token = ?)",
-                                                  live_session_with_token),
-                                      session_token, user);
 }
 
 }  // namespace mysql_queries

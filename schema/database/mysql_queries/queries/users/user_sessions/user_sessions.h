@@ -67,10 +67,6 @@ Result<std::optional<RedeemedSessionRecord>, DatabaseError> find_redeemed_sessio
 // Returns true if the session is live and belongs to the user. Returns false if staff opened it in the user's name, or
 // if the user is banned.
 Result<bool, DatabaseError> is_own_live_session(Transactor db, std::string_view session_token, const UserToken& user);
-// Returns who uses a live session of the user: the user, or the staff member who opened it in the user's name. Returns
-// nullopt if there is no such session.
-Result<std::optional<UserToken>, DatabaseError> find_session_actor(Transactor db, std::string_view session_token,
-                                                                   const UserToken& user);
 
 // The caller of an endpoint that accepts API keys and MCP sessions as well as web sessions.
 struct ApiOrWebSessionUserRecord {

@@ -27,6 +27,10 @@ struct GoogleCreateAccountSuccessResponse {
   std::optional<std::string> maybe_user_display_name;
 };
 
+struct CheckedClaims : GoogleSignInClaims {
+  bool confirms_email_address;  // false if the address may have a new owner
+};
+
 // The account to which a Google identity belongs.
 struct SsoUser {
   UserToken token;
@@ -57,7 +61,7 @@ Result<GoogleClaims, CommonWebError> check_claims(const Call& call, const std::s
   return fail(CommonWebError::bad_input("invalid google credential"));
 }
 
-Result<GoogleSignInClaims, CommonWebError> identify(const Call& call, const std::string& credential) {
+Result<CheckedClaims, CommonWebError> identify(const Call& call, const std::string& credential) {
   auto claims = TRY(check_claims(call, credential));
   bool is_verified = claims.email_verified.value_or(false);
   log_info("Google JWT credential claims: email {}, verified: {}", debug(claims.email), is_verified);
@@ -67,13 +71,14 @@ Result<GoogleSignInClaims, CommonWebError> identify(const Call& call, const std:
   };
   if (!claims.sub) return refuse("no subject in google claims");
   if (!claims.email) return refuse("no email address in google claims");
-  return GoogleSignInClaims{.subject = *claims.sub,
-                            .email_address = claims.email,
-                            .is_email_verified = is_verified,
-                            .maybe_locale = claims.locale,
-                            .maybe_name = claims.name,
-                            .maybe_given_name = claims.given_name,
-                            .maybe_family_name = claims.family_name};
+  return CheckedClaims{{.subject = *claims.sub,
+                        .email_address = claims.email,
+                        .is_email_verified = is_verified,
+                        .maybe_locale = claims.locale,
+                        .maybe_name = claims.name,
+                        .maybe_given_name = claims.given_name,
+                        .maybe_family_name = claims.family_name},
+                       confirms_email_address(claims)};
 }
 
 // ---- Known identities ----
@@ -125,16 +130,20 @@ Result<SsoUser, CommonWebError> add_identity(const Call& call, const GoogleSignI
   return user;
 }
 
-Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const Call& call,
-                                                                         const GoogleSignInClaims& claims,
+Result<SsoUser, CommonWebError> handle_new_sso_account_for_existing_user(const Call& call, const CheckedClaims& claims,
                                                                          const UserRecordForLogin& user) {
   std::vector<UserSessionToken> ended_sessions;
   auto session = call.server.session_checker.forgiving_get_session_token(call.request).value_or("");
   auto confirm = [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
     auto locked = TRY(mysql_queries::lock_user(transaction, user.token));
     if (!locked || locked->email_address != user.email_address) return account_is_gone();
-    if (TRY(mysql_queries::is_own_live_session(transaction, session, user.token)))
-      return mysql_queries::confirm_account_by_google(transaction, user.token);
+    bool is_signed_in = TRY(mysql_queries::is_own_live_session(transaction, session, user.token));
+    if (!is_signed_in && !claims.confirms_email_address)
+      return fail(
+          CommonWebError::bad_input("there is already an account with this email address; please log in with "
+                                    "its password first, or request a new password"));
+    if (!claims.confirms_email_address) return {};
+    if (is_signed_in) return mysql_queries::confirm_account_by_google(transaction, user.token);
     ended_sessions = TRY(mysql_queries::claim_unconfirmed_account(transaction, user.token));
     return {};
   };
@@ -160,13 +169,13 @@ Result<SsoUser, CommonWebError> create_user(mysql::Transaction& transaction,
   return fail(CommonWebError::server_error_with_message("error creating account from google sso"));
 }
 
-Result<SsoUser, CommonWebError> handle_new_sso_account_for_new_user(const Call& call, const GoogleSignInClaims& claims,
+Result<SsoUser, CommonWebError> handle_new_sso_account_for_new_user(const Call& call, const CheckedClaims& claims,
                                                                     const std::string& email_address,
                                                                     const ReferralFields& referral_fields) {
   auto referral = find_referral(call, referral_fields);
   auto account = new_account(call, UserSignupMethod::GoogleSignIn, referral);
   account.email_address = email_address;
-  account.email_confirmed_by_google = claims.is_email_verified;
+  account.email_confirmed_by_google = claims.confirms_email_address;
   account.maybe_feature_flags =
       UserSessionFeatureFlags{{UserFeatureFlag::Studio, UserFeatureFlag::VideoStyleTransfer}}.maybe_serialize_string();
   auto user = TRY(
@@ -175,20 +184,18 @@ Result<SsoUser, CommonWebError> handle_new_sso_account_for_new_user(const Call& 
   return user;
 }
 
-Result<SsoUser, CommonWebError> handle_new_sso_account(const Call& call, const GoogleSignInClaims& claims,
+Result<SsoUser, CommonWebError> handle_new_sso_account(const Call& call, const CheckedClaims& claims,
                                                        const ReferralFields& referral_fields) {
   auto email_address = to_lower(trim(*claims.email_address));
-  if (claims.is_email_verified) {
-    auto user = TRY(log_failure(Warn, "error looking up user by email",
-                                mysql_queries::lookup_user_for_login_by_email(call.server.mysql, email_address)));
-    if (user) return handle_new_sso_account_for_existing_user(call, claims, *user);
-  }
+  auto user = TRY(log_failure(Warn, "error looking up user by email",
+                              mysql_queries::lookup_user_for_login_by_email(call.server.mysql, email_address)));
+  if (user) return handle_new_sso_account_for_existing_user(call, claims, *user);
   if (contains_control_characters(email_address))
     return fail(CommonWebError::bad_input("invalid email address in google claims"));
   return handle_new_sso_account_for_new_user(call, claims, email_address, referral_fields);
 }
 
-Result<SsoUser, CommonWebError> find_or_create_user(const Call& call, const GoogleSignInClaims& claims,
+Result<SsoUser, CommonWebError> find_or_create_user(const Call& call, const CheckedClaims& claims,
                                                     const ReferralFields& referral_fields) {
   auto find_account = [&] {
     return log_failure(Warn, "error getting google sign in account",

@@ -26,9 +26,12 @@ class GoogleSsoTest : public testing::Test {
   static std::string claims(std::string_view subject, std::string_view email_address, bool is_verified,
                             std::string_view audience = "us", std::chrono::seconds lifetime = std::chrono::hours(1)) {
     return fmt::format(R"({{"iss":"https://accounts.google.com","aud":"{}","exp":{},"sub":"{}","email":"{}",)"
-                       R"("email_verified":{},"name":"A B"}})",
+                       R"("email_verified":{},"hd":"example.com","name":"A B"}})",
                        audience, (utc_now() + lifetime).time_since_epoch().count(), subject, email_address,
                        is_verified);
+  }
+  static std::string without(std::string_view claim, std::string claims) {
+    return claims.replace(claims.find(fmt::format("\"{}\":", claim)) + 1, claim.size(), "other");
   }
   http::Response sign_in(const std::string& token, std::string_view more = "", http::Headers headers = {}) {
     return server.ask("POST", "/v1/accounts/google_sso", std::move(headers),
@@ -83,9 +86,9 @@ TEST_F(GoogleSsoTest, AnAccountGoesToTheOwnerOfItsAddress) {
   auto unconfirmed = make_user(server.db, {.username = "ben"});
   auto by_ann = server.signed_in(confirmed), by_impostor = server.signed_in(unconfirmed);
 
-  auto unverified = claims("1", "ann@example.com", false), without_the_claim = unverified;
-  without_the_claim.replace(without_the_claim.find("email_verified"), 5, "other");
-  for (const auto& token : {unverified, without_the_claim}) EXPECT_EQ(sign_in(google.sign(token)).status, 500) << token;
+  for (const auto& token :
+       {claims("1", "ann@example.com", false), without("email_verified", claims("1", "ann@example.com", true))})
+    EXPECT_EQ(sign_in(google.sign(token)).status, 400) << token;
   EXPECT_EQ(one<int>("SELECT COUNT(*) FROM google_sign_in_accounts"), 0);
   for (std::string like_anns : {"ann\u200b@example.com", "ann@exam\u00adple.com", "\uff41nn@example.com"})
     EXPECT_NE(user_of(sign_in(google.sign(claims(like_anns, like_anns, true)))), confirmed.text) << like_anns;
@@ -94,6 +97,26 @@ TEST_F(GoogleSsoTest, AnAccountGoesToTheOwnerOfItsAddress) {
   EXPECT_THAT(server.ask("GET", "/v1/session", by_ann).body, HasSubstr(R"("logged_in":true)"));
   EXPECT_THAT(server.ask("GET", "/v1/session", by_impostor).body, HasSubstr(R"("logged_in":false)"));
   EXPECT_EQ(one<int>("SELECT COUNT(*) FROM users"), 5);
+}
+
+// Google checked the address only once, so it may have been Ann's for years.
+TEST_F(GoogleSsoTest, AFormerOwnerOfTheAddressIsRejected) {
+  auto ann = make_user(server.db, {.username = "ann"}), ben = make_user(server.db, {.username = "ben"});
+  auto by_staff = server.session_cookie(make_session(server.db, ann, {{"maybe_impersonation_user_token", ben}}));
+  auto token = google.sign(without("hd", claims("1", "ann@example.com", true)));
+  for (const auto& browser : {http::Headers(), server.signed_in(ben), by_staff}) {
+    auto refused = sign_in(token, "", browser);
+    EXPECT_EQ(refused.status, 400);
+    EXPECT_THAT(refused.body,
+                HasSubstr(R"("message":"there is already an account with this email address; please log)"));
+    EXPECT_FALSE(refused.headers.get("Set-Cookie"));
+  }
+  for (const auto& browser : {server.signed_in(ann), http::Headers()})
+    EXPECT_EQ(user_of(sign_in(token, "", browser)), ann.text);
+
+  EXPECT_EQ(sign_in(google.sign(without("hd", claims("2", "new@example.com", true)))).status, 200);
+  EXPECT_EQ(one<int>("SELECT COUNT(*) FROM users WHERE email_confirmed_by_google"), 0)
+      << "a confirmed address would keep its former owner in the account after a password reset";
 }
 
 TEST_F(GoogleSsoTest, FormerHoldersOfTheAccountAreLockedOut) {
