@@ -7,6 +7,7 @@
 #include "lib/text/utf8.h"
 
 std::vector<std::string_view> list_entries(std::string_view text) {
+  if (text.starts_with("\ufeff")) text.remove_prefix(3);
   std::vector<std::string_view> entries;
   for (auto line : std::views::split(text, '\n')) {
     auto entry = trim(std::string_view(line));

@@ -1,6 +1,6 @@
 #pragma once
-// Reads lists in text form, with one entry per line. Ignores white space around the entries, empty lines, and lines
-// that begin with #.
+// Reads lists in text form, with one entry per line. Ignores a byte order mark, white space around the entries,
+// empty lines, and lines that begin with #.
 #include <filesystem>
 #include <string>
 #include <string_view>

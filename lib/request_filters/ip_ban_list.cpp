@@ -5,7 +5,9 @@
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/request_filters/refusal.h"
 
-void IpBanList::add_set(std::string name, IpSet set) const {
+void IpBanList::add_set(std::string name, const IpSet& addresses) const {
+  IpSet set;
+  for (const auto& address : addresses) set.insert(plain_ip_address(address).value_or(address));
   std::unique_lock lock(shared_->mutex);
   shared_->sets.insert_or_assign(std::move(name), std::move(set));
 }

@@ -10,11 +10,11 @@
 using IpSet = std::set<std::string>;
 
 // Named sets of banned addresses. Each set is replaced as a whole by the code that loads it. All copies of a list have
-// the same sets.
+// the same sets. The addresses may be copied from a log, for example with a port.
 class IpBanList {
  public:
   IpBanList() : shared_(std::make_shared<Shared>()) {}
-  void add_set(std::string name, IpSet set) const;
+  void add_set(std::string name, const IpSet& addresses) const;
   bool contains(const std::string& ip_address) const;
 
  private:

@@ -24,6 +24,8 @@ TEST(BannedIpFilter, RejectsAddressesOfEverySetAndFollowsChanges) {
   EXPECT_EQ(status_of(filter, "5.6.7.8:1"), 403);
   bans.add_set("database", {"9.9.9.9"});
   EXPECT_EQ(status_of(filter, "5.6.7.8:1"), 200);
+  bans.add_set("database", {"::ffff:5.6.7.8", "9.9.9.9:51200", "2001:DB8:0::7"});  // as logs contain them
+  for (auto peer : {"5.6.7.8:1", "9.9.9.9:1", "[2001:db8::7]:1"}) EXPECT_EQ(status_of(filter, peer), 403) << peer;
 }
 
 TEST(CidrSet, ContainsTheAddressesOfItsRanges) {

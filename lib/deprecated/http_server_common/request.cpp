@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 
+#include "lib/text/parse_number.h"
 #include "lib/text/text.h"
 
 bool is_readable_header_value(std::string_view value) {
@@ -22,11 +23,24 @@ std::optional<std::string> get_request_host(const http::Request& request) {
   return get_request_header_optional(request, "Host");
 }
 
-// The peer address includes the port: "10.0.0.7:51200" or "[2001:db8::7]:51200".
-std::string_view get_peer_ip(const http::Request& request) {
-  std::string_view peer = request.peer_address;
-  if (peer.starts_with('[')) return peer.substr(1, std::min(peer.find(']'), peer.size()) - 1);
-  return peer.substr(0, peer.find(':'));
+static std::string_view without_port(std::string_view text) {
+  auto colon = text.rfind(':');
+  if (colon == text.npos || !parse_number<uint16_t>(text.substr(colon + 1))) return text;
+  auto host = text.substr(0, colon);
+  bool is_ipv6_without_brackets = !host.contains('.') && !host.ends_with(']');
+  return is_ipv6_without_brackets ? text : host;  // the number is the last part of such an address
+}
+
+std::optional<std::string> plain_ip_address(std::string_view text) {
+  text = without_port(text);
+  if (text.starts_with('[') && text.ends_with(']')) text = text.substr(1, text.size() - 2);
+  std::string address(text.substr(0, text.find('%')));
+  in6_addr bytes;
+  char plain[INET6_ADDRSTRLEN];
+  if (inet_pton(AF_INET, address.c_str(), &bytes) == 1) return address;
+  if (inet_pton(AF_INET6, address.c_str(), &bytes) != 1) return std::nullopt;
+  if (IN6_IS_ADDR_V4MAPPED(&bytes)) return inet_ntop(AF_INET, bytes.s6_addr + 12, plain, sizeof plain);
+  return inet_ntop(AF_INET6, &bytes, plain, sizeof plain);
 }
 
 static std::string_view client_address(const http::Request& request) {
@@ -35,10 +49,13 @@ static std::string_view client_address(const http::Request& request) {
     if (!value || !is_readable_header_value(*value)) continue;
     if (auto entries = comma_separated(*value); !entries.empty()) return entries.front();
   }
-  return get_peer_ip(request);
+  return request.peer_address;
 }
 
-std::string get_request_ip(const http::Request& request) { return std::string(client_address(request).substr(0, 255)); }
+std::string get_request_ip(const http::Request& request) {
+  auto address = client_address(request);
+  return plain_ip_address(address).value_or(std::string(address.substr(0, 255)));
+}
 
 std::string client_key_of_address(const std::string& ip_address) {
   in6_addr address;

@@ -13,6 +13,7 @@ TEST(RequestIp, IsTheFirstForwardedAddressOrThePeer) {
   const std::tuple<std::string, http::Headers, std::string> cases[] = {
       {"10.0.0.7:51200", {}, "10.0.0.7"},
       {"[2001:db8::7]:51200", {}, "2001:db8::7"},
+      {"[::ffff:10.0.0.7]:51200", {}, "10.0.0.7"},
       {"", {}, ""},
       {"10.0.0.7:1", {{"x-forwarded-for", " , 1.2.3.4 , 5.6.7.8"}, {"Forwarded", "9.9.9.9"}}, "1.2.3.4"},
       {"10.0.0.7:1", {{"X-Forwarded-For", " ,"}, {"Forwarded", "9.9.9.9, 8.8.8.8"}}, "9.9.9.9"},
@@ -20,6 +21,27 @@ TEST(RequestIp, IsTheFirstForwardedAddressOrThePeer) {
       {"10.0.0.7:1", {{"X-Forwarded-For", std::string(300, 'x')}}, std::string(255, 'x')},
   };
   for (const auto& [peer, headers, expected] : cases) EXPECT_EQ(get_request_ip(request_from(peer, headers)), expected);
+}
+
+TEST(RequestIp, IsPlainInWhateverFormItIsSent) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"::ffff:3.18.12.63", "3.18.12.63"},
+      {"::FFFF:0312:0c3f", "3.18.12.63"},
+      {"3.18.12.63:51234", "3.18.12.63"},
+      {"[::ffff:3.18.12.63]:51234", "3.18.12.63"},
+      {"::ffff:3.18.12.63:51234", "3.18.12.63"},
+      {"2001:0DB8:0:0:0:0:0:1", "2001:db8::1"},
+      {"2001:db8::1:443", "2001:db8::1:443"},
+      {"[2001:db8::1]:443", "2001:db8::1"},
+      {"[2001:db8::1]", "2001:db8::1"},
+      {"fe80::1%eth0", "fe80::1"},
+      {"::1", "::1"},
+  };
+  for (const auto& [sent, plain] : cases)
+    EXPECT_EQ(get_request_ip(request_from("10.0.0.7:1", {{"X-Forwarded-For", sent + ", 5.6.7.8"}})), plain) << sent;
+  for (std::string other : {"unknown", "unknown:80", "for=1.2.3.4:80", "1.2.3.4:", "1.2.3.4:99999", "1.2.3:80", "[",
+                            "[]", ":", "%", "2001:db8::1::2"})
+    EXPECT_EQ(get_request_ip(request_from("10.0.0.7:1", {{"X-Forwarded-For", other}})), other);
 }
 
 TEST(RequestIp, CountsPerNetworkForIpv6) {

@@ -70,6 +70,7 @@ uint64_t gpt_image_2p5_price(const ImagePlan& plan) {
       {&p1920x1080, &p1088x608, &p2048x1152, &p3072x1728, &p3840x2160},
   };
   static constexpr uint8_t levels[] = {1, 2, 3, 4, 1, 1, 1, 2};  // by CommonResolution
+  static_assert(std::size(levels) == all_variants<CommonResolution>().size());
   constexpr uint64_t hundredths_per_input = 88;
 
   const auto& wanted = plan.wanted;

@@ -28,7 +28,7 @@ StripeWebhookAddresses stripe_webhook_ip_addresses() {
       "52.15.183.38, 54.88.130.119, 54.88.130.237, 54.187.174.169, 54.187.205.235, 54.187.216.72";
   auto list = trim_or_empty(get_env_string_optional("STRIPE_WEBHOOK_IP_ADDRESSES")).value_or(published);
   StripeWebhookAddresses addresses;
-  for (auto address : comma_separated(list)) addresses.emplace(address);
+  for (auto address : comma_separated(list)) addresses.insert(plain_ip_address(address).value_or(std::string(address)));
   return addresses;
 }
 

@@ -77,3 +77,8 @@ TEST(SetupProviders, AcceptSecretsOfStripeAsFilesContainThem) {
   for (const auto& accepted : {murmela.webhook_addresses, zentile.webhook_addresses})
     EXPECT_TRUE(accepted.contains("3.18.12.63"));
 }
+
+TEST(SetupProviders, AcceptAddressesOfStripeAsLogsContainThem) {
+  SetEnvironment addresses("STRIPE_WEBHOOK_IP_ADDRESSES", "::ffff:10.0.0.1, 10.0.0.2:51234, 10.0.0.3");
+  EXPECT_THAT(stripe_webhook_ip_addresses(), testing::ElementsAre("10.0.0.1", "10.0.0.2", "10.0.0.3"));
+}

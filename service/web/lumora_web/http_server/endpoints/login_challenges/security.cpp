@@ -1,7 +1,5 @@
 #include "service/web/lumora_web/http_server/endpoints/login_challenges/security.h"
 
-#include <arpa/inet.h>
-
 #include "lib/deprecated/http_server_common/request.h"
 #include "lib/easyenv/env.h"
 #include "lib/encoding/base64.h"
@@ -33,17 +31,9 @@ bool LoginChallengeLimiter::admits(std::string_view ip_address, bool strict, Clo
   return window->second.calls < most_calls && ++window->second.calls;
 }
 
-static std::optional<std::string> canonical_address(const std::string& text) {
-  unsigned char bytes[sizeof(in6_addr)];
-  char canonical[INET6_ADDRSTRLEN];
-  for (int family : {AF_INET, AF_INET6})
-    if (inet_pton(family, text.c_str(), bytes) == 1) return inet_ntop(family, bytes, canonical, sizeof canonical);
-  return std::nullopt;
-}
-
 static std::string request_ip(const http::Request& request) {
-  if (auto address = canonical_address(get_request_ip(request))) return *address;
-  return canonical_address(std::string(get_peer_ip(request))).value_or("0.0.0.0");
+  if (auto address = plain_ip_address(get_request_ip(request))) return *address;
+  return plain_ip_address(request.peer_address).value_or("0.0.0.0");
 }
 
 Result<std::string, CommonWebError> admit_client(const http::Request& request, bool strict) {

@@ -50,6 +50,7 @@ TEST(LoginChallengeSecurity, ClientsAreKnownByTheirCanonicalAddress) {
       {"2001:DB8:0:0::7", "10.0.0.9:1", "2001:db8::7"},
       {"10.1.0.7, 10.0.0.1", "10.0.0.9:1", "10.1.0.7"},
       {"client.example", "[2001:db8::9]:1", "2001:db8::9"},
+      {"client.example", "[::ffff:10.0.0.9]:1", "10.0.0.9"},
       {"client.example", "", "0.0.0.0"},
   };
   for (const auto& [forwarded, peer, expected] : cases)

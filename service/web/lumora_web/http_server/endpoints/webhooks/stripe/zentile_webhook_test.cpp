@@ -579,7 +579,7 @@ TEST_F(ZentileWebhook, AcceptsOnlyEventsFromStripe) {
               StartsWith(R"(400 {"BadRequest":"Could not decode request body to UTF-8: )"));
   EXPECT_THAT(event_log(), IsEmpty());
 
-  EXPECT_EQ(from("127.0.0.1"), "200");
+  for (auto address : {"127.0.0.1", "::ffff:3.18.12.63", "3.18.12.63:51234"}) EXPECT_EQ(from(address), "200");
   auto in_production = *server.state->stripe;
   in_production.zentile.environment = ServerEnvironment::Production;
   server.state->stripe = std::make_shared<StripeAccounts>(in_production);
