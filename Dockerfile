@@ -1,7 +1,7 @@
 # Creates one image for the server, the workers and the tools: docker build -t lumora .
 # docs/production.md explains how to run it.
 
-FROM debian:12 AS build
+FROM debian:13 AS build
 # The number of compile jobs. By default, there is one per core.
 ARG JOBS
 WORKDIR /source
@@ -18,7 +18,7 @@ RUN find build -maxdepth 1 -type f -executable -exec install -D -s -t /lumora {}
 RUN cp -r configs includes /lumora && chmod -R a+rX /lumora
 
 
-FROM debian:12
+FROM debian:13
 COPY --from=build /packages /packages
 RUN apt-get update && \
     DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends \
