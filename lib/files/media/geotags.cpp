@@ -141,12 +141,12 @@ void clean_film(Bytes film) {
 
 // ---- Photos ----
 
-// Returns where the header of a JPEG ends, which may contain files of its own.
+// Returns where the header of a JPEG ends, which may contain files of its own. Skips bytes that don't belong to it.
 size_t find_pixels(Bytes jpeg) {
   constexpr uint64_t filler = 0xffff, start_of_pixels = 0xffda;
   size_t at = 2;
-  for (uint64_t marker; (marker = read_number(part(jpeg, at, 2))) > 0xff00 && marker != start_of_pixels;)
-    at += marker == filler ? 1 : 2 + read_number(part(jpeg, at + 2, 2));
+  for (uint64_t marker; at < jpeg.size() && (marker = read_number(part(jpeg, at, 2))) != start_of_pixels;)
+    at += marker <= 0xff00 || marker == filler ? 1 : 2 + read_number(part(jpeg, at + 2, 2));
   return at;
 }
 

@@ -173,9 +173,12 @@ TEST(Geotags, AreRemovedWithTheFilmsOfMotionPhotos) {
   auto film = make_film({}, "mp4"), photo = make_picture("jpg");
   for (const auto& start : {photo, photo + "MotionPhoto_Data"})
     EXPECT_EQ(cleaned(start + film), start + std::string(film.size(), '\0'));
-  // A file within the photo's header must not be mistaken for that film.
-  auto with_preview = photo.insert(2, "\xff\xeb" + number(2 + film.size(), 2) + film);
-  EXPECT_EQ(cleaned(with_preview), with_preview);
+  // A file within the photo's header must not be mistaken for that film. Programs skip stray bytes before it.
+  for (const auto& stray_bytes : {""s, "\0"s}) {
+    auto with_preview = photo;
+    with_preview.insert(photo.find("\xff\xdb"), stray_bytes + "\xff\xeb" + number(2 + film.size(), 2) + film);
+    EXPECT_EQ(cleaned(with_preview), with_preview);
+  }
 }
 
 // iPhones name voice recordings after the street.
