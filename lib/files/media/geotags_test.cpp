@@ -177,7 +177,7 @@ TEST(Geotags, AreRemovedWithTheFilmsOfMotionPhotos) {
   for (const auto& stray_bytes : {""s, "\0"s}) {
     auto with_preview = photo;
     with_preview.insert(photo.find("\xff\xdb"), stray_bytes + "\xff\xeb" + number(2 + film.size(), 2) + film);
-    EXPECT_EQ(cleaned(with_preview), with_preview);
+    EXPECT_EQ(cleaned(with_preview + film), with_preview + std::string(film.size(), '\0'));
   }
 }
 
