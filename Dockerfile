@@ -1,5 +1,5 @@
 # Creates one image for the server, the workers and the tools: docker build -t lumora .
-# docs/production.md explains how to run it.
+# docs/containers.md explains how to run it.
 
 FROM debian:13 AS build
 # The number of compile jobs. By default, there is one per core.

@@ -4,7 +4,7 @@
 // clients rely on them.
 //
 // `is_disabled` tells front ends not to offer an entry's model. The entry stays in the list, and the server still
-// accepts and charges orders for the model. "Retired models" in docs/production.md says how to refuse them. Some models
+// accepts and charges orders for the model. "Retired models" in docs/providers.md says how to refuse them. Some models
 // have two entries. To withdraw such a model, disable both.
 #include "lib/reflect/type.h"
 #include "schema/public/enums/generation_options.h"
