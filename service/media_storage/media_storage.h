@@ -35,7 +35,9 @@ struct MediaFileToStore {
   std::optional<IdCategory> numbered_as = IdCategory::FileUpload;
   std::optional<mysql_queries::FileUploadOrigin> uploaded_from = {};  // if set, the file is inserted as an upload
   std::optional<CompanionFile> companion = {};
-  std::string upload_line = "Uploading media to bucket path";  // is logged before the upload
+  // Logged before the upload, followed by the file's path. Operators search the log for " bucket path: ", as
+  // docs/operations.md explains.
+  std::string upload_line = "Uploading media to bucket path";
 };
 
 struct MediaStorageError {

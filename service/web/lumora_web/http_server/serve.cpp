@@ -14,6 +14,7 @@ http::Handler http_application(ServerState& state) {
       trace_id(),
       http::no_store(),
       hide_secret_query(),
+      // Operators search the log for the trace id and the request, as docs/operations.md explains.
       http::access_log(R"([%{HOSTNAME}e] IP=[%{X-Forwarded-For}i] %{CF-Ray}i %{trace_id}xi "%r" %s %b "%{Referer}i" )"
                        R"("%{User-Agent}i" %T)",
                        {"/liveness", "/readiness"}),

@@ -115,6 +115,7 @@ Result<http::Response, CommonWebError> moderation_ban_user(Call& call, Moderatio
   auto action = request.is_banned ? StaffAuditAction::BanUser : StaffAuditAction::UnbanUser;
   auto change = [&](mysql::Transaction& transaction) -> Result<void, CommonWebError> {
     TRY(lock_user_as_staff(transaction, user, moderator));
+    // Operators search the log for this line, as docs/backups.md explains.
     log_info("Moderator {} {} user {} ({})", moderator.user_token, action, user, username);
     return log_failure(Warn, "Failed to set user ban status",
                        mysql_queries::set_user_ban_status(transaction, user, request.is_banned, request.mod_notes,

@@ -105,6 +105,7 @@ Result<UploadMediaSuccessResponse, MediaFileUploadError> store_upload(const Call
                                              "Upload media bytes to bucket error", "New file creation DB error"};
     return upload_server_error(failures[static_cast<size_t>(token.error().step)], token.error().cause);
   }
+  // Operators search the log for this line, as docs/operations.md explains.
   log_info("new media file - token: {}", debug(*token));
   return UploadMediaSuccessResponse{.media_file_token = *std::move(token)};
 }
