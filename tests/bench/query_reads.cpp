@@ -98,6 +98,7 @@ static void fill(const TestDatabase& db, bool shows_tables) {
          {"maybe_batch_token", "IF(seq > 900000, 'batch_g_large', CONCAT('batch_g_', seq DIV 4))"},
          {"maybe_source_job_token", "CONCAT('jinf_', seq DIV 4)"},
          {"maybe_prompt_token", "CONCAT('prompt_', seq DIV 4)"},
+         {"maybe_scene_source_media_file_token", "IF(seq % 1000 = 0, CONCAT('m_', seq - 1), NULL)"},
          {"maybe_cover_image_media_file_token", "CONCAT('m_', seq - 1)"},
          {"maybe_thumbnail_version", "IF(seq % 3 = 1 AND seq BETWEEN 100000 AND 999990, 2, NULL)"},
          {"maybe_creator_user_token", user_of("seq < 500000")},
@@ -283,8 +284,8 @@ static const Query queries[] = {
     {"media file", [](auto& db) { return get_media_file(db, MediaFileToken("m_1234"), false); }},
     {"creators of private files",
      [](auto& db) {
-       return find_private_or_deleted_files(db,
-                                            {MediaFileToken("m_7"), MediaFileToken("m_8"), MediaFileToken("m_700000")});
+       return find_private_or_deleted_files(
+           db, {MediaFileToken("m_7"), MediaFileToken("m_6000"), MediaFileToken("m_700000")});
      }},
     {"lengths of films", [](auto& db) { return batch_get_film_lengths(db, {MediaFileToken("m_1234")}); }},
     {"private ones of three files",

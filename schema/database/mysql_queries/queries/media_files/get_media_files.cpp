@@ -60,13 +60,27 @@ Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_t
   return rows;
 }
 
+// There are copies of copies. The depth is limited, because anyone could store a long chain of them.
 Result<std::vector<PrivateOrDeletedFile>, DatabaseError> find_private_or_deleted_files(
     Transactor db, const std::vector<MediaFileToken>& tokens) {
   return fetch_in<PrivateOrDeletedFile>(db, R"(
-      SELECT token, maybe_creator_user_token, maybe_creator_anonymous_visitor_token
-      FROM media_files
-      WHERE (creator_set_visibility = 'private' OR user_deleted_at IS NOT NULL OR mod_deleted_at IS NOT NULL)
-        AND token IN ({}))",
+      WITH RECURSIVE originals AS (
+        SELECT
+          token, maybe_creator_user_token, maybe_creator_anonymous_visitor_token,
+          media_class, maybe_scene_source_media_file_token, 0 AS depth,
+          creator_set_visibility = 'private' OR user_deleted_at IS NOT NULL OR mod_deleted_at IS NOT NULL AS is_private
+        FROM media_files
+        WHERE token IN ({})
+        UNION ALL
+        SELECT
+          o.token, o.maybe_creator_user_token, o.maybe_creator_anonymous_visitor_token,
+          m.media_class, m.maybe_scene_source_media_file_token, o.depth + 1,
+          m.creator_set_visibility = 'private' OR m.user_deleted_at IS NOT NULL OR m.mod_deleted_at IS NOT NULL
+        FROM originals AS o
+        JOIN media_files AS m ON m.token = o.maybe_scene_source_media_file_token
+        WHERE o.media_class = 'project' AND NOT o.is_private AND o.depth < 20
+      )
+      SELECT token, maybe_creator_user_token, maybe_creator_anonymous_visitor_token FROM originals WHERE is_private)",
                                         {}, tokens);
 }
 

@@ -38,7 +38,7 @@ struct PrivateOrDeletedFile {
   MediaFileToken token;
   MediaFileCreatorTokens creator;
 };
-// Returns those of the files that are private or deleted.
+// Returns those of the files that are private or deleted, and the copies of private or deleted scenes.
 Result<std::vector<PrivateOrDeletedFile>, DatabaseError> find_private_or_deleted_files(
     Transactor db, const std::vector<MediaFileToken>& tokens);
 // Returns who created the batch's oldest file, even if it is deleted now. Returns nullopt for a new batch.

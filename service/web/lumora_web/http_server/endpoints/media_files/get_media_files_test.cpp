@@ -192,7 +192,7 @@ TEST_F(GetMediaFilesTest, DeletedFilesAreForModerators) {
 }
 
 TEST_F(GetMediaFilesTest, OnlyNamesPrivateAndDeletedSourcesToStaffAndToCreators) {
-  auto ann = make_user(server.db), ben = make_user(server.db);
+  auto ann = make_user(server.db), ben = make_user(server.db), cal = make_user(server.db);
   server.db.insert("api_keys", {{"owner_user_token", ann}, {"api_key", mysql_queries::stored_credential("key_ann")}});
   const AnonymousVisitorTrackingToken first("avt_1"), second("avt_2"), third("avt_3");
   insert_file({{"token", "m_film"},
@@ -211,6 +211,17 @@ TEST_F(GetMediaFilesTest, OnlyNamesPrivateAndDeletedSourcesToStaffAndToCreators)
   insert_file({{"token", "m_photo"}});
   insert_file({{"token", "m_scene"}, {"maybe_creator_user_token", ben}});
   insert_file({{"token", "m_visitors_scene"}, {"maybe_creator_anonymous_visitor_token", second}});
+  for (auto [copy, original] : {std::pair("m_draft", "m_scene "), std::pair("m_copy", "m_draft")})
+    insert_file({{"token", copy},
+                 {"media_class", "project"},
+                 {"creator_set_visibility", "hidden"},
+                 {"maybe_scene_source_media_file_token", original},
+                 {"maybe_creator_user_token", cal}});
+  insert_file({{"token", "m_remix"},
+               {"media_class", "video"},
+               {"maybe_scene_source_media_file_token", "m_copy"},
+               {"maybe_creator_user_token", ann}});
+  insert_file({{"token", "m_sequel"}, {"maybe_scene_source_media_file_token", "m_remix"}});
 
   auto cookies = [](const http::Headers& a, const http::Headers& b) -> http::Headers {
     return {{"Cookie", fmt::format("{}; {}", *a.get("Cookie"), *b.get("Cookie"))}};
@@ -218,21 +229,22 @@ TEST_F(GetMediaFilesTest, OnlyNamesPrivateAndDeletedSourcesToStaffAndToCreators)
   struct Viewer {
     std::string_view name;
     http::Headers headers;
-    bool sees_scene, sees_visitors_scene;
+    bool sees_scene, sees_visitors_scene, sees_copy = false;
   };
   const Viewer viewers[] = {
       {"anyone", {}, false, false},
       {"another user", server.signed_in(make_user(server.db)), false, false},
       {"an invalid key", {{"Authorization", "Bearer nonsense"}}, false, false},
-      {"the film's creator", server.signed_in(ann), true, false},
-      {"their API key", {{"Authorization", "Bearer key_ann"}}, true, false},
+      {"the film's creator", server.signed_in(ann), true, false, true},
+      {"their API key", {{"Authorization", "Bearer key_ann"}}, true, false, true},
       {"the scene's creator", server.signed_in(ben), true, false},
+      {"the copy's creator", server.signed_in(cal), false, false, true},
       {"a visitor who made a film", server.visitor(first), false, true},
       {"the same after signing up", cookies(server.visitor(first), server.signed_in(ben)), true, true},
       {"a visitor who made a scene", server.visitor(second), false, true},
       {"another visitor", server.visitor(third), false, false},
-      {"a moderator", moderator, true, true},
-      {"an admin", server.signed_in(make_user(server.db, {.role = "admin"})), true, true},
+      {"a moderator", moderator, true, true, true},
+      {"an admin", server.signed_in(make_user(server.db, {.role = "admin"})), true, true, true},
   };
   const std::pair<std::string_view, bool> states[] = {
       {"creator_set_visibility = 'hidden'", true},
@@ -251,6 +263,8 @@ TEST_F(GetMediaFilesTest, OnlyNamesPrivateAndDeletedSourcesToStaffAndToCreators)
       for (const auto& response :
            {get("file/m_visitors_film", viewer.headers), get("file/m_visitors_portrait", viewer.headers), portraits})
         EXPECT_EQ(response.contains("m_visitors_scene"), is_for_everyone || viewer.sees_visitors_scene) << response;
+      EXPECT_EQ(get("file/m_remix", viewer.headers).contains("m_copy"), is_for_everyone || viewer.sees_copy);
+      EXPECT_THAT(get("file/m_sequel", viewer.headers), HasSubstr("m_remix"));
     }
   }
 }
