@@ -55,9 +55,9 @@ static Result<std::string, http::ClientError> hash_of(const Contents& contents) 
 }
 
 static http::ClientRequest signed_request(const Bucket& bucket, std::string method, std::string_view name,
-                                          std::string_view body_hash) {
+                                          std::optional<std::string_view> content_type, std::string_view body_hash) {
   auto url = object_url(bucket, name);
-  auto headers = signed_headers(bucket, method, url, body_hash, utc_now());
+  auto headers = signed_headers(bucket, method, url, content_type, body_hash, utc_now());
   return {.method = std::move(method),
           .url = std::move(url),
           .headers = std::move(headers),
@@ -69,7 +69,7 @@ static http::ClientRequest signed_request(const Bucket& bucket, std::string meth
 
 Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket, std::string_view name,
                                                            Contents contents, std::string_view content_type) {
-  auto request = signed_request(bucket, "PUT", name, TRY(hash_of(contents)));
+  auto request = signed_request(bucket, "PUT", name, content_type, TRY(hash_of(contents)));
   request.headers.add("Content-Type", std::string(content_type));
   if (auto* bytes = std::get_if<std::string>(&contents)) request.body = std::move(*bytes);
   else request.body_file = std::get<std::filesystem::path>(std::move(contents));
@@ -78,7 +78,7 @@ Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket,
 
 Result<http::ClientResponse, http::ClientError> get_object(const Bucket& bucket, std::string_view name,
                                                            const std::filesystem::path& into_file) {
-  auto request = signed_request(bucket, "GET", name, sha256_hash_bytes(""));
+  auto request = signed_request(bucket, "GET", name, std::nullopt, sha256_hash_bytes(""));
   request.into_file = into_file;
   request.largest_body = UINT64_MAX;
   return http::fetch(request);
