@@ -139,6 +139,8 @@ void Fetch::set_rules() {
   set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
   // Otherwise, a busy connection would stay open after the host's name has got a new address.
   set(CURLOPT_MAXLIFETIME_CONN, 60L);
+  // A network fault may have cut an idle connection without a sign, and the request that reuses it then fails.
+  set(CURLOPT_MAXAGE_CONN, 5L);
   set(CURLOPT_TCP_KEEPALIVE, 1L);
   set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   set(CURLOPT_FOLLOWLOCATION, request_.redirects > 0 ? 1L : 0L);

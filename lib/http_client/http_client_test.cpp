@@ -343,6 +343,16 @@ TEST(HttpClient, OffersOnlyHttp11) {
   EXPECT_NE(hello.find(length_of_list + length_of_name + "http/1.1"), hello.npos);
 }
 
+// An idle connection may have been cut without a sign, and a request on it would then fail.
+TEST(HttpClient, ReusesOnlyConnectionsThatWereJustUsed) {
+  Server server([](const std::string&) { return answer(""); });
+  for (int connections : {1, 2}) {
+    if (connections == 2) std::this_thread::sleep_for(6s);
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(http::fetch({.url = server.url("/")}));
+    EXPECT_EQ(server.connections(), connections);
+  }
+}
+
 TEST(HttpClient, IgnoresOnlyEncodingsThatDoNotExist) {
   SetEnvironment own_network("ALLOW_PRIVATE_DOWNLOADS", "true");
   const struct {

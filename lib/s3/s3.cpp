@@ -5,11 +5,15 @@
 #include <boost/url/parse.hpp>
 
 #include "lib/hashing/hashing.h"
+#include "lib/log/log.h"
 #include "lib/reflect/words.h"
+#include "lib/runtime/runtime.h"
 #include "lib/s3/signature.h"
 #include "lib/time/time.h"
 
 namespace s3 {
+
+using namespace std::chrono_literals;
 
 static constexpr std::string_view google_endpoint = "https://storage.googleapis.com";
 
@@ -54,13 +58,9 @@ static Result<std::string, http::ClientError> hash_of(const Contents& contents) 
   return *hash;
 }
 
-static http::ClientRequest signed_request(const Bucket& bucket, std::string method, std::string_view name,
-                                          std::string_view body_hash) {
-  auto url = object_url(bucket, name);
-  auto headers = signed_headers(bucket, method, url, body_hash, utc_now());
+static http::ClientRequest unsigned_request(const Bucket& bucket, std::string method, std::string_view name) {
   return {.method = std::move(method),
-          .url = std::move(url),
-          .headers = std::move(headers),
+          .url = object_url(bucket, name),
           .timeout = bucket.request_timeout,
           .idle_timeout = std::chrono::minutes(1),
           .redirects = 0,
@@ -69,16 +69,28 @@ static http::ClientRequest signed_request(const Bucket& bucket, std::string meth
 
 Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket, std::string_view name,
                                                            Contents contents, std::string_view content_type) {
-  auto request = signed_request(bucket, "PUT", name, TRY(hash_of(contents)));
-  request.headers.add("Content-Type", std::string(content_type));
+  constexpr auto first_pause = 200ms, last_pause = 1600ms;
+  auto hash = TRY(hash_of(contents));
+  auto request = unsigned_request(bucket, "PUT", name);
   if (auto* bytes = std::get_if<std::string>(&contents)) request.body = std::move(*bytes);
   else request.body_file = std::get<std::filesystem::path>(std::move(contents));
-  return http::fetch(request);
+  for (auto pause = first_pause;; pause *= 2) {
+    request.headers = signed_headers(bucket, request.method, request.url, content_type, hash, utc_now());
+    request.headers.add("Content-Type", std::string(content_type));
+    request.headers.add("Connection", "close");  // because a busy server would stay busy on the same connection
+    auto response = http::fetch(request);
+    bool is_busy = response && (response->status == 500 || response->status == 503);
+    if (!is_busy || pause > last_pause) return response;
+    log_warn("The bucket {} is busy (HTTP {}). Repeating the upload in {} ms.", bucket.name, response->status,
+             pause.count());
+    runtime::sleep_for(pause);
+  }
 }
 
 Result<http::ClientResponse, http::ClientError> get_object(const Bucket& bucket, std::string_view name,
                                                            const std::filesystem::path& into_file) {
-  auto request = signed_request(bucket, "GET", name, sha256_hash_bytes(""));
+  auto request = unsigned_request(bucket, "GET", name);
+  request.headers = signed_headers(bucket, request.method, request.url, std::nullopt, sha256_hash_bytes(""), utc_now());
   request.into_file = into_file;
   request.largest_body = UINT64_MAX;
   return http::fetch(request);

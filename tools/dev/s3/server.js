@@ -26,7 +26,8 @@ function refusal(request) {
     return reads && request.url.startsWith(`/${PUBLIC_BUCKET_NAME}/`) ? null : 'AccessDenied';
   }
   const signed = /SignedHeaders=([^, ]+)/.exec(authorization)?.[1].split(';') ?? [];
-  if (!signed.includes('host') || !signed.includes('x-amz-date')) return 'AccessDenied';
+  const required = ['host', 'x-amz-date', ...('content-type' in request.headers ? ['content-type'] : [])];
+  if (!required.every((name) => signed.includes(name))) return 'AccessDenied';
   const headers = Object.fromEntries(signed.map((name) => [name, request.headers[name] ?? '']));
   const expected = aws4.sign(
     {
