@@ -239,16 +239,22 @@ TEST(Mysql, SessionsDoNotUseTheDefaultsOfTheServer) {
   EXPECT_FALSE(Transactor(writer).execute("INSERT INTO notes VALUES (REPEAT('x', 65536))")) << "it doesn't fit";
 }
 
-TEST(Mysql, NamesTheKeyOfADuplicateWithoutItsTable) {
+TEST(Mysql, NamesTheKeyOfADuplicateWithoutItsTableInAllLanguages) {
   Accounts accounts;
-  auto taken = Transactor(accounts.db).execute("INSERT INTO accounts VALUES (3, 'ann', 1)");
-  ASSERT_FALSE(taken);
-  EXPECT_EQ(taken.error().duplicate_key(), "name");
-  DatabaseError error{.code = 1062, .sql_state = "23000"};
-  error.message = "Duplicate entry 'x for key 'username'' for key 'users.email_address'";
-  EXPECT_EQ(error.duplicate_key(), "email_address");
-  error.message = "Column 'name' cannot be null";
-  EXPECT_EQ(error.duplicate_key(), std::nullopt);
+  auto connection = accounts.db.acquire();
+  Transactor db(*connection);
+  auto insert = [&] { return db.execute("INSERT INTO accounts VALUES (3, ?, 1)", "x' for key 'users.id'"); };
+  ASSERT_TRUE(insert());
+  for (auto language : {"en_US", "de_DE", "hu_HU", "ja_JP"}) {
+    ASSERT_TRUE(db.execute(fmt::format("SET lc_messages = '{}'", language)));
+    ASSERT_TRUE(db.execute("UPDATE accounts SET id = id + 1 WHERE id >= 3"));
+    auto taken = insert();
+    ASSERT_FALSE(taken);
+    EXPECT_EQ(taken.error().duplicate_key(), "name") << taken.error().message;
+  }
+  auto refused = db.execute("INSERT INTO accounts VALUES (3, 'x', NULL)");
+  ASSERT_FALSE(refused);
+  EXPECT_EQ(refused.error().duplicate_key(), std::nullopt);
 }
 
 TEST(Mysql, OnlyACommittedTransactionLeavesATrace) {
