@@ -513,6 +513,24 @@ TEST_F(MysqlProxy, MayReuseTheNumbersOfClosedStatements) {
   EXPECT_EQ(select(db, 2), 2);
 }
 
+TEST_F(MysqlProxy, MayLogInAgainWithoutSplittingATransaction) {
+  mysql::Pool direct({.url = service.url()});
+  ASSERT_TRUE(Transactor(direct).execute("CREATE TABLE accounts (id INT PRIMARY KEY, balance INT)"));
+  ASSERT_TRUE(Transactor(direct).execute("INSERT INTO accounts VALUES (1, 0), (2, 0)"));
+  auto add_with_new_statement = [](Transactor db, int id, int amount) {
+    return db.execute("UPDATE accounts SET balance = ? + balance WHERE id = ?", amount, id);
+  };
+  for (auto* add_more : {&add, +add_with_new_statement}) {
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(select(db, i), i);  // more statements than a connection keeps
+    auto transaction = db.begin();
+    ASSERT_TRUE(add(*transaction, 1, 5));
+    proxy.log_in_again();
+    EXPECT_FALSE(add_more(*transaction, 2, 5));
+    EXPECT_FALSE(transaction->commit());
+    EXPECT_EQ(Transactor(direct).fetch_one<int>("SELECT SUM(balance) FROM accounts"), 0);
+  }
+}
+
 TEST(Mysql, ConnectingToASilentServerTimesOut) {
   Listener listener;
   on_loop_and_thread([&] {

@@ -155,8 +155,15 @@ Result<MYSQL_STMT*, DatabaseError> Session::prepare(std::string_view sql) {
   return statement;
 }
 
+// Closes the least recently used statements, but number 1 last. A server that has forgotten the statements gives this
+// number to the next one, so that prepared() notices it. Otherwise, that statement would run outside its transaction,
+// which the server has forgotten, too.
 void Session::keep_statements(size_t most) {
-  while (statements_.size() > most) forget(std::prev(statements_.end()));
+  while (statements_.size() > most) {
+    auto oldest = std::prev(statements_.end());
+    if (most > 0 && oldest->handle->stmt_id == 1) --oldest;
+    forget(oldest);
+  }
 }
 
 void Session::forget(std::list<Statement>::iterator statement) {
