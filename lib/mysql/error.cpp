@@ -15,15 +15,11 @@ std::string DatabaseError::display() const {
 
 bool DatabaseError::is_deadlock() const { return code == ER_LOCK_DEADLOCK || code == ER_LOCK_WAIT_TIMEOUT; }
 
-// The message looks like "Duplicate entry 'x' for key 'users.username'". The value may contain anything, so the key is
-// searched for from the end.
+// The message looks like "Duplicate entry 'x' for key 'users.username'", but in the server's language. In all
+// languages, the key is the last text in quotes. The value before it may contain anything.
 std::optional<std::string> DatabaseError::duplicate_key() const {
-  static constexpr std::string_view before_key = " for key '";
-  if (kind != Kind::Server || sql_state != "23000" || message.find("Duplicate entry") == message.npos)
-    return std::nullopt;
-  size_t start = message.rfind(before_key);
-  if (start == message.npos) return std::nullopt;
-  std::string_view key = std::string_view(message).substr(start + before_key.size());
-  key = key.substr(0, key.find('\''));
+  if (kind != Kind::Server || code != ER_DUP_ENTRY) return std::nullopt;
+  std::string_view key = std::string_view(message).substr(0, message.rfind('\''));
+  key = key.substr(key.rfind('\'') + 1);
   return std::string(key.substr(key.find('.') + 1));  // MySQL puts the table before the key, MariaDB doesn't
 }

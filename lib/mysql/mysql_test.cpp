@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -9,6 +11,7 @@
 
 #include "lib/files/scoped_temp_dir.h"
 #include "lib/json/json.h"
+#include "lib/url_utils/service_url.h"
 #include "tests/testing/blocking_value.h"
 #include "tests/testing/support.h"
 #include "tests/testing/test_service.h"
@@ -239,16 +242,22 @@ TEST(Mysql, SessionsDoNotUseTheDefaultsOfTheServer) {
   EXPECT_FALSE(Transactor(writer).execute("INSERT INTO notes VALUES (REPEAT('x', 65536))")) << "it doesn't fit";
 }
 
-TEST(Mysql, NamesTheKeyOfADuplicateWithoutItsTable) {
+TEST(Mysql, NamesTheKeyOfADuplicateWithoutItsTableInAllLanguages) {
   Accounts accounts;
-  auto taken = Transactor(accounts.db).execute("INSERT INTO accounts VALUES (3, 'ann', 1)");
-  ASSERT_FALSE(taken);
-  EXPECT_EQ(taken.error().duplicate_key(), "name");
-  DatabaseError error{.code = 1062, .sql_state = "23000"};
-  error.message = "Duplicate entry 'x for key 'username'' for key 'users.email_address'";
-  EXPECT_EQ(error.duplicate_key(), "email_address");
-  error.message = "Column 'name' cannot be null";
-  EXPECT_EQ(error.duplicate_key(), std::nullopt);
+  auto connection = accounts.db.acquire();
+  Transactor db(*connection);
+  auto insert = [&] { return db.execute("INSERT INTO accounts VALUES (3, ?, 1)", "x' for key 'users.id'"); };
+  ASSERT_TRUE(insert());
+  for (auto language : {"en_US", "de_DE", "hu_HU", "ja_JP"}) {
+    ASSERT_TRUE(db.execute(fmt::format("SET lc_messages = '{}'", language)));
+    ASSERT_TRUE(db.execute("UPDATE accounts SET id = id + 1 WHERE id >= 3"));
+    auto taken = insert();
+    ASSERT_FALSE(taken);
+    EXPECT_EQ(taken.error().duplicate_key(), "name") << taken.error().message;
+  }
+  auto refused = db.execute("INSERT INTO accounts VALUES (3, 'x', NULL)");
+  ASSERT_FALSE(refused);
+  EXPECT_EQ(refused.error().duplicate_key(), std::nullopt);
 }
 
 TEST(Mysql, OnlyACommittedTransactionLeavesATrace) {
@@ -401,6 +410,126 @@ struct Listener {
     return client;
   }
 };
+
+uint16_t port_of(const std::string& url) { return parse_service_url(url, "mysql", 0).value().port; }
+
+// Forwards connections to a server. It can log in again while its clients keep their connections.
+class Proxy {
+ public:
+  explicit Proxy(const std::string& server_url) : server_port_(port_of(server_url)) {}
+  ~Proxy() {
+    thread_ = {};
+    for (const pollfd& socket : std::span(sockets_).subspan(2)) close(socket.fd);
+  }
+  // Gives each client the server's side of a new connection.
+  void log_in_again() {
+    auto before = sockets();
+    for (size_t server = 3; server < before.size(); server += 2) {
+      if (before[server].fd < 0) continue;  // the client has disconnected
+      auto newcomer = mysql::Pool({.url = url}).acquire();
+      ASSERT_TRUE(newcomer);
+      std::lock_guard lock(mutex_);
+      std::swap(sockets_[server].fd, sockets_.back().fd);
+    }
+  }
+
+ private:
+  std::vector<pollfd> sockets() {
+    std::lock_guard lock(mutex_);
+    return sockets_;
+  }
+  void run(const std::stop_token& stop) {
+    while (!stop.stop_requested()) {
+      auto ready = sockets();
+      poll(ready.data(), ready.size(), 10);
+      std::lock_guard lock(mutex_);
+      if (ready[0].revents) accept_client();
+      for (size_t i = 2; i < ready.size(); ++i)
+        if (ready[i].revents) forward(sockets_[i].fd, sockets_[i ^ 1].fd);
+    }
+  }
+  void accept_client() {
+    sockaddr_in address{
+        .sin_family = AF_INET, .sin_port = htons(server_port_), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    int server = socket(AF_INET, SOCK_STREAM, 0), no_delay = 1;
+    setsockopt(server, IPPROTO_TCP, TCP_NODELAY, &no_delay, sizeof no_delay);
+    EXPECT_EQ(connect(server, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+    sockets_.push_back({accept(listener_.descriptor, nullptr, nullptr), POLLIN, 0});
+    sockets_.push_back({server, POLLIN, 0});
+  }
+  static void forward(int& from, int& to) {
+    char bytes[4096];
+    ssize_t size = recv(from, bytes, sizeof bytes, MSG_DONTWAIT);
+    if (size > 0) send(to, bytes, size, MSG_NOSIGNAL);
+    if (size > 0 || (size < 0 && errno == EAGAIN)) return;
+    close(std::exchange(from, -1));
+    close(std::exchange(to, -1));
+  }
+
+  Listener listener_;
+  uint16_t server_port_;
+  std::mutex mutex_;
+  // The listener and an unused place, and then the client's and the server's socket of each connection.
+  std::vector<pollfd> sockets_{{listener_.descriptor, POLLIN, 0}, {-1, 0, 0}};
+  std::jthread thread_{[this](const std::stop_token& stop) { run(stop); }};
+
+ public:
+  const std::string url =
+      fmt::format("mysql://lumora:lumora@127.0.0.1:{}/lumora?ssl-mode=DISABLED", port_of(listener_.url));
+};
+
+struct MysqlProxy : testing::Test {
+  // With a cache, MariaDB would continue to number the statements where a closed connection has stopped.
+  TestService service{"mariadb", {"--thread-cache-size=0"}};
+  Proxy proxy{service.url()};
+  mysql::Pool db{{.url = proxy.url}};
+
+  // Runs a statement that returns the number. Returns -1 if it fails.
+  static int select(Transactor db, int number) {
+    return db.fetch_one<int>(fmt::format("SELECT {}", number)).value_or(-1);
+  }
+};
+
+TEST_F(MysqlProxy, MayLogInAgainWithoutMixingUpStatements) {
+  on_loop_and_thread([&] {
+    auto select_on_two_connections = [&] {
+      auto first = db.acquire(), second = db.acquire();
+      EXPECT_EQ(select(*first, 1), 1);
+      EXPECT_EQ(select(*second, 1), 1);
+    };
+    for (int number : {1, 2}) {  // a statement that the connection has prepared, and a new one
+      select_on_two_connections();
+      proxy.log_in_again();
+      EXPECT_EQ(select(db, number), -1);
+      select_on_two_connections();
+    }
+  });
+}
+
+TEST_F(MysqlProxy, MayReuseTheNumbersOfClosedStatements) {
+  std::string too_long_to_be_kept = fmt::format("SELECT {:5000}", 1);
+  EXPECT_EQ(Transactor(db).fetch_one<int>(too_long_to_be_kept), 1);
+  proxy.log_in_again();
+  EXPECT_EQ(select(db, 2), 2);
+}
+
+TEST_F(MysqlProxy, MayLogInAgainWithoutSplittingATransaction) {
+  mysql::Pool direct({.url = service.url()});
+  ASSERT_TRUE(Transactor(direct).execute("CREATE TABLE accounts (id INT PRIMARY KEY, balance INT)"));
+  ASSERT_TRUE(Transactor(direct).execute("INSERT INTO accounts VALUES (1, 0), (2, 0)"));
+  auto add_with_new_statement = [](Transactor db, int id, int amount) {
+    return db.execute("UPDATE accounts SET balance = ? + balance WHERE id = ?", amount, id);
+  };
+  for (auto* add_more : {&add, +add_with_new_statement}) {
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(select(db, i), i);  // more statements than a connection keeps
+    auto transaction = db.begin();
+    ASSERT_TRUE(add(*transaction, 1, 5));
+    proxy.log_in_again();
+    EXPECT_FALSE(add_more(*transaction, 2, 5));
+    EXPECT_FALSE(transaction->commit());
+    EXPECT_EQ(Transactor(direct).fetch_one<int>("SELECT SUM(balance) FROM accounts"), 0);
+  }
+}
 
 TEST(Mysql, ConnectingToASilentServerTimesOut) {
   Listener listener;

@@ -120,8 +120,14 @@ Result<MYSQL_STMT*, DatabaseError> Session::prepared(std::string_view sql) {
   }
   keep_statements(most_statements - 1);
   MYSQL_STMT* statement = TRY(prepare_making_room(sql));
+  // A server that has forgotten the statements gives their numbers to new ones. We would then run this statement in
+  // place of the other one.
+  bool is_number_in_use = std::ranges::any_of(
+      statements_, [&](const Statement& other) { return other.handle->stmt_id == statement->stmt_id; });
   statements_.push_front({std::string(sql), statement});
   by_sql_.emplace(statements_.front().sql, statements_.begin());
+  if (is_number_in_use)
+    return failed(ER_UNKNOWN_STMT_HANDLER, "HY000", "the server has forgotten this connection's prepared statements");
   return statement;
 }
 
@@ -149,8 +155,15 @@ Result<MYSQL_STMT*, DatabaseError> Session::prepare(std::string_view sql) {
   return statement;
 }
 
+// Closes the least recently used statements, but number 1 last. A server that has forgotten the statements gives this
+// number to the next one, so that prepared() notices it. Otherwise, that statement would run outside its transaction,
+// which the server has forgotten, too.
 void Session::keep_statements(size_t most) {
-  while (statements_.size() > most) forget(std::prev(statements_.end()));
+  while (statements_.size() > most) {
+    auto oldest = std::prev(statements_.end());
+    if (most > 0 && oldest->handle->stmt_id == 1) --oldest;
+    forget(oldest);
+  }
 }
 
 void Session::forget(std::list<Statement>::iterator statement) {
@@ -222,17 +235,21 @@ static bool means_lost_connection(unsigned code) {
   return (code >= CR_MIN_ERROR && code <= CR_MAX_ERROR) || code == ER_SERVER_SHUTDOWN || code == ER_CONNECTION_KILLED;
 }
 
-// Returns whether the error means that the server is read-only, even if only its storage engine is, or its sessions
-// are by default. The nodes of a Galera cluster return ER_UNKNOWN_COM_ERROR while they have lost the others.
-static bool means_read_only(unsigned code) {
+// Returns whether the error means that the pool needs new connections. One reason is that the server is read-only, even
+// if only its storage engine is, or its sessions are by default. The nodes of a Galera cluster return
+// ER_UNKNOWN_COM_ERROR while they have lost the others. The other reason is that the server has forgotten the
+// connection's prepared statements. Amazon Aurora does that when it restarts, because it keeps the connections open.
+static bool requires_new_connections(unsigned code) {
   static constexpr unsigned codes[] = {ER_OPTION_PREVENTS_STATEMENT, ER_READ_ONLY_MODE,
                                        ER_INNODB_READ_ONLY,          ER_OPEN_AS_READONLY,
-                                       ER_UNKNOWN_COM_ERROR,         ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION};
+                                       ER_UNKNOWN_COM_ERROR,         ER_CANT_EXECUTE_IN_READ_ONLY_TRANSACTION,
+                                       ER_UNKNOWN_STMT_HANDLER};
   return std::ranges::find(codes, code) != std::end(codes);
 }
 
-// Closes this connection and the idle ones. After a failover, the old server may still be running, but read-only, and
-// we would stay connected to it forever. An open transaction on this connection is lost, so its next statement fails.
+// Closes this connection and the idle ones. Otherwise, they could stay useless forever. For example, the old server may
+// still be running after a failover, but read-only. An open transaction on this connection is lost, so its next
+// statement fails.
 void Session::close_connections() {
   shutdown(mysql_get_socket(client_), SHUT_RDWR);
   close_idle_sessions_();
@@ -240,9 +257,9 @@ void Session::close_connections() {
 
 std::unexpected<DatabaseError> Session::failed(unsigned code, const char* sql_state, const char* message) {
   DatabaseError error{.code = code, .sql_state = sql_state, .message = message};
-  bool is_read_only = means_read_only(code);
-  if (is_read_only) close_connections();
-  if (is_read_only || means_lost_connection(code)) {
+  bool is_useless = requires_new_connections(code);
+  if (is_useless) close_connections();
+  if (is_useless || means_lost_connection(code)) {
     error.kind = DatabaseError::Kind::Connection;
     broken_ = true;
   }

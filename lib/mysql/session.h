@@ -13,7 +13,8 @@ namespace mysql {
 
 class Session {
  public:
-  // `close_idle_sessions` is called if the server accepts no more prepared statements, or is read-only.
+  // `close_idle_sessions` is called if the server accepts no more prepared statements, is read-only, or has forgotten
+  // the existing ones.
   static Result<std::unique_ptr<Session>, DatabaseError> connect(const DatabaseUrl& url, runtime::Deadline deadline,
                                                                  const std::function<void()>& close_idle_sessions);
   ~Session();

@@ -97,7 +97,7 @@ static bool is_done_already(std::string_view statement, const DatabaseError& err
       ER_TRG_DOES_NOT_EXIST,     ER_SP_DOES_NOT_EXIST,   ER_EVENT_DOES_NOT_EXIST,
       ER_UNKNOWN_VIEW,           ER_UNKNOWN_SEQUENCES,   check_constraint_exists,
       constraint_does_not_exist};
-  bool is_taken_foreign_key = error.message.contains("errno: 121");
+  bool is_taken_foreign_key = error.message.contains("121 \"Duplicate key");  // in all languages
   return RE2::PartialMatch({statement.data(), statement.size()}, changes_the_schema) &&
          (is_taken_foreign_key || std::ranges::find(error_codes, error.code) != std::end(error_codes));
 }

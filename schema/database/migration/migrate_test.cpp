@@ -9,6 +9,7 @@
 #include "tests/testing/lock_waits.h"
 #include "tests/testing/running_program.h"
 #include "tests/testing/test_database.h"
+#include "tests/testing/test_service.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -153,6 +154,17 @@ TEST(Migrate, AppliesEachStatementOnceWhereverItIsInterrupted) {
   must(migrate(url, both));
   EXPECT_THAT(must(db.fetch_all<std::string>("SELECT CONCAT(name, COALESCE(weight, '')) FROM things ORDER BY id")),
               ElementsAre("a;b1", "c"));
+}
+
+TEST(Migrate, RecognizesAnExistingForeignKeyInAllLanguages) {
+  TestService service("mariadb", {"--lc-messages=de_DE"});
+  const Migration both[] = {things, {"0002_parts.sql", R"(
+      CREATE TABLE parts (thing INT);
+      ALTER TABLE parts ADD CONSTRAINT of_thing FOREIGN KEY (thing) REFERENCES things (id);)"}};
+  must(migrate(service.url(), both));
+  mysql::Pool pool({.url = service.url()});
+  must(Transactor(pool).execute("UPDATE schema_migrations SET applied_statements = 1 WHERE name = '0002_parts.sql'"));
+  must(migrate(service.url(), both));
 }
 
 TEST(Migrate, DoesNotTreatAFailedStatementAsDone) {

@@ -17,7 +17,7 @@ select_pending_first_party_minimax_h3_job_for_update(mysql::Transaction& transac
 
 Result<std::optional<FirstPartyMinimaxH3JobDetails>, DatabaseError> get_first_party_minimax_h3_job_by_token(
     Transactor db, const InferenceJobToken& job) {
-  return db.fetch_optional<FirstPartyMinimaxH3JobDetails>(R"(
+  auto sql = fmt::format(R"(
       SELECT
         token AS job_token,
         status,
@@ -31,8 +31,9 @@ Result<std::optional<FirstPartyMinimaxH3JobDetails>, DatabaseError> get_first_pa
         maybe_wallet_ledger_entry_token,
         on_success_result_entity_token AS maybe_result_media_file_token
       FROM generic_inference_jobs
-      WHERE token = ? AND job_type IN ('zentile_minimax_h3_turbo', 'zentile_minimax_h3_ultra'))",
-                                                          job);
+      WHERE token = ? AND {})",
+                         is_first_party_minimax_h3_job);
+  return db.fetch_optional<FirstPartyMinimaxH3JobDetails>(sql, job);
 }
 
 }  // namespace mysql_queries

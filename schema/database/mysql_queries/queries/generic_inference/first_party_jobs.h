@@ -11,6 +11,9 @@ constexpr InferenceJobType job_type_of(FirstPartyMinimaxH3Model model) {
   return model == FirstPartyMinimaxH3Model::Turbo ? InferenceJobType::ZentileMinimaxH3Turbo
                                                   : InferenceJobType::ZentileMinimaxH3Ultra;
 }
+// An SQL condition that is true for the jobs of all these models.
+constexpr std::string_view is_first_party_minimax_h3_job =
+    "job_type IN ('zentile_minimax_h3_turbo', 'zentile_minimax_h3_ultra')";
 
 Result<InsertedJob, DatabaseQueryError> insert_generic_inference_job_for_first_party_minimax_h3_with_apriori_job_token(
     Transactor db, FirstPartyMinimaxH3Model model, InsertProviderJobArgs job);

@@ -2,6 +2,7 @@
 
 #include "lib/result/match.h"
 #include "lib/text/text.h"
+#include "schema/database/mysql_queries/queries/generic_inference/first_party_jobs.h"
 
 namespace mysql_queries {
 
@@ -142,8 +143,7 @@ Result<void, WalletRefundError> mark_first_party_minimax_h3_job_failed(
 // ---- users and staff ----
 
 // True for jobs that our own worker hasn't claimed yet.
-static constexpr std::string_view is_unclaimed =
-    "status = 'pending' AND job_type IN ('zentile_minimax_h3_turbo', 'zentile_minimax_h3_ultra')";
+static const std::string is_unclaimed = fmt::format("status = 'pending' AND {}", is_first_party_minimax_h3_job);
 
 static Result<void, WalletRefundError> cancel_if_unclaimed(const mysql::Pool& mysql, const InferenceJobToken& job,
                                                            std::string_view changes) {
