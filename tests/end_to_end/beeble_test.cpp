@@ -18,9 +18,12 @@ class BeebleEdit : public testing::Test {
  protected:
   BeebleEdit() {
     server.state->beeble = {outside.url(), "our key", server.url() + "/v1/webhooks/beeble?secret=" + secret};
-    server.state->media_host = {outside.url(), false};
+    server.state->media_host = {outside.url(), true};
     for (auto [name, extension] : {std::pair<std::string, std::string>("film", ".mov"), {"look", ".png"}}) {
-      make_media_file(server.db, {{"public_bucket_directory_hash", name}, {"maybe_public_bucket_extension", extension}},
+      make_media_file(server.db,
+                      {{"public_bucket_directory_hash", name},
+                       {"maybe_public_bucket_extension", extension},
+                       {"file_size_bytes", 20'000'000}},  // Beeble gets the original anyway
                       MediaFileToken("m_" + name));
       outside.answer(
           "GET", bucket_paths::MediaFileBucketPath::from_object_hash(name, std::nullopt, extension).full_object_path(),

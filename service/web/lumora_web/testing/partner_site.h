@@ -8,7 +8,7 @@ class PartnerSite : public StandIn {
  public:
   explicit PartnerSite(TestServer& server) : db_(server.db) {
     server.state->vezero = {{url(), "https://partner"}, {"regular", "whitelist", "ultra"}};
-    server.state->media_host = {url(), false};
+    server.state->media_host = {url(), true};
     // The copies are https://partner/copy/1, /2 and so on.
     answer("POST", "/api/trpc/uploads.signedUploadUrl", [this](auto&) {
       auto path = fmt::format("/copy/{}", ++copies_);
@@ -21,9 +21,12 @@ class PartnerSite : public StandIn {
     return {.body = fmt::format(R"([{{"result":{{"data":{{"json":{}}}}}}}])", payload)};
   }
 
-  // Creates the file m_NAME, whose content is its name.
+  // Creates the file m_NAME, whose content is its name. It counts as large, but the partner gets the original anyway.
   void make_media(const std::string& name, const std::string& extension) {
-    make_media_file(db_, {{"public_bucket_directory_hash", name}, {"maybe_public_bucket_extension", extension}},
+    make_media_file(db_,
+                    {{"public_bucket_directory_hash", name},
+                     {"maybe_public_bucket_extension", extension},
+                     {"file_size_bytes", 20'000'000}},
                     MediaFileToken("m_" + name));
     answer("GET", bucket_paths::MediaFileBucketPath::from_object_hash(name, std::nullopt, extension).full_object_path(),
            {.body = name});

@@ -48,6 +48,7 @@ struct RawMediaFileThumbnailRow {
   IfReadable<MediaFileClass> media_class;
   IfReadable<MediaFileType> media_type;
   MediaFileLocation location;
+  uint64_t file_size_bytes;
   DateTime created_at;
 };
 
@@ -56,7 +57,8 @@ Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_t
   std::vector<MediaFileThumbnailRow> rows;
   for (auto& raw : TRY(fetch<RawMediaFileThumbnailRow>(db, tokens, false)))
     rows.push_back({std::move(raw.token), raw.media_class.value_or(MediaFileClass::Image),
-                    raw.media_type.value_or(MediaFileType::Image), std::move(raw.location), raw.created_at});
+                    raw.media_type.value_or(MediaFileType::Image), std::move(raw.location), raw.file_size_bytes,
+                    raw.created_at});
   return rows;
 }
 

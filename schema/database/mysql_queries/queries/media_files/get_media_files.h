@@ -24,6 +24,7 @@ struct MediaFileThumbnailRow {
   MediaFileClass media_class;  // Image if the stored one is unknown; the same applies to the type
   MediaFileType media_type;
   MediaFileLocation location;
+  uint64_t file_size_bytes;
   DateTime created_at;
 };
 Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_thumbnails_by_tokens(

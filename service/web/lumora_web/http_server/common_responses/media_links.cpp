@@ -44,6 +44,15 @@ std::string MediaHost::thumbnail_template(std::string_view path) const {
   return fmt::format("{}{}{}", base_url, resizes_images ? "/cdn-cgi/image/width={WIDTH},quality=95" : "", path);
 }
 
+std::string MediaHost::url_of_limited_size(std::string_view path, uint64_t bytes) const {
+  constexpr std::string_view width = "{WIDTH}";
+  if (bytes <= 8'000'000 || !is_still_image(path)) return url(path);
+  auto smaller = thumbnail_template(encoded_path(path));
+  // As a PNG, the copy of an upright image could still be too large.
+  if (auto at = smaller.find(width); at != smaller.npos) smaller.replace(at, width.size(), "1920,format=jpeg");
+  return smaller;
+}
+
 bool is_still_image(std::string_view path) {
   return path.ends_with(".jpg") || path.ends_with(".png") || path.ends_with(".gif");
 }

@@ -19,6 +19,10 @@ struct MediaHost {
   // Returns the URL of an image in which clients replace "{WIDTH}" by the width that they need. If images are not
   // resized, returns the plain URL of the image.
   std::string thumbnail_template(std::string_view path) const;
+  // Returns the URL of a file that a provider makes a video or a 3D object from. Many providers reject large images,
+  // but only after the user has paid. So for an image of more than 8 MB, returns the URL of a smaller copy, if images
+  // are resized.
+  std::string url_of_limited_size(std::string_view path, uint64_t bytes) const;
 };
 
 // Determines which previews a video has.

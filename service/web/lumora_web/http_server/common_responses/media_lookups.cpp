@@ -4,7 +4,8 @@
 #include "lib/url_utils/url.h"
 #include "service/web/lumora_web/http_server/web_utils/bulk_requests.h"
 
-using mysql_queries::MediaFileListItem;
+using mysql_queries::MediaFileThumbnailRow;
+using Files = std::vector<MediaFileThumbnailRow>;
 
 static std::string shown(const MediaFileTokens& tokens) {
   std::string text;
@@ -13,8 +14,7 @@ static std::string shown(const MediaFileTokens& tokens) {
 }
 
 // Describes which tokens were requested, which of them are missing, and which were found.
-template <class File>
-static std::string difference(const std::vector<File>& files, const MediaFileTokens& tokens) {
+static std::string difference(const Files& files, const MediaFileTokens& tokens) {
   MediaFileTokens found, missing;
   for (const auto& file : files) found.push_back(file.token);
   std::set<MediaFileToken> known(found.begin(), found.end());
@@ -22,10 +22,9 @@ static std::string difference(const std::vector<File>& files, const MediaFileTok
   return fmt::format(", in original: [{}], req {{{}}}, ret {{{}}}", shown(missing), shown(tokens), shown(found));
 }
 
-template <class File>
-static Result<std::vector<File>, CommonWebError> require_all(Result<std::vector<File>, DatabaseError> files,
-                                                             const MediaFileTokens& tokens, std::string_view what,
-                                                             bool tells_difference = true) {
+static Result<Files, CommonWebError> find_all(Transactor db, const MediaFileTokens& tokens, std::string_view what,
+                                              bool tells_difference = true) {
+  auto files = mysql_queries::batch_get_media_file_thumbnails_by_tokens(db, tokens);
   if (!files) {
     log_error("Error getting media files by tokens: {}", debug(files.error()));
     return fail(files.error());
@@ -33,7 +32,7 @@ static Result<std::vector<File>, CommonWebError> require_all(Result<std::vector<
   // The database ignores blanks after a token, so it may return files whose tokens differ from the requested ones.
   // Callers would not find those.
   std::set<MediaFileToken> wanted(tokens.begin(), tokens.end());
-  std::erase_if(*files, [&](const File& file) { return !wanted.contains(file.token); });
+  std::erase_if(*files, [&](const auto& file) { return !wanted.contains(file.token); });
   if (files->size() == tokens.size()) return *std::move(files);
   log_warn("Wrong number of media files returned for tokens: {} found for {} {}", files->size(), tokens.size(), what);
   return fail(CommonWebError::bad_input(
@@ -41,23 +40,24 @@ static Result<std::vector<File>, CommonWebError> require_all(Result<std::vector<
                   tokens.size(), tells_difference ? difference(*files, tokens) : "")));
 }
 
-Result<std::vector<MediaFileListItem>, CommonWebError> fetch_all_required_media_files(Transactor db,
-                                                                                      const MediaFileTokens& tokens) {
-  return require_all(mysql_queries::batch_get_media_files_by_tokens(db, tokens, false), tokens, "tokens", false);
+Result<Files, CommonWebError> fetch_all_required_media_files(Transactor db, const MediaFileTokens& tokens) {
+  return find_all(db, tokens, "tokens", false);
 }
 
-static Result<MediaFileUrls, CommonWebError> lookup_urls(Transactor db, const MediaHost& host,
-                                                         const MediaFileTokens& tokens, std::string_view what) {
+std::string url_for_provider(const MediaHost& host, const MediaFileThumbnailRow& file, bool limits_size) {
+  auto path = file.location.bucket_path().full_object_path();
+  return limits_size ? host.url_of_limited_size(path, file.file_size_bytes) : host.url(path);
+}
+
+static MediaFileUrls urls_for_provider(const MediaHost& host, const Files& files, bool limits_size) {
   MediaFileUrls urls;
-  auto files = mysql_queries::batch_get_media_file_thumbnails_by_tokens(db, tokens);
-  for (const auto& file : TRY(require_all(std::move(files), tokens, what)))
-    urls[file.token] = host.url(file.location.bucket_path().full_object_path());
+  for (const auto& file : files) urls[file.token] = url_for_provider(host, file, limits_size);
   return urls;
 }
 
 Result<MediaFileUrls, CommonWebError> lookup_image_urls_as_map(Transactor db, const MediaHost& host,
-                                                               const MediaFileTokens& tokens) {
-  return lookup_urls(db, host, tokens, "tokens");
+                                                               const MediaFileTokens& tokens, bool limits_size) {
+  return urls_for_provider(host, TRY(find_all(db, tokens, "tokens")), limits_size);
 }
 
 static std::vector<std::string> in_order(const MediaFileUrls& urls, const MediaFileTokens& tokens) {
@@ -82,9 +82,11 @@ std::string apply_media_cdn_override(const MediaLinks& links, std::optional<std:
 Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(
     Transactor db, const MediaHost& host, const MediaFileTokens& tokens,
     const std::optional<std::string>& cdn_override) {
-  auto urls = TRY(lookup_urls(db, host, without_duplicates(tokens), "unique tokens"));
+  auto files = TRY(find_all(db, without_duplicates(tokens), "unique tokens"));
+  auto urls = urls_for_provider(host, files, false);
   for (auto& [token, url] : urls) url = apply_media_cdn_override({.cdn_url = url}, cdn_override);
-  return MediaFileUrlsInOrder{in_order(urls, tokens), std::move(urls)};
+  auto of_limited_size = cdn_override ? urls : urls_for_provider(host, files, true);
+  return MediaFileUrlsInOrder{in_order(urls, tokens), std::move(urls), std::move(of_limited_size)};
 }
 
 std::map<MediaFileToken, VideoThumbnailInfo> lookup_video_thumbnail_info_by_tokens(Transactor db,

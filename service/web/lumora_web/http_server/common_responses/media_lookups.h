@@ -11,12 +11,14 @@ using MediaFileTokens = std::vector<MediaFileToken>;
 using MediaFileUrls = std::map<MediaFileToken, std::string>;
 
 // Returns the files in any order.
-Result<std::vector<mysql_queries::MediaFileListItem>, CommonWebError> fetch_all_required_media_files(
+Result<std::vector<mysql_queries::MediaFileThumbnailRow>, CommonWebError> fetch_all_required_media_files(
     Transactor db, const MediaFileTokens& tokens);
 
-// Returns public URLs, from which providers can download the files.
+// Returns the public URL from which a provider can download the file. `limits_size` selects
+// MediaHost::url_of_limited_size().
+std::string url_for_provider(const MediaHost& host, const mysql_queries::MediaFileThumbnailRow& file, bool limits_size);
 Result<MediaFileUrls, CommonWebError> lookup_image_urls_as_map(Transactor db, const MediaHost& host,
-                                                               const MediaFileTokens& tokens);
+                                                               const MediaFileTokens& tokens, bool limits_size = false);
 // Returns the URLs in the order of the tokens, or nullopt if there are no tokens.
 Result<std::optional<std::vector<std::string>>, CommonWebError> lookup_image_urls_as_optional_list(
     Transactor db, const MediaHost& host, const MediaFileTokens& tokens);
@@ -24,6 +26,7 @@ Result<std::optional<std::vector<std::string>>, CommonWebError> lookup_image_url
 struct MediaFileUrlsInOrder {
   std::vector<std::string> list;  // one per token, including repeated ones
   MediaFileUrls map;
+  MediaFileUrls of_limited_size;  // the same as `map` if there is an override
 };
 // Accepts repeated tokens.
 Result<MediaFileUrlsInOrder, CommonWebError> lookup_media_files_as_cdn_url_list_and_map(

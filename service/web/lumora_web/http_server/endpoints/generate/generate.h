@@ -62,6 +62,7 @@ struct GenerationModel {
   std::optional<bool> audio_when_absent = {};
   std::optional<CommonAspectRatio> aspect_ratio_when_absent = {};    // only recorded, not sent
   GenerationOrder (*order)(const Generation& generation) = nullptr;  // for models that don't run at fal
+  bool copies_media = false;                                         // to the provider, so they may have any size
   bool simulates_failures = false;                                   // if the prompt asks for it
   bool lists_all_jobs = false;                                       // in the response, not only the first one
   std::string_view display_name = {};                                // for models that write debug logs

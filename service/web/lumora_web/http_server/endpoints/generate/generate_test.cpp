@@ -457,6 +457,35 @@ TEST_F(GenerateTest, SendsTheClientsChoicesToFalAndChargesForThem) {
   }
 }
 
+TEST_F(GenerateTest, MakesVideosAndObjectsFromSmallerCopiesOfLargeImages) {
+  must(Transactor(server.db).execute("UPDATE media_files SET file_size_bytes = 20000000 WHERE token = 'm_fox'"));
+  server.state->media_host = {"https://cdn", true};
+  server.state->world_labs.base_url = fal.url();
+  const std::tuple<std::string_view, std::string_view, std::string, std::string> cases[] = {
+      {"video/multi_function/kling_3p0_pro", R"(,"image_media_token":"m_fox","end_image_media_token":"m_owl")",
+       "/fal-ai/kling-video/v3/pro/image-to-video", R"("start_image_url":"smaller fox","end_image_url":"owl")"},
+      {"video/kling_1.6_pro_image_to_video", R"(,"media_file_token":"m_owl","end_frame_image_media_token":"m_fox")",
+       "/fal-ai/kling-video/v1.6/pro/image-to-video", R"("image_url":"owl","tail_image_url":"smaller fox")"},
+      {"video/veo_2_image_to_video", R"(,"media_file_token":"m_fox")", "/fal-ai/veo2/image-to-video",
+       R"("image_url":"smaller fox")"},
+      {"object/multi_function/hunyuan3d_v3", R"(,"image_media_token":"m_fox")", "/fal-ai/hunyuan3d-v3/image-to-3d",
+       R"("input_image_url":"smaller fox")"},
+      {"splat/worldlabs_marble_0p1_mini", R"(,"image_media_file_token":"m_fox")", "/marble/v1/worlds:generate",
+       R"("uri":"smaller fox")"},
+      {"image/edit/gemini_25_flash", R"(,"prompt":"a fox","image_media_tokens":["m_fox"])",
+       "/fal-ai/gemini-25-flash-image/edit", R"("image_urls":["fox"])"},
+      {"image/remove_background", R"(,"media_file_token":"m_fox")", "/fal-ai/imageutils/rembg", R"("image_url":"fox")"},
+  };
+  const std::regex smaller(R"(https://cdn/cdn-cgi/image/width=1920,format=jpeg,quality=95/media/[^"]*/(\w+)\.png)"),
+      original(R"(https://cdn/media/[^"]*/(\w+)\.png)");
+  for (const auto& [path, fields, provider_path, sent] : cases) {
+    fal.answer("POST", provider_path, {.body = R"({"request_id":"id","operation_id":"id"})"});
+    ASSERT_EQ(ask(path, fields, signed_in).status, 200) << path;
+    auto body = std::regex_replace(fal.requests().back().body, smaller, "smaller $1");
+    EXPECT_THAT(std::regex_replace(body, original, "$1"), HasSubstr(sent));
+  }
+}
+
 TEST_F(GenerateTest, RejectsBadRequestsBeforeItCharges) {
   must(Transactor(server.db).execute("UPDATE wallets SET banked_credits = 14"));
   http::Headers anonymous, banned = server.signed_in(make_user(server.db, {.columns = {{"is_banned", true}}}));

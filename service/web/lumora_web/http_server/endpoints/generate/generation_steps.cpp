@@ -83,6 +83,10 @@ Result<void, CommonWebError> use_token_else_invalid(Generation& generation) {
 
 // ---- Media ----
 
+static bool limits_size(const GenerationModel& model) {
+  return model.type && get_model_class(*model.type) != CommonModelClass::Image && !model.copies_media;
+}
+
 Result<void, CommonWebError> look_up_media(Generation& generation, std::vector<PromptContextItem> items) {
   auto& server = generation.call.server;
   MediaFileTokens tokens;
@@ -90,7 +94,8 @@ Result<void, CommonWebError> look_up_media(Generation& generation, std::vector<P
   generation.context_items = std::move(items);
   if (tokens.empty()) return {};
   generation.log(LogLevel::Info, "Looking up image media tokens: {}", debug(tokens));
-  generation.media = TRY(lookup_image_urls_as_map(server.mysql, server.media_host, tokens));
+  generation.media =
+      TRY(lookup_image_urls_as_map(server.mysql, server.media_host, tokens, limits_size(generation.model)));
   return {};
 }
 
@@ -129,17 +134,17 @@ static Result<void, CommonWebError> require_picture(MediaFileType type) {
 Result<void, CommonWebError> look_up_image(Generation& generation) {
   auto& server = generation.call.server;
   const MediaFileToken& token = *generation.request.image;
-  auto file = mysql_queries::get_media_file(server.mysql, token, false);
-  if (!file) {
-    generation.log(LogLevel::Warn, "Error looking up media_file: {}", debug(file.error()));
-    return fail(CommonWebError(file.error()));
+  auto files = mysql_queries::batch_get_media_file_thumbnails_by_tokens(server.mysql, {token});
+  if (!files) {
+    generation.log(LogLevel::Warn, "Error looking up media_file: {}", debug(files.error()));
+    return fail(CommonWebError(files.error()));
   }
-  if (!*file) {
+  if (files->empty()) {
     generation.log(LogLevel::Warn, "MediaFile not found: {}", debug(token));
     return fail(CommonWebError(CommonWebError::NotFound));
   }
-  TRY(require_picture((*file)->media_type));
-  generation.media[token] = server.media_host.url((*file)->location.bucket_path().full_object_path());
+  TRY(require_picture(files->front().media_type));
+  generation.media[token] = url_for_provider(server.media_host, files->front(), limits_size(generation.model));
   return {};
 }
 
@@ -147,7 +152,7 @@ Result<void, CommonWebError> fetch_media(Generation& generation, const MediaFile
   auto& server = generation.call.server;
   for (const auto& file : TRY(fetch_all_required_media_files(server.mysql, tokens))) {
     if (must_be_pictures) TRY(require_picture(file.media_type));
-    generation.media[file.token] = server.media_host.url(file.location.bucket_path().full_object_path());
+    generation.media[file.token] = url_for_provider(server.media_host, file, limits_size(generation.model));
   }
   return {};
 }

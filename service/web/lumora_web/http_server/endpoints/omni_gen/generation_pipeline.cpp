@@ -82,12 +82,11 @@ Result<void, CommonWebError> use_idempotency_token(const Call& call, const Gener
   return {};
 }
 
-static Result<MediaUrls, CommonWebError> look_up_media(const ServerState& server, const MediaFileTokens& tokens) {
-  if (tokens.empty()) return MediaUrls{};
+static Result<MediaFileUrlsInOrder, CommonWebError> look_up_media(const ServerState& server,
+                                                                  const MediaFileTokens& tokens) {
+  if (tokens.empty()) return MediaFileUrlsInOrder{};
   log_info("Resolving {} media file tokens to CDN URLs", tokens.size());
-  return TRY(lookup_media_files_as_cdn_url_list_and_map(server.mysql, server.media_host, tokens,
-                                                        server.media_cdn_override))
-      .map;
+  return lookup_media_files_as_cdn_url_list_and_map(server.mysql, server.media_host, tokens, server.media_cdn_override);
 }
 
 Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, const OrderRules& rules,
@@ -95,12 +94,15 @@ Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, con
                                                            std::string idempotency_token, PromptRecords records,
                                                            std::string request_json) {
   auto urls = TRY(look_up_media(call.server, records.media_tokens()));
+  bool limits_size = rules.fal_category == mysql_queries::FalJobCategory::Video ||
+                     rules.fal_category == mysql_queries::FalJobCategory::Object;
   auto ip_address = get_request_ip(call.request);
   GenerationDebugLog debug_log{
       .maybe_creator_user_token = caller.user, .maybe_ip_address = ip_address, .maybe_url = call.request.target};
 
   if (!records.prompt.maybe_generation_mode)
-    records.prompt.maybe_generation_mode = urls.empty() ? CommonGenerationMode::Text : CommonGenerationMode::Reference;
+    records.prompt.maybe_generation_mode =
+        urls.map.empty() ? CommonGenerationMode::Text : CommonGenerationMode::Reference;
   records.prompt.maybe_creator_user_token = caller.user;
   records.prompt.maybe_generation_provider = GenerationProvider::Zentile;
   records.prompt.creator_ip_address = ip_address;
@@ -118,7 +120,8 @@ Result<UnifiedGeneration, CommonWebError> begin_generation(const Call& call, con
                            .payer = caller.user,
                            .request_json = std::move(request_json),
                            .debug_log = std::move(debug_log),
-                           .draft_context = {.media_urls = std::move(urls)},
+                           .served_urls = limits_size ? std::move(urls.of_limited_size) : urls.map,
+                           .draft_context = {.media_urls = std::move(urls.map)},
                            .rows = {.prompt = std::move(records.prompt),
                                     .context_items = std::move(records.context_items),
                                     .job = std::move(job),

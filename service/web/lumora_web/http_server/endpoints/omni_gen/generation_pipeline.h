@@ -60,6 +60,7 @@ struct UnifiedGeneration {
   UserToken payer;
   std::string request_json;
   GenerationDebugLog debug_log;
+  MediaUrls served_urls;  // the URLs that providers get for media that aren't copied to them
   DraftContext draft_context;
   GenerationRows rows;  // completed by the charge and the provider's response
 };
@@ -116,7 +117,7 @@ Result<JobTokens, CommonWebError> run_pipeline_v2(UnifiedGeneration& generation,
                                                   const RouterResult<GenerationRequest>& priced);
 template <class Builder>
 Result<JobTokens, CommonWebError> run_pipeline_v2(UnifiedGeneration& generation, const Builder& builder) {
-  return run_pipeline_v2(generation, build2(as_served(builder, generation.draft_context.media_urls)), build2(builder));
+  return run_pipeline_v2(generation, build2(as_served(builder, generation.served_urls)), build2(builder));
 }
 // Charges for a job and records it. No provider has to accept it, because our own worker finds it by its rows.
 Result<JobTokens, CommonWebError> enqueue_own_job(UnifiedGeneration& generation, uint64_t credits);

@@ -253,6 +253,44 @@ TEST_F(UnifiedGenerationTest, SendsEveryOptionToTheProvider) {
           << "add a case for the " << kind << " option " << option.key;
 }
 
+TEST_F(UnifiedGenerationTest, MakesVideosAndObjectsFromSmallerCopiesOfLargeImages) {
+  must(Transactor(server.db).execute("UPDATE media_files SET file_size_bytes = 20000000 WHERE token != 'm_owl'"));
+  server.state->media_host.resizes_images = true;
+  const struct {
+    std::string kind, fields;
+    const StandIn& provider;
+    std::string sent;  // with names in place of the addresses of media
+  } cases[] = {
+      {"video", R"("model":"kling_3p0_pro","prompt":"p","start_frame_image_media_token":"m_fox",
+          "end_frame_image_media_token":"m_owl")",
+       fal, R"("start_image_url":"smaller fox","end_image_url":"owl")"},
+      {"video", R"("model":"minimax_h3","prompt":"p","reference_image_media_tokens":["m_owl","m_fox"],
+          "reference_video_media_tokens":["m_clip"])",
+       fal, R"("reference_image_urls":["owl","smaller fox"],"reference_video_urls":["clip"])"},
+      {"video", R"("model":"grok_imagine_video_1p5","start_frame_image_media_token":"m_fox")", others,
+       R"("url":"smaller fox")"},
+      {"mesh", R"("model":"hunyuan_3d_3","front_image_media_token":"m_fox")", fal,
+       R"("input_image_url":"smaller fox")"},
+      {"splat", R"("model":"triposplat","reference_image_media_tokens":["m_fox"])", fal,
+       R"("image_url":"smaller fox")"},
+      {"image", R"("model":"nano_banana","prompt":"a fox","image_media_tokens":["m_fox"])", fal,
+       R"("image_urls":["fox"])"},
+      {"audio", R"("model":"seed_audio_1p0","prompt":"p","image_media_tokens":["m_fox"])", fal, R"("image_url":"fox")"},
+      // These providers get copies of the original, the only file that the CDN of this test has.
+      {"video", R"("model":"seedance_2p0","prompt":"p","reference_image_media_tokens":["m_fox"])", vezero,
+       R"("https://partner/upload")"},
+      {"splat", R"("model":"marble_1p1","reference_image_media_tokens":["m_fox"])", others,
+       R"("media_asset_id":"copy")"},
+  };
+  const std::regex smaller(cdn.url() + R"(/cdn-cgi/image/width=1920,format=jpeg,quality=95/media/[^"]*/(\w+)\.\w+)"),
+      original(cdn.url() + R"(/media/[^"]*/(\w+)\.\w+)");
+  for (const auto& [kind, fields, provider, sent] : cases) {
+    ASSERT_EQ(generate(kind, fields), "ordered") << fields;
+    auto body = std::regex_replace(provider.requests().back().body, smaller, "smaller $1");
+    EXPECT_THAT(std::regex_replace(body, original, "$1"), HasSubstr(sent));
+  }
+}
+
 // ---- What is recorded ----
 
 TEST_F(UnifiedGenerationTest, RecordsTheRequestAndItsProvider) {
@@ -732,13 +770,18 @@ TEST_F(UnifiedGenerationTest, FetchesNothingIfThereAreTooManyReferenceVideos) {
 
 TEST_F(UnifiedGenerationTest, FetchesMediaFromTheOverrideOfTheCdn) {
   add_film("short", "2.1");
-  server.state->media_host = {"http://127.0.0.1:1"};
+  must(Transactor(server.db).execute("UPDATE media_files SET file_size_bytes = 20000000"));
+  server.state->media_host = {"http://127.0.0.1:1", true};
   server.state->media_cdn_override = cdn.url() + "/";
   EXPECT_EQ(generate("video", R"("model":"wan_3p0","prompt":"p","reference_video_media_tokens":["m_short"])"),
             "ordered");
   EXPECT_THAT(cdn.requests(), SizeIs(1));
-  EXPECT_EQ(generate("image", R"("model":"nano_banana","prompt":"a fox","image_media_tokens":["m_fox"])"), "ordered");
-  EXPECT_THAT(fal.requests().back().body, HasSubstr(cdn.url() + path_of("fox", "png")));
+  for (auto [kind, fields] :
+       {std::pair("image", R"("model":"nano_banana","prompt":"a fox","image_media_tokens":["m_fox"])"),
+        {"video", R"("model":"veo_3p1","prompt":"p","start_frame_image_media_token":"m_fox")"}}) {
+    EXPECT_EQ(generate(kind, fields), "ordered");
+    EXPECT_THAT(fal.requests().back().body, HasSubstr(cdn.url() + path_of("fox", "png")));
+  }
 }
 
 TEST_F(UnifiedGenerationTest, ChecksTheLengthLimitsOfWan) {

@@ -136,6 +136,7 @@ const GenerationModel switchx{
     .fields = {{"video", "source_video_media_token"}, {"image", "reference_image_media_token"}, {"prompt"}},
     .first_steps = steps,
     .order = order_edit,
+    .copies_media = true,
 };
 
 }  // namespace

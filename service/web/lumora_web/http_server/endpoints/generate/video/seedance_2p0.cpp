@@ -203,6 +203,7 @@ static const GenerationModel seedance_2p0{
                option<batch_counts>("num_images", {}, "batch_count")},
     .first_steps = steps,
     .order = order_videos,
+    .copies_media = true,
     .lists_all_jobs = true,
 };
 http::Response seedance_2p0_multi_function_video_gen_handler(Call& call) { return generate(call, seedance_2p0); }
