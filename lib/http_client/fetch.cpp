@@ -176,6 +176,8 @@ Result<void, ClientError> Fetch::set_headers() {
       return fail(ClientError{Kind::BadUrl, "line break in header " + quoted_text(header.name)});
     append(header.value.empty() ? header.name + ";" : header.name + ": " + header.value);
   }
+  // libcurl itself closes the connection only if the response asks for it, too.
+  if (request_.headers.get("Connection") == "close") set(CURLOPT_FORBID_REUSE, 1L);
   // Without a value, these stop libcurl from adding its own. The request's headers above take precedence.
   append("Expect:");
   if (request_.form.empty()) append("Content-Type:");

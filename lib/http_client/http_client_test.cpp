@@ -353,6 +353,15 @@ TEST(HttpClient, ReusesOnlyConnectionsThatWereJustUsed) {
   }
 }
 
+// Some servers then close the connection without announcing it, and the next request on it would fail.
+TEST(HttpClient, NeverReusesAConnectionAfterAskingToCloseIt) {
+  Server server([](const std::string&) { return answer(""); });
+  for (int connections : {1, 2}) {
+    EXPECT_TRUE(http::fetch({.url = server.url("/"), .headers = {{"Connection", "close"}}}));
+    EXPECT_EQ(server.connections(), connections);
+  }
+}
+
 TEST(HttpClient, IgnoresOnlyEncodingsThatDoNotExist) {
   SetEnvironment own_network("ALLOW_PRIVATE_DOWNLOADS", "true");
   const struct {
