@@ -309,6 +309,36 @@ TEST_F(VideoFiles, AreTrimmedAsIfTheyWereReadFromTheBeginning) {
   }
 }
 
+TEST_F(VideoFiles, KeepTheirLengthWhenFramesAreRemoved) {
+  auto whole = make_media({"-f", "lavfi", "-i", "testsrc=size=64x48:rate=25:duration=5", "-g", "25"}, "mp4");
+  auto trimmed = whole;  // by an edit list, to 2.5 seconds
+  trimmed.replace(trimmed.find("elst") + 12, 4, {0, 0, char(2500 >> 8), char(2500 & 0xff)});
+  const struct {
+    const std::string& film;
+    std::optional<std::chrono::milliseconds> start, end;
+    uint8_t rate;
+    int millis;
+  } cuts[] = {
+      {whole, {}, {}, 24, 5000},   {whole, 2s, 6s, 24, 3000},      {whole, 4960ms, {}, 10, 100},
+      {trimmed, {}, {}, 24, 2500}, {trimmed, 2480ms, {}, 10, 100},
+  };
+  for (const auto& [film, start, end, rate, millis] : cuts) {
+    SCOPED_TRACE(fmt::format("{} of {}", millis, film == whole ? "whole" : "trimmed"));
+    ASSERT_TRUE(encode({.start = start, .end = end, .input_path = put("film.mp4", film), .frame_rate = rate}));
+    EXPECT_EQ(measure_film(at("output.mp4"))->millis, millis);
+  }
+}
+
+TEST_F(VideoFiles, DontBeginWithAFrameFromBeforeTheStart) {
+  auto turns_white =
+      "color=size=64x48:rate=30:duration=2,geq=if(lt(N\\,31)\\,16\\,235):128:128";  // after 1.033 seconds
+  auto film = put("film.mp4", make_media({"-f", "lavfi", "-i", turns_white}, "mp4"));
+  ASSERT_TRUE(encode({.start = 1010ms, .input_path = film, .frame_rate = 24}));
+  auto first = process::run({.arguments = {"ffmpeg", "-v", "error", "-i", at("output.mp4"), "-frames:v", "1",
+                                           "-pix_fmt", "gray", "-f", "rawvideo", "-"}});
+  EXPECT_GT(static_cast<uint8_t>(first->output.at(0)), 200);
+}
+
 TEST_F(VideoFiles, CanBePlayedEverywhereAfterTrimming) {
   const struct {
     const char *size, *codec, *pixels;

@@ -104,10 +104,10 @@ const FalModel gpt_image_2_edit_image{
     complete_gpt_image_2};
 
 static constexpr FalKey quality_2p5 = word("quality", "auto|low|medium|high|xhigh|max"),
-                        compression = number("output_compression");
-static constexpr Keys gpt_image_2p5_text = {prompt,      size_2_or_auto, resolution_2, background,
+                        compression = number("output_compression"), prompt_2p5 = at_least(1, at_most(32'000, prompt));
+static constexpr Keys gpt_image_2p5_text = {prompt_2p5,  size_2_or_auto, resolution_2, background,
                                             quality_2p5, num_images,     format,       compression};
-static constexpr Keys gpt_image_2p5_edit = {prompt,     image_urls,  mask_url,   size_2_or_auto, resolution_2,
+static constexpr Keys gpt_image_2p5_edit = {prompt_2p5, image_urls,  mask_url,   size_2_or_auto, resolution_2,
                                             background, quality_2p5, num_images, format,         compression};
 
 const FalModel gpt_image_2p5_flare_text_to_image{"openai/gpt-image-2.5/flare/text-to-image", gpt_image_2p5_text,

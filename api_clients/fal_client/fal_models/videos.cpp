@@ -238,7 +238,8 @@ const FalModel sora_2_pro_image_to_video{
 
 // MiniMax
 
-static constexpr FalKey seconds = number("duration"), minimax_resolution = word("resolution", "768P|2K");
+static constexpr FalKey seconds = number("duration"), minimax_resolution = word("resolution", "768P|2K"),
+                        minimax_prompt = at_least(1, at_most(50'000, prompt));
 
 static uint64_t minimax_h3_price(const FalInput& input) {
   auto images = input.get("image_urls");
@@ -248,15 +249,16 @@ static uint64_t minimax_h3_price(const FalInput& input) {
 
 const FalModel minimax_h3_text_to_video{
     "minimax/h3/text-to-video",
-    {prompt, seconds, minimax_resolution, word("aspect_ratio", "21:9|16:9|4:3|1:1|3:4|9:16")},
+    {minimax_prompt, seconds, minimax_resolution, word("aspect_ratio", "21:9|16:9|4:3|1:1|3:4|9:16")},
     minimax_h3_price};
-const FalModel minimax_h3_image_to_video{
-    "minimax/h3/image-to-video", {prompt, image_url, end_image_url, seconds, minimax_resolution}, minimax_h3_price};
+const FalModel minimax_h3_image_to_video{"minimax/h3/image-to-video",
+                                         {minimax_prompt, image_url, end_image_url, seconds, minimax_resolution},
+                                         minimax_h3_price};
 const FalModel minimax_h3_reference_to_video{
     "minimax/h3/reference-to-video",
-    {prompt, sent_as("reference_image_urls", list("image_urls")), sent_as("reference_video_urls", list("video_urls")),
-     sent_as("reference_audio_urls", list("audio_urls")), seconds, minimax_resolution,
-     word("aspect_ratio", "adaptive|21:9|16:9|4:3|1:1|3:4|9:16")},
+    {minimax_prompt, sent_as("reference_image_urls", list("image_urls")),
+     sent_as("reference_video_urls", list("video_urls")), sent_as("reference_audio_urls", list("audio_urls")), seconds,
+     minimax_resolution, word("aspect_ratio", "adaptive|21:9|16:9|4:3|1:1|3:4|9:16")},
     minimax_h3_price};
 
 // Vidu

@@ -48,6 +48,19 @@ static Result<Workload> measure_work(const FfmpegTrimAndResampleArgs& arguments,
 static constexpr const char* playable =
     "scale=max(iw\\,2):max(ih\\,2),crop=trunc(iw/2)*2:trunc(ih/2)*2,format=yuv420p|yuvj420p";
 
+// Returns the filters that remove frames to reach a lower rate. If "-r" removed them, the video would end two frames
+// too late, unless "-to" cuts these off. Returns nothing if so little remains that the filters might remove every
+// frame.
+static std::string filters_for_rate(const FfmpegTrimAndResampleArgs& arguments, const VideoExtent& video,
+                                    Seconds start) {
+  if (!arguments.frame_rate || video.frames_per_second <= *arguments.frame_rate) return "";
+  if (arguments.end && Seconds(*arguments.end).count() < video.shown_seconds) return "";
+  double remaining = video.shown_seconds - Seconds(arguments.start.value_or(0ms)).count();
+  if (remaining * *arguments.frame_rate < 2) return "";
+  // Without "trim", the video could begin with a frame from before the start.
+  return fmt::format(",trim=start={0},fps={1}:start_time={0}", start.count(), *arguments.frame_rate);
+}
+
 Result<void, FfmpegError> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleArgs& arguments) {
   auto video = TRY(ffprobe_get_extent(arguments.input_path));
   auto work = TRY(measure_work(arguments, video));
@@ -59,10 +72,11 @@ Result<void, FfmpegError> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleAr
   };
   auto skipped = time_to_skip(arguments, video);
   if (skipped > 0s) add(input.options, "-ss", format_clock_text(skipped));
-  if (arguments.start) add(options, "-ss", format_clock_text(*arguments.start - skipped));
+  milliseconds start = arguments.start.value_or(0ms) - skipped;
+  if (arguments.start) add(options, "-ss", format_clock_text(start));
   if (arguments.end) add(options, "-to", format_clock_text(*arguments.end - skipped));
   if (arguments.frame_rate) add(options, "-r", std::to_string(*arguments.frame_rate));
-  add(options, "-vf", playable);
+  add(options, "-vf", playable + filters_for_rate(arguments, video, start));
   // The metadata can contain the place where the video was taken, and the chapters can name it.
   add(options, "-map_metadata", "-1");
   add(options, "-map_chapters", "-1");

@@ -147,7 +147,9 @@ static void count_frames(std::string_view packets, double start, VideoExtent& ex
     auto fields = split(line, ',');
     if (fields.size() < 5) continue;
     auto number = [&](size_t field) { return whole_text_as<double>(fields[field]).value_or(0); };
-    extent.seconds = std::max(extent.seconds, std::max(number(0), number(1)) + number(2) - start);
+    double end = std::max(number(0), number(1)) + number(2) - start;
+    extent.seconds = std::max(extent.seconds, end);
+    if (!fields[4].contains('D')) extent.shown_seconds = std::max(extent.shown_seconds, end);
     extent.bytes += std::min(saturated<uint64_t>(number(3)), most_of_a_frame);
     if (fields[4].starts_with('K')) extent.key_frames.push_back({number(0) - start, number(1) - start});
   }

@@ -78,7 +78,8 @@ struct KeyFrame {
 // How much there is to encode. This is measured by the frames themselves, because a header may claim any length. If
 // there are several video streams, `seconds`, `pixels` and `frames_per_second` are the largest of any stream.
 struct VideoExtent {
-  double seconds = 0;  // until the last frame ends; only the first 300,000 are read
+  double seconds = 0;        // until the last frame ends; only the first 300,000 are read
+  double shown_seconds = 0;  // the same without the frames that an edit list hides
   double pixels = 0;
   double frames_per_second = 0;  // the rate that ffmpeg chooses by default
   uint64_t bytes = 0;            // in these frames, without padding

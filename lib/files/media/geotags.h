@@ -1,6 +1,6 @@
 #pragma once
-// Removes from photos and recordings what phones add without showing it: where they were made, and the short films in
-// "motion photos".
+// Removes from photos and recordings what phones add without showing it: where they were made, the short films in
+// "motion photos", and what was cut off a screenshot.
 #include <filesystem>
 
 #include "lib/result/result.h"

@@ -166,6 +166,11 @@ TEST(Geotags, AreRemovedFromFilms) {
   auto film = make_film(cases[3].options, "mov");
   film.erase(film.find("meta") + 4, 4).append(4, '\0');
   EXPECT_THAT(cleaned(film), AllOf(Not(HasSubstr("+52.5163")), HasSubstr("Title")));
+  // Some cameras write the size of the large box with 64 bits. They overwrite the empty box before it.
+  film = make_film(cases[0].options, "mov");
+  auto large_box = film.find("wide") - 4, next_box = film.find("moov") - 4;
+  film.replace(large_box, 16, number(1, 4) + "mdat" + number(next_box - large_box, 8));
+  EXPECT_THAT(cleaned(film), AllOf(Not(HasSubstr(cases[0].place)), HasSubstr("Title")));
 }
 
 // Phones append a short film with sound to a photo, and some of them put other data between the two.
@@ -179,6 +184,12 @@ TEST(Geotags, AreRemovedWithTheFilmsOfMotionPhotos) {
     with_preview.insert(photo.find("\xff\xdb"), stray_bytes + "\xff\xeb" + number(2 + film.size(), 2) + film);
     EXPECT_EQ(cleaned(with_preview + film), with_preview + std::string(film.size(), '\0'));
   }
+}
+
+TEST(Geotags, AreRemovedWithWhatWasCutOffAScreenshot) {
+  auto screenshot = make_picture("png");
+  for (const auto& rest : {screenshot.substr(50), "!"s})
+    EXPECT_EQ(cleaned(screenshot + rest), screenshot + std::string(rest.size(), '\0'));
 }
 
 // iPhones name voice recordings after the street.

@@ -24,8 +24,9 @@ std::unexpected<StripeWebhookError> refuse_event(const Error& why) {
 
 StripeWebhookAddresses stripe_webhook_ip_addresses() {
   constexpr const char* published =
-      "3.18.12.63, 3.130.192.231, 13.235.14.237, 13.235.122.149, 18.211.135.69, 35.154.171.200, "
-      "52.15.183.38, 54.88.130.119, 54.88.130.237, 54.187.174.169, 54.187.205.235, 54.187.216.72";
+      "3.18.12.63, 3.69.109.8, 3.120.168.93, 3.130.192.231, 13.235.14.237, 13.235.122.149, 18.211.135.69, "
+      "35.154.171.200, 35.157.207.129, 52.15.183.38, 54.88.130.119, 54.88.130.237, 54.187.174.169, 54.187.205.235, "
+      "54.187.216.72";
   auto list = trim_or_empty(get_env_string_optional("STRIPE_WEBHOOK_IP_ADDRESSES")).value_or(published);
   StripeWebhookAddresses addresses;
   for (auto address : comma_separated(list)) addresses.insert(plain_ip_address(address).value_or(std::string(address)));

@@ -937,6 +937,8 @@ TEST_F(UnifiedGenerationTest, ChargesNothingForWhatItCannotOrder) {
             "400 The prompt is too long: this model accepts at most 2500 characters (got 2501).");
   EXPECT_EQ(generate("image", R"("model":"nano_banana_2","prompt":"hi","image_media_tokens":["m_fox"])"),
             "400 The prompt is too short: this model needs at least 3 character(s).");
+  EXPECT_EQ(generate("video", R"("model":"minimax_h3","start_frame_image_media_token":"m_fox")"),
+            "400 The prompt is too short: this model needs at least 1 character(s).");
   EXPECT_THAT(rows("token", "wallet_ledger_entries"), IsEmpty());
   EXPECT_EQ(generate("video", fmt::format(R"("model":"wan_3p0","prompt":"{}")", std::string(20'000, 'a'))), "ordered");
 }
