@@ -320,12 +320,13 @@ TEST_F(VideoFiles, KeepTheirLengthWhenFramesAreRemoved) {
     int millis;
   } cuts[] = {
       {whole, {}, {}, 24, 5000},   {whole, 2s, 6s, 24, 3000},      {whole, 4960ms, {}, 10, 100},
-      {trimmed, {}, {}, 24, 2500}, {trimmed, 2480ms, {}, 10, 100},
+      {trimmed, {}, {}, 24, 2500}, {trimmed, 2480ms, {}, 10, 100}, {whole, 1500ms, {}, 5, 3600},
   };
   for (const auto& [film, start, end, rate, millis] : cuts) {
     SCOPED_TRACE(fmt::format("{} of {}", millis, film == whole ? "whole" : "trimmed"));
     ASSERT_TRUE(encode({.start = start, .end = end, .input_path = put("film.mp4", film), .frame_rate = rate}));
     EXPECT_EQ(measure_film(at("output.mp4"))->millis, millis);
+    EXPECT_NEAR(ffprobe_get_extent(at("output.mp4"))->seconds, millis / 1000., 0.01) << "it begins late";
   }
 }
 

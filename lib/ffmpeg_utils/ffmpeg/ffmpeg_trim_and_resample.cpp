@@ -76,7 +76,10 @@ Result<void, FfmpegError> ffmpeg_trim_and_resample(const FfmpegTrimAndResampleAr
   if (arguments.start) add(options, "-ss", format_clock_text(start));
   if (arguments.end) add(options, "-to", format_clock_text(*arguments.end - skipped));
   if (arguments.frame_rate) add(options, "-r", std::to_string(*arguments.frame_rate));
-  add(options, "-vf", playable + filters_for_rate(arguments, video, start));
+  auto rate_filters = filters_for_rate(arguments, video, start);
+  add(options, "-vf", playable + rate_filters);
+  // Otherwise, a silent video could begin one frame late.
+  if (!rate_filters.empty()) add(options, "-fps_mode", "cfr");
   // The metadata can contain the place where the video was taken, and the chapters can name it.
   add(options, "-map_metadata", "-1");
   add(options, "-map_chapters", "-1");
