@@ -49,8 +49,8 @@ static constexpr const char* playable =
     "scale=max(iw\\,2):max(ih\\,2),crop=trunc(iw/2)*2:trunc(ih/2)*2,format=yuv420p|yuvj420p";
 
 // Returns the filters that remove frames to reach a lower rate. If "-r" removed them, the video would end two frames
-// too late, unless "-to" cuts these off. Returns nothing if so little remains that the filters might remove every
-// frame.
+// too late, unless "-to" cuts these off. `start` is counted from where ffmpeg begins to read, unlike `arguments.start`.
+// Returns an empty string if so little remains that the filters might remove every frame.
 static std::string filters_for_rate(const FfmpegTrimAndResampleArgs& arguments, const VideoExtent& video,
                                     Seconds start) {
   if (!arguments.frame_rate || video.frames_per_second <= *arguments.frame_rate) return "";

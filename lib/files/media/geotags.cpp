@@ -221,7 +221,7 @@ void clean_png(Bytes png) {
     auto checked = part(chunk, 4, 4 + size), content = part(checked, 4);
     auto checksum = [&] { return crc32_z(0, reinterpret_cast<const Bytef*>(checked.data()), checked.size()); };
     auto type = text_of(part(checked, 0, 4)), text = text_of(content);
-    // Some phones, and Windows, wrote a cropped screenshot over the original without removing the rest of that.
+    // Some phones, and Windows, wrote a cropped screenshot over the original without removing the rest of it.
     if (type == "IEND") return clear(part(chunk, 12 + size));
     bool is_text = type == "tEXt" || type == "zTXt" || type == "iTXt";
     if (is_text || type == "eXIf") {

@@ -45,12 +45,11 @@ std::string MediaHost::thumbnail_template(std::string_view path) const {
 }
 
 std::string MediaHost::url_of_limited_size(std::string_view path, uint64_t bytes) const {
+  if (!resizes_images || bytes <= 8'000'000 || !is_still_image(path)) return url(path);
   constexpr std::string_view width = "{WIDTH}";
-  if (bytes <= 8'000'000 || !is_still_image(path)) return url(path);
   auto smaller = thumbnail_template(encoded_path(path));
   // As a PNG, the copy of an upright image could still be too large.
-  if (auto at = smaller.find(width); at != smaller.npos) smaller.replace(at, width.size(), "1920,format=jpeg");
-  return smaller;
+  return smaller.replace(smaller.find(width), width.size(), "1920,format=jpeg");
 }
 
 bool is_still_image(std::string_view path) {
