@@ -67,6 +67,17 @@ static http::ClientRequest unsigned_request(const Bucket& bucket, std::string me
           .exempt_from_rate_limit = true};
 }
 
+// Returns why an attempt to upload failed if another one may succeed, and an empty text otherwise.
+static std::string passing_failure(const Result<http::ClientResponse, http::ClientError>& response,
+                                   runtime::Clock::duration since_first_attempt) {
+  using Kind = http::ClientError::Kind;
+  if (response)
+    return response->status == 500 || response->status == 503 ? fmt::format("HTTP {}", response->status) : "";
+  auto [kind, message] = response.error();
+  bool lost_connection = kind == Kind::ConnectionLost || kind == Kind::Tls || kind == Kind::Connect;
+  return lost_connection && since_first_attempt < 10s ? quoted_text(message) : "";
+}
+
 Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket, std::string_view name,
                                                            Contents contents, std::string_view content_type) {
   constexpr auto first_pause = 200ms, last_pause = 1600ms;
@@ -74,15 +85,15 @@ Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket,
   auto request = unsigned_request(bucket, "PUT", name);
   if (auto* bytes = std::get_if<std::string>(&contents)) request.body = std::move(*bytes);
   else request.body_file = std::get<std::filesystem::path>(std::move(contents));
+  auto start = runtime::Clock::now();
   for (auto pause = first_pause;; pause *= 2) {
     request.headers = signed_headers(bucket, request.method, request.url, content_type, hash, utc_now());
     request.headers.add("Content-Type", std::string(content_type));
     request.headers.add("Connection", "close");  // because a busy server would stay busy on the same connection
     auto response = http::fetch(request);
-    bool is_busy = response && (response->status == 500 || response->status == 503);
-    if (!is_busy || pause > last_pause) return response;
-    log_warn("The bucket {} is busy (HTTP {}). Repeating the upload in {} ms.", bucket.name, response->status,
-             pause.count());
+    auto failure = passing_failure(response, runtime::Clock::now() - start);
+    if (failure.empty() || pause > last_pause) return response;
+    log_warn("An upload to the bucket {} failed: {}. Repeating it in {} ms.", bucket.name, failure, pause.count());
     runtime::sleep_for(pause);
   }
 }
