@@ -527,6 +527,11 @@ TEST(HttpServer, AnIdleConnectionDoesNotDelayTheShutdown) {
   EXPECT_TRUE(http::Server::bind({.address = fmt::format("127.0.0.1:{}", server.port())}, echo));
 }
 
+// This can only fail on a machine whose /etc/hosts has both addresses.
+TEST(HttpServer, ListensAtTheIpv4AddressOfLocalhost) {
+  EXPECT_TRUE(http::Server::bind({.address = "localhost:0"}, echo)->address().starts_with("127.0.0.1:"));
+}
+
 TEST(HttpServer, AHandlerThatNeverEndsDoesNotDelayTheShutdown) {
   static std::atomic<bool> is_running = false;
   RunningServer server([](http::Request&) {

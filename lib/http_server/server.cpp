@@ -62,6 +62,12 @@ Result<int> listen_at(std::string_view address) {
   if (int error = getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &wanted, &found))
     return fail(gai_strerror(error));
   std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> freed(found, freeaddrinfo);
+  // Prefers IPv4, because proxies connect to 127.0.0.1, while "localhost" often also means ::1.
+  for (auto* each = found; each; each = each->ai_next)
+    if (each->ai_family == AF_INET) {
+      found = each;
+      break;
+    }
 
   int socket = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
   if (socket < 0) return system_error();
