@@ -48,8 +48,9 @@ std::string MediaHost::url_of_limited_size(std::string_view path, uint64_t bytes
   if (!resizes_images || bytes <= 8'000'000 || !is_still_image(path)) return url(path);
   constexpr std::string_view width = "{WIDTH}";
   auto smaller = thumbnail_template(encoded_path(path));
-  // As a PNG, the copy of an upright image could still be too large.
-  return smaller.replace(smaller.find(width), width.size(), "1920,format=jpeg");
+  // As a PNG, the copy of an upright image could still be too large. If the CDN can't resize the image, it redirects to
+  // the original.
+  return smaller.replace(smaller.find(width), width.size(), "1920,format=jpeg,onerror=redirect");
 }
 
 bool is_still_image(std::string_view path) {

@@ -282,7 +282,7 @@ TEST_F(UnifiedGenerationTest, MakesVideosAndObjectsFromSmallerCopiesOfLargeImage
       {"splat", R"("model":"marble_1p1","reference_image_media_tokens":["m_fox"])", others,
        R"("media_asset_id":"copy")"},
   };
-  const std::regex smaller(cdn.url() + R"(/cdn-cgi/image/width=1920,format=jpeg,quality=95/media/[^"]*/(\w+)\.\w+)"),
+  const std::regex smaller(cdn.url() + R"(/cdn-cgi/image/width=1920,format=jpeg,onerror=redirect,quality=95/media/[^"]*/(\w+)\.\w+)"),
       original(cdn.url() + R"(/media/[^"]*/(\w+)\.\w+)");
   for (const auto& [kind, fields, provider, sent] : cases) {
     ASSERT_EQ(generate(kind, fields), "ordered") << fields;
@@ -667,8 +667,9 @@ TEST_F(UnifiedGenerationTest, RefundsTheChargeAfterAnException) {
     RouterResult<GenerationResponse> send(const RouterClient&) const override { throw std::bad_alloc(); }
   };
   http::Request request;
+  PromptRecords records{{.maybe_model_type = CommonModelType::NanoBanana2}};
   auto generation =
-      must(begin_generation({request, *server.state}, image_kind.rules, {ann}, generate_random_uuid(), {}, "{}"));
+      must(begin_generation({request, *server.state}, image_kind.rules, {ann}, generate_random_uuid(), records, "{}"));
   GenerationRequest order(RouterProvider::Fal, GenerationCostEstimate::of_cents(10), std::make_shared<Broken>());
   EXPECT_EQ(run_pipeline_v2(generation, order, order).error().status_code(), 500);
   EXPECT_EQ(charged(), "0");
