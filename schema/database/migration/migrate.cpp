@@ -13,11 +13,15 @@ static constexpr int64_t longest_wait_for_other_runs_seconds = 600;
 // have to wait during that time, too.
 static constexpr int64_t longest_wait_for_a_table_seconds = 5;
 
+namespace {
+
 struct Progress {
   std::string name;
   uint64_t applied_statements = 0;
   bool is_under_way = false;  // the next statement may have started, or even finished without a record
 };
+
+}  // namespace
 
 // Removes the name of the database from the URL, but keeps the options.
 static std::string without_database(std::string mysql_url) {

@@ -2,9 +2,13 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct JobLockRecord {
   std::string status;
 };
+
+}  // namespace
 
 Result<bool> claim_job(const mysql::Pool& pool, std::string_view table, uint64_t id, std::string_view assignments,
                        mysql::Parameters values) {

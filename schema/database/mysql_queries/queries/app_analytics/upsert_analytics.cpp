@@ -2,6 +2,8 @@
 
 namespace mysql_queries {
 
+namespace {
+
 // Each field of a report is a column of the same name.
 struct Report {
   std::string columns, updates;
@@ -16,6 +18,8 @@ struct Report {
     }
   }
 };
+
+}  // namespace
 
 static Result<void, MysqlError<UpsertError>> upsert(Transactor db, std::string_view table, Report report) {
   TRY(db.execute(fmt::format(R"(

@@ -4,6 +4,8 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct BetaKeyRow {
   BetaKeyToken token = BetaKeyToken::generate();
   BetaKeyProduct product = BetaKeyProduct::Studio;
@@ -12,6 +14,8 @@ struct BetaKeyRow {
   std::optional<UserToken> maybe_referrer_user_token;
   std::optional<std::string> maybe_notes;
 };
+
+}  // namespace
 
 Result<void, DatabaseError> insert_batch_of_beta_keys(Transactor db, const NewBetaKeys& keys) {
   std::vector<BetaKeyRow> rows;

@@ -25,10 +25,14 @@ static constexpr std::string_view item_columns = R"(
         b.created_at,
         b.maybe_redeemed_at)";
 
+namespace {
+
 struct Query {
   std::string statement;
   mysql::Parameters parameters;
 };
+
+}  // namespace
 
 static Query query_builder(std::string_view columns, const BetaKeyListOptions& options, bool add_paging) {
   Query query{fmt::format(R"(

@@ -5,11 +5,15 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct CharacterRow {
   CharacterToken token = CharacterToken::generate();
   bool is_active = false;
   reflect::Flattened<NewCharacter> character;
 };
+
+}  // namespace
 
 Result<CharacterToken, DatabaseError> create_pending_character(Transactor db, const NewCharacter& character) {
   CharacterRow row{.character = character};

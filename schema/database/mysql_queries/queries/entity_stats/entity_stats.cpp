@@ -2,10 +2,14 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct CountChange {
   std::string_view column;
   bool is_up;
 };
+
+}  // namespace
 
 // A count never drops below 0, even if earlier events were not counted.
 static Result<void, DatabaseError> change_counts(Transactor db, const StatsEntityToken& entity,

@@ -2,10 +2,14 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct FolderInsertRow {
   FolderToken token = FolderToken::generate();
   reflect::Flattened<NewFolder> folder;
 };
+
+}  // namespace
 
 Result<FolderToken, DatabaseError> insert_folder(Transactor db, const NewFolder& folder) {
   FolderInsertRow row{.folder = folder};

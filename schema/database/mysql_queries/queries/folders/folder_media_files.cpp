@@ -41,10 +41,14 @@ Result<std::vector<MediaFileListRow>, DatabaseError> list_media_files_without_fo
 
 // ---- changes ----
 
+namespace {
+
 struct FolderLinkRow {
   FolderToken folder_token;
   MediaFileToken media_file_token;
 };
+
+}  // namespace
 
 static Result<std::vector<MediaFileToken>, DatabaseError> filter_existing_media_file_tokens(
     Transactor db, const std::vector<MediaFileToken>& files) {
@@ -143,10 +147,14 @@ Result<MovedMediaFiles, DatabaseError> move_folder_media_files(mysql::Transactio
   return moved;
 }
 
+namespace {
+
 struct ChangedLink {
   uint64_t id;
   std::optional<uint64_t> maybe_first_preview_id;
 };
+
+}  // namespace
 
 Result<void, DatabaseError> renew_folder_previews(mysql::Transaction& transaction, const MediaFileToken& file) {
   Transactor db(transaction);

@@ -4,10 +4,14 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct GenericDownloadJobRow {
   reflect::Flattened<NewGenericDownloadJob> job;
   std::string status = "pending";
 };
+
+}  // namespace
 
 Result<uint64_t, DatabaseQueryError> insert_generic_download_job(Transactor db, const NewGenericDownloadJob& job) {
   return TRY(db.insert("generic_download_jobs", GenericDownloadJobRow{.job = job})).last_insert_id;

@@ -58,6 +58,8 @@ static constexpr std::string_view select_jobs = R"(
     LEFT OUTER JOIN media_files ON jobs.on_success_result_entity_token = media_files.token
 )";
 
+namespace {
+
 struct RawGenericInferenceJobStatus {
   GenericInferenceJobStatus job;
   std::optional<std::string> maybe_tts_model_title;
@@ -74,6 +76,8 @@ struct RawGenericInferenceJobStatus {
   std::optional<uint8_t> maybe_media_file_thumbnail_version;
   std::optional<DateTime> maybe_media_file_created_at;
 };
+
+}  // namespace
 
 // Returns the title to show for a job whose model is not in model_weights. It is empty for the older voices, whose
 // titles are in the row.

@@ -9,6 +9,8 @@ namespace mysql_queries {
 
 static constexpr std::string_view table = "mail_dispatch_jobs";
 
+namespace {
+
 struct AvailableMailDispatchJobRawInternal {
   uint64_t id;
   MailDispatchJobToken token;
@@ -18,6 +20,8 @@ struct AvailableMailDispatchJobRawInternal {
   std::string email_category;
   std::optional<std::string> maybe_email_args;
 };
+
+}  // namespace
 
 static Result<AvailableMailDispatchJob> read_job(const AvailableMailDispatchJobRawInternal& row) {
   auto category = from_str<EmailCategory>(row.email_category);

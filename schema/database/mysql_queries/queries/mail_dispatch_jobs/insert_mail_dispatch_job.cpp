@@ -4,11 +4,15 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct MailDispatchJobRow {
   MailDispatchJobToken token;
   JobStatusPlus status;
   InsertMailDispatchJobArgs job;
 };
+
+}  // namespace
 
 Result<MailDispatchJobToken, DatabaseError> insert_mail_dispatch_job(Transactor db, InsertMailDispatchJobArgs job) {
   if (job.maybe_routing_tag) job.maybe_routing_tag = truncate_bytes(trim(*job.maybe_routing_tag), 32);

@@ -43,6 +43,8 @@ Result<std::vector<MediaFileToken>, DatabaseError> filter_private_or_deleted_med
                                   {can_see_private}, tokens);
 }
 
+namespace {
+
 struct RawMediaFileThumbnailRow {
   MediaFileToken token;
   IfReadable<MediaFileClass> media_class;
@@ -51,6 +53,8 @@ struct RawMediaFileThumbnailRow {
   uint64_t file_size_bytes;
   DateTime created_at;
 };
+
+}  // namespace
 
 Result<std::vector<MediaFileThumbnailRow>, DatabaseError> batch_get_media_file_thumbnails_by_tokens(
     Transactor db, const std::vector<MediaFileToken>& tokens) {

@@ -6,6 +6,8 @@ namespace mysql_queries {
 
 using bucket_paths::MediaFileBucketPath;
 
+namespace {
+
 struct MediaFileRow {
   MediaFileToken token;
   std::string public_bucket_directory_hash;
@@ -15,6 +17,8 @@ struct MediaFileRow {
   std::optional<uint64_t> maybe_creator_category_synthetic_id;
   InsertMediaFileGenericArgs file;
 };
+
+}  // namespace
 
 static Result<void> check_required_fields(const InsertMediaFileGenericArgs& file) {
   auto missing = [](const char* what) { return fail(fmt::format("Missing required field: {} is required", what)); };

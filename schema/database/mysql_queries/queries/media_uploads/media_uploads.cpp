@@ -5,12 +5,16 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct MediaUploadRow {
   MediaUploadToken token;
   std::string public_bucket_directory_hash;
   std::optional<uint64_t> maybe_creator_synthetic_id;
   InsertMediaUploadArgs upload;
 };
+
+}  // namespace
 
 Result<InsertedMediaUpload, DatabaseError> insert_media_upload(const mysql::Pool& pool,
                                                                const bucket_paths::MediaUploadOriginalFilePath& path,

@@ -6,11 +6,15 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct PromptContextItemRow {
   PromptToken prompt_token;
   MediaFileToken media_token;
   PromptContextSemanticType context_semantic_type;
 };
+
+}  // namespace
 
 Result<void, DatabaseError> insert_batch_prompt_context_items(mysql::Transaction& transaction,
                                                               const PromptToken& prompt,

@@ -4,10 +4,14 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct FirehoseEntryRow {
   FirehoseEntryToken token = FirehoseEntryToken::generate();
   reflect::Flattened<FirehoseEvent> event;
 };
+
+}  // namespace
 
 Result<void, DatabaseError> publish_firehose_event(Transactor db, const FirehoseEvent& event) {
   TRY(log_failure(LogLevel::Warn, "Insert record DB error",

@@ -54,6 +54,8 @@ Result<void, DatabaseError> change_and_count_tags(mysql::Transaction& transactio
 
 // ---- applying ----
 
+namespace {
+
 struct TagValueRow {
   TagToken token = TagToken::generate();
   std::string tag_value, tag_value_lowercase;
@@ -64,6 +66,8 @@ struct TagLinkRow {
   TagToken tag_token;
   UserToken user_token;
 };
+
+}  // namespace
 
 // Creates the tags that don't exist yet and restores deleted ones. Locks them all, so that none is deleted meanwhile.
 static Result<void, DatabaseError> upsert_tags(Transactor db, const UserToken& owner,

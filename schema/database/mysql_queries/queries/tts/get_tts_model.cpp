@@ -4,10 +4,14 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct TtsModelRow {
   TtsModelRecord record;
   TtsModelModeratorFields moderator_fields;
 };
+
+}  // namespace
 
 Result<std::optional<TtsModelRecord>, DatabaseError> get_tts_model_by_token(Transactor db, std::string_view token,
                                                                             bool can_see_deleted) {

@@ -3,11 +3,15 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct InternalTtsModelForInferenceRecordRaw {
   TtsModelForInferenceRecord model;
   std::optional<VocoderType> maybe_custom_vocoder_type;
   bool is_deleted;
 };
+
+}  // namespace
 
 std::string TtsModelForInferenceError::debug() const {
   if (kind == DatabaseError) return fmt::format("DatabaseError {{ reason: {} }}", quoted_text(reason));

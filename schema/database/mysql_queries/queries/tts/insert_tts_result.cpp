@@ -4,6 +4,8 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct NewTtsResultRow {
   TtsResultToken token;
   std::string model_token;
@@ -15,6 +17,8 @@ struct NewTtsResultRow {
   Visibility creator_set_visibility;
   TtsResultDetails details;
 };
+
+}  // namespace
 
 Result<InsertedTtsResult> insert_tts_result(const mysql::Pool& pool, const AvailableSpeechSynthJob& job,
                                             const TtsResultDetails& details) {

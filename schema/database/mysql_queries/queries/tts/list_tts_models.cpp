@@ -67,9 +67,13 @@ Result<std::vector<TrendingModel>, DatabaseError> list_trending_tts_models(Trans
 
 // ---- categories ----
 
+namespace {
+
 struct CategoryAssignment {
   std::string model_token, category_token;
 };
+
+}  // namespace
 
 Result<TtsModelCategoryMap, DatabaseError> fetch_and_build_tts_model_category_map(Transactor db) {
   auto assignments = db.fetch_all<CategoryAssignment>(R"(

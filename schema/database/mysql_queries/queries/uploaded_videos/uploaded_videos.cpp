@@ -4,10 +4,14 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct UploadedVideoRow {
   UploadedVideoToken token = UploadedVideoToken::generate();
   reflect::Flattened<UploadedVideo> video;
 };
+
+}  // namespace
 
 Result<UploadedVideoToken, DatabaseError> upsert_uploaded_video(Transactor db, const UploadedVideo& video) {
   TRY(insert_rows(db, "INSERT INTO uploaded_videos", std::vector<UploadedVideoRow>{{.video = video}}, R"(
@@ -25,12 +29,16 @@ Result<UploadedVideoToken, DatabaseError> upsert_uploaded_video(Transactor db, c
                                           video.sha1_checksum);
 }
 
+namespace {
+
 struct UploadedVideoNoteRow {
   UploadVideoNoteToken token = UploadVideoNoteToken::generate();
   UploadedVideoToken uploaded_video_token;
   reflect::Flattened<UploadedVideoNote> note;
   std::string comment_create_ip_address;
 };
+
+}  // namespace
 
 Result<UploadVideoNoteToken, DatabaseError> insert_uploaded_video_note(Transactor db, const UploadedVideoToken& video,
                                                                        const UploadedVideoNote& note,

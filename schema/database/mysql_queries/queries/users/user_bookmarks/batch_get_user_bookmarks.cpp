@@ -4,11 +4,15 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct StoredBookmark {
   UserBookmarkToken token;
   std::string entity_type, entity_token;
   std::optional<DateTime> maybe_deleted_at;
 };
+
+}  // namespace
 
 Result<std::vector<BatchUserBookmark>, DatabaseError> batch_get_user_bookmarks(
     Transactor db, const UserToken& user, const std::set<std::string>& entity_tokens) {

@@ -75,16 +75,20 @@ static constexpr RecordSource::Join joins[] = {
 
 static constexpr RecordSource user_bookmarks{"user_bookmarks", fields, joins, "m.deleted_at IS NULL"};
 
+namespace {
+
 // The tables whose rows can be private, with the column of their creator.
 struct KindWithVisibility {
   std::string_view table, creator_column;
 };
-static constexpr KindWithVisibility kinds_with_visibility[] = {
+constexpr KindWithVisibility kinds_with_visibility[] = {
     {"media_files", "maybe_creator_user_token"},
     {"model_weights", "creator_user_token"},
     {"tts_models", "creator_user_token"},
     {"tts_results", "maybe_creator_user_token"},
 };
+
+}  // namespace
 
 static std::string leave_out_private(Conditions& conditions, const std::optional<UserToken>& maybe_viewer) {
   std::string joins;

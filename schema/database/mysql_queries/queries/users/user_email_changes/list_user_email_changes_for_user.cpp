@@ -3,6 +3,8 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct EmailChangeRow {
   uint64_t id;
   std::string old_email, new_email, ip_address;
@@ -11,6 +13,8 @@ struct EmailChangeRow {
   std::optional<UserToken> changer_token;  // this and the next three are absent if it is unknown who made the change
   std::optional<std::string> changer_username, changer_display_name, changer_gravatar_hash;
 };
+
+}  // namespace
 
 static UserEmailChangeRow to_public(EmailChangeRow& row) {
   UserEmailChangeRow change{row.id,

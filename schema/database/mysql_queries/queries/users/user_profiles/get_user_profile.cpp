@@ -38,11 +38,15 @@ static std::string select_where(std::string_view condition) {
                      condition);
 }
 
+namespace {
+
 struct UserProfileRow {
   PublicUserProfile profile;
   DateTime created_at;
   UserProfileModeratorFields moderator_fields;
 };
+
+}  // namespace
 
 Result<std::optional<UserProfileResult>, DatabaseError> get_user_profile_by_username(Transactor db,
                                                                                      std::string_view username) {

@@ -4,9 +4,13 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct StoredRating {
   std::string entity_token, entity_type, rating_value;
 };
+
+}  // namespace
 
 Result<std::vector<BatchUserRating>, DatabaseError> batch_get_user_ratings(Transactor db, const UserToken& user,
                                                                            const std::set<std::string>& entity_tokens) {

@@ -5,11 +5,15 @@
 
 namespace mysql_queries {
 
+namespace {
+
 struct CredentialTable {
   std::string_view name, owner_column, condition;
   std::string_view api_key_token = "NULL", mcp_session_token = "NULL";
   std::string_view has_staff_rights = "TRUE";
 };
+
+}  // namespace
 
 static Result<std::optional<ApiOrWebSessionUserRecord>, DatabaseError> find_owner(Transactor db,
                                                                                   const CredentialTable& table,

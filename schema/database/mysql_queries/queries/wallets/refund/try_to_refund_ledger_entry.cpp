@@ -45,9 +45,13 @@ static Result<bool, DatabaseError> has_new_month_begun_since(mysql::Transaction&
   return refill.has_value();
 }
 
+namespace {
+
 struct Credits {
   uint64_t banked, monthly;
 };
+
+}  // namespace
 
 static Result<Credits, DatabaseError> credits_to_give_back(mysql::Transaction& transaction,
                                                            const WalletLedgerEntryToken& charge,

@@ -37,10 +37,14 @@ static constexpr std::string_view public_providers[] = {
     "gmail", "apple", "comcast", "earthlink", "hotmail", "icloud",   "outlook", "proton", "rocketmail", "sbcglobal",
     "yahoo", "ymail", "zoho",    "aol.com",   "att.net", "live.com", "mac.com", "me.com", "mail.ru"};
 
+namespace {
+
 struct StoredAddress {
   std::string email_address;
   bool email_is_synthetic;
 };
+
+}  // namespace
 
 static bool is_placeholder(const StoredAddress& stored) {
   auto address = to_lower(stored.email_address);
