@@ -24,7 +24,7 @@ export_service_settings() {
   export MARIADB_SOCKET="$LOCAL_SERVICES_DIR/mariadb.sock"
   export REDIS_0_URL="redis://127.0.0.1:$(port_of redis)"
   export S3_COMPATIBLE_ENDPOINT_URL="http://127.0.0.1:$(port_of s3)"
-  export ACCESS_KEY=S3RVER SECRET_KEY=S3RVER REGION_NAME=us-east-1
+  export ACCESS_KEY=development-only SECRET_KEY=development-only REGION_NAME=us-east-1
   export PUBLIC_BUCKET_NAME=lumora-public PRIVATE_BUCKET_NAME=lumora-private
   export MEDIA_BUCKET_URL=$S3_COMPATIBLE_ENDPOINT_URL/$PUBLIC_BUCKET_NAME
   export PARTNER_BUCKET_NAME=lumora-partner PARTNER_BUCKET_ENDPOINT_URL=$S3_COMPATIBLE_ENDPOINT_URL
