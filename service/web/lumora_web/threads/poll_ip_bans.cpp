@@ -7,7 +7,7 @@ using namespace std::chrono_literals;
 static Result<void> take_over_ip_bans(const ServerState& state) {
   IpSet addresses;
   for (auto& ban : TRY(mysql_queries::list_ip_bans(state.mysql))) addresses.insert(std::move(ban.ip_address));
-  state.ip_bans.add_set("DYNAMIC_POLLING_IP_BAN_LIST", std::move(addresses));
+  state.ip_bans.add_set("DYNAMIC_POLLING_IP_BAN_LIST", addresses);
   return {};
 }
 

@@ -31,7 +31,7 @@ TEST(RedisRateLimiter, LetsTheFirstRequestsOfAWindowPass) {
   EXPECT_EQ(redis.command("GET", key)->string, "4") << "rejected requests count, but not those with the bypass header";
   auto time_left = redis.command("TTL", key)->integer;
   EXPECT_TRUE(time_left > 50 && time_left <= 60) << time_left;
-  redis.command("EXPIRE", key, "30");  // simulates that half of the window has passed
+  EXPECT_TRUE(redis.command("EXPIRE", key, "30"));  // simulates that half of the window has passed
   CommonWebError error = uploads.rate_limit_request(request).error();
   EXPECT_EQ(error.status_code(), 429);
   EXPECT_LE(redis.command("TTL", key)->integer, 30) << "a client that keeps asking would never be allowed again";

@@ -17,7 +17,7 @@ TEST(WebhookDelivery, SharesExpensiveWorkAmongTheCreatorsOfTheJobs) {
   runtime::FairSemaphore decoders({.shared = 2});
   std::vector<std::optional<runtime::FairSemaphore::Permit>> permits;
   const std::string address = "10.0.0.1";
-  for (std::optional<UserToken> creator : {std::optional(UserToken("user_ann")), {}}) {
+  for (const std::optional<UserToken>& creator : {std::optional(UserToken("user_ann")), {}}) {
     runtime::task_values().caller = {"10.0.0.9"};
     http::Request request;
     Call call{request, *server.state};

@@ -91,9 +91,12 @@ StoredOrError FalDelivery::list(const ListKind& kind, const std::vector<FalFile>
   auto download_one = [&](const FalFile& file) { return download(file, kind.kind, kind.place_of_url); };
   auto is_stored = [&](const FalFile& file, Download download) {
     auto stored = store(kind.kind, file, std::move(download), batch);
-    if (!stored) last_error = stored.error();
-    else if (!first) first = *std::move(stored);
-    return stored.has_value();
+    if (!stored) {
+      last_error = stored.error();
+      return false;
+    }
+    if (!first) first = *std::move(stored);
+    return true;
   };
   std::vector<Download> downloads;
   for (const FalFile& file : files) downloads.push_back(download_one(file));
