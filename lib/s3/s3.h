@@ -27,9 +27,9 @@ Result<std::string> amazon_endpoint(std::string_view region);
 using Contents = std::variant<std::string, std::filesystem::path>;  // bytes, or a file that contains them
 
 // Any response of the store counts as a success here, so check its status. A slash at the start of an object's name is
-// ignored. If the store is busy (HTTP 500 or 503) or the connection fails, the upload is repeated up to four times, with
-// pauses of 3 s in all. It isn't repeated after a timeout, or if the connection fails more than 10 s after the start,
-// because the user may be waiting for it.
+// ignored. If the store is busy (HTTP 500 or 503) or the connection fails, the upload is repeated up to four times,
+// with pauses of 3 s in all. It isn't repeated after a timeout, or if the connection fails more than 10 s after the
+// start, because the user may be waiting for it.
 Result<http::ClientResponse, http::ClientError> put_object(const Bucket& bucket, std::string_view name,
                                                            Contents contents, std::string_view content_type);
 // Writes the object into the file. An error response is in the body of the result instead.

@@ -31,7 +31,8 @@ TEST(MediaLinks, StillImagesHaveThumbnailsAndOtherFilesOnlyAUrl) {
 }
 
 TEST(MediaLinks, OnlyLargeImagesAreLimitedInSize) {
-  const std::string smaller = "https://cdn.example.com/cdn-cgi/image/width=1920,format=jpeg,onerror=redirect,quality=95";
+  const std::string smaller =
+      "https://cdn.example.com/cdn-cgi/image/width=1920,format=jpeg,onerror=redirect,quality=95";
   const std::tuple<MediaHost, std::string_view, uint64_t, std::string> cases[] = {
       {cdn, "/a.png", 8'000'001, smaller + "/a.png"},
       {cdn, "/a b{WIDTH}.gif", 8'000'001, smaller + "/a%20b%7BWIDTH%7D.gif"},

@@ -476,7 +476,8 @@ TEST_F(GenerateTest, MakesVideosAndObjectsFromSmallerCopiesOfLargeImages) {
        "/fal-ai/gemini-25-flash-image/edit", R"("image_urls":["fox"])"},
       {"image/remove_background", R"(,"media_file_token":"m_fox")", "/fal-ai/imageutils/rembg", R"("image_url":"fox")"},
   };
-  const std::regex smaller(R"(https://cdn/cdn-cgi/image/width=1920,format=jpeg,onerror=redirect,quality=95/media/[^"]*/(\w+)\.png)"),
+  const std::regex smaller(
+      R"(https://cdn/cdn-cgi/image/width=1920,format=jpeg,onerror=redirect,quality=95/media/[^"]*/(\w+)\.png)"),
       original(R"(https://cdn/media/[^"]*/(\w+)\.png)");
   for (const auto& [path, fields, provider_path, sent] : cases) {
     fal.answer("POST", provider_path, {.body = R"({"request_id":"id","operation_id":"id"})"});

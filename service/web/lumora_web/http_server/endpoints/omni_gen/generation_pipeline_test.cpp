@@ -282,7 +282,8 @@ TEST_F(UnifiedGenerationTest, MakesVideosAndObjectsFromSmallerCopiesOfLargeImage
       {"splat", R"("model":"marble_1p1","reference_image_media_tokens":["m_fox"])", others,
        R"("media_asset_id":"copy")"},
   };
-  const std::regex smaller(cdn.url() + R"(/cdn-cgi/image/width=1920,format=jpeg,onerror=redirect,quality=95/media/[^"]*/(\w+)\.\w+)"),
+  const std::regex smaller(
+      cdn.url() + R"(/cdn-cgi/image/width=1920,format=jpeg,onerror=redirect,quality=95/media/[^"]*/(\w+)\.\w+)"),
       original(cdn.url() + R"(/media/[^"]*/(\w+)\.\w+)");
   for (const auto& [kind, fields, provider, sent] : cases) {
     ASSERT_EQ(generate(kind, fields), "ordered") << fields;
