@@ -111,10 +111,11 @@ TEST_F(LocalS3Server, SendsObjectsAndRangesToPagesButNothingPrivate) {
 }
 
 TEST_F(LocalS3Server, StoresObjectsCompletelyOrNotAtAll) {
-  // A server was killed during one upload, and during another one that was already complete.
+  // A server was killed during an upload, and another time after one, before and while it removed the upload's folder.
   write(".uploads/upload-1/object", "incomplete");
   write(".uploads/upload-2.complete/name", "public/a");
   write(".uploads/upload-2.complete/object", "old");
+  std::filesystem::create_directories(folder.path() / ".uploads/upload-3.complete");
   write("public/a._S3rver_object.md5", md5_hash_bytes("old"));
   write("public/a._S3rver_metadata.json", R"({"content-type":"text/old"})");
   start();

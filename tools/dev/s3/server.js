@@ -43,7 +43,11 @@ function publish(upload) {
 
 function clean_up_after_last_run() {
   fs.mkdirSync(uploads, { recursive: true });
-  for (const name of fs.readdirSync(uploads)) if (name.endsWith('.complete')) publish(join(uploads, name));
+  for (const name of fs.readdirSync(uploads)) {
+    const upload = join(uploads, name);
+    // If the server was killed while it removed the folder, the name may be missing, and the files are in their places.
+    if (name.endsWith('.complete') && fs.existsSync(join(upload, 'name'))) publish(upload);
+  }
   fs.rmSync(uploads, { recursive: true });
   fs.mkdirSync(uploads);
 }
