@@ -62,8 +62,9 @@ Result<int> listen_at(std::string_view address) {
   if (int error = getaddrinfo(host.empty() ? nullptr : host.c_str(), port.c_str(), &wanted, &found))
     return fail(gai_strerror(error));
   std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> freed(found, freeaddrinfo);
-  // Prefers IPv4, because proxies connect to 127.0.0.1, while "localhost" often also means ::1.
-  for (auto* each = found; each; each = each->ai_next)
+  // Prefers IPv4 for localhost, because proxies connect to 127.0.0.1, while the name often also means ::1. For another
+  // name, the IPv4 address may belong to a router, so that this machine can't listen at it.
+  for (auto* each = found; each && host == "localhost"; each = each->ai_next)
     if (each->ai_family == AF_INET) {
       found = each;
       break;
