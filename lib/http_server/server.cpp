@@ -64,11 +64,9 @@ Result<int> listen_at(std::string_view address) {
   std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> freed(found, freeaddrinfo);
   // Prefers IPv4 for localhost, because proxies connect to 127.0.0.1, while the name often also means ::1. For another
   // name, the IPv4 address may belong to a router, so that this machine can't listen at it.
-  for (auto* each = found; each && host == "localhost"; each = each->ai_next)
-    if (each->ai_family == AF_INET) {
-      found = each;
-      break;
-    }
+  auto* ipv4 = host == "localhost" ? found : nullptr;
+  while (ipv4 && ipv4->ai_family != AF_INET) ipv4 = ipv4->ai_next;
+  if (ipv4) found = ipv4;
 
   int socket = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
   if (socket < 0) return system_error();
