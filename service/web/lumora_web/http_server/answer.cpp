@@ -35,7 +35,13 @@ static bool accept(const Call& call, const reflect::Type& type, void* into, std:
   return fits.has_value();
 }
 
+bool Arguments::describe(EndpointDescription::Source source, const reflect::Type& type) {
+  if (call_.description) call_.description->takes(source, type);
+  return call_.description;
+}
+
 bool Arguments::path_value(const reflect::Type& type, void* into) {
+  if (describe(EndpointDescription::Source::Path, type)) return true;
   const auto& text = call_.request.path_values.at(next_path_value_++).second;
   auto read = query_string::read_value(text, type, into);
   if (!read) return refuse(404, read.error().message);
@@ -44,11 +50,13 @@ bool Arguments::path_value(const reflect::Type& type, void* into) {
 }
 
 bool Arguments::query(const reflect::Type& type, void* into) {
+  if (describe(EndpointDescription::Source::Query, type)) return true;
   auto read = query_string::read_into(call_.request.query, type, into);
   return read ? accept(call_, type, into, refusal) : refuse(400, "Query deserialize error: " + read.error().message);
 }
 
 bool Arguments::query_or_422(const reflect::Type& type, void* into) {
+  if (describe(EndpointDescription::Source::Query, type)) return true;
   auto read = query_string::read_into(call_.request.query, type, into);
   if (read) return accept(call_, type, into, refusal);
   const auto& key = read.error().key;
@@ -70,6 +78,7 @@ static size_t text_size(const reflect::Type& type, const void* value) {
 }
 
 bool Arguments::json_body(const reflect::Type& type, void* into) {
+  if (describe(EndpointDescription::Source::Json, type)) return true;
   auto& request = call_.request;
   if (!is_json(request.header("Content-Type").value_or(""))) return refuse(400, "Content type error");
   auto announced = request.header("Content-Length");

@@ -21,10 +21,26 @@
 
 class ServerState;
 
+// Receives the types of an endpoint's request and reply.
+class EndpointDescription {
+ public:
+  enum class Source : uint8_t { Path, Query, Json, Form };
+  // Each value of the path is passed separately, all others as records.
+  virtual void takes(Source source, const reflect::Type& type) = 0;
+  virtual void takes_file(std::string_view form_field) = 0;
+  virtual void returns(const reflect::Type& type) = 0;
+
+ protected:
+  ~EndpointDescription() = default;
+};
+
 struct Call {
   http::Request& request;
   ServerState& server;
   size_t json_limit = 2'097'152;  // the largest JSON body, in bytes
+  // If this is set, answer() passes the endpoint's types to it, and neither reads the request nor runs the handler.
+  // Only the test that writes docs/openapi.json sets it.
+  EndpointDescription* description = nullptr;
 };
 
 // The value of a placeholder in the path. Converts implicitly to its token, text or enumeration.
@@ -48,6 +64,14 @@ struct Query {
 template <class T>
 struct QueryOr422 : Query<T> {};
 
+// A JSON body that the handler reads by itself. Like all arguments with a function describe(), this one only appears in
+// the endpoint's description.
+struct UnreadJson {
+  static void describe(EndpointDescription& description) {
+    description.takes(EndpointDescription::Source::Json, reflect::type_of<json::Raw>());
+  }
+};
+
 // Removes trailing blanks from all tokens in a value that was read from a request, so that they equal the tokens in the
 // database. The database ignores trailing blanks when it searches for a row.
 void strip_tokens(const reflect::Type& type, void* value);
@@ -61,8 +85,10 @@ class Arguments {
   std::optional<T> take() {
     if (refusal) return std::nullopt;
     T argument{};
-    bool taken;
-    if constexpr (requires { [](PathValue<decltype(argument.value)>&) {}(argument); })
+    bool taken = true;
+    if constexpr (requires { T::describe(*call_.description); }) {
+      if (call_.description) T::describe(*call_.description);
+    } else if constexpr (requires { [](PathValue<decltype(argument.value)>&) {}(argument); })
       taken = path_value(reflect::type_of<decltype(argument.value)>(), &argument.value);
     else if constexpr (requires { [](QueryOr422<decltype(argument.value)>&) {}(argument); })
       taken = query_or_422(reflect::type_of<decltype(argument.value)>(), &argument.value);
@@ -84,9 +110,20 @@ class Arguments {
   bool query_or_422(const reflect::Type& type, void* into);
   bool refuse(int status, std::string text);
 
+  // Returns false unless the endpoint is only described.
+  bool describe(EndpointDescription::Source source, const reflect::Type& type);
+
   Call& call_;
   size_t next_path_value_ = 0;
 };
+
+// Passes on the type of the reply's body, unless the handler returns an http::Response, which can contain anything.
+template <class Reply>
+http::Response describe_reply(EndpointDescription& description) {
+  if constexpr (!std::derived_from<Reply, http::Response>) description.returns(reflect::type_of<Reply>());
+  else if constexpr (requires { typename Reply::Body; }) description.returns(reflect::type_of<typename Reply::Body>());
+  return {};
+}
 
 // Writes a handler's result as JSON. May shorten the texts in `reply` (web_utils/shorten_texts.h).
 http::Response write_reply(const reflect::Type& type, const void* reply);
@@ -99,10 +136,11 @@ http::Response answer(Call& call, Result<Reply, E> (*handler)(Call&, P...)) {
   Arguments arguments(call);
   std::tuple<std::optional<std::remove_cvref_t<P>>...> taken{arguments.take<std::remove_cvref_t<P>>()...};
   if (arguments.refusal) return *std::move(arguments.refusal);
+  if (call.description) return describe_reply<Reply>(*call.description);
   Result<Reply, E> result =
       std::apply([&](auto&... argument) { return handler(call, std::move(*argument)...); }, taken);
   if (!result) return result.error().error_response();
-  if constexpr (std::is_same_v<Reply, http::Response>) return *std::move(result);
+  if constexpr (std::derived_from<Reply, http::Response>) return *std::move(result);
   else return write_reply(reflect::type_of<Reply>(), &*result);
 }
 #pragma GCC diagnostic pop

@@ -32,6 +32,15 @@ struct Form {
   }
 };
 
+// A form that the handler reads by itself. The record only describes its texts. Its file is in the field "file".
+template <class Record>
+struct UnreadForm {
+  static void describe(EndpointDescription& description) {
+    description.takes(EndpointDescription::Source::Form, reflect::type_of<Record>());
+    description.takes_file("file");
+  }
+};
+
 // Reads the form. Returns nullopt on success, and the error response if the form is invalid.
 std::optional<http::Response> read_form(Call& call, const reflect::Type& record, void* into, http::FormPart& file,
                                         FormSizes largest, std::string_view file_field);
@@ -44,6 +53,7 @@ http::Response answer(Call& call, Result<Reply, E> (*handler)(Call&, Form<Record
   Form<Record> form;
   auto refusal = read_form(call, reflect::type_of<Record>(), &form.value, form.file, form.sizes(), form.file_field());
   if (refusal) return *std::move(refusal);
+  if (call.description) return describe_reply<Reply>(*call.description);
   Result<Reply, E> result =
       std::apply([&](auto&... argument) { return handler(call, std::move(form), std::move(*argument)...); }, taken);
   return result ? write_reply(reflect::type_of<Reply>(), &*result) : result.error().error_response();

@@ -104,3 +104,17 @@ http::Response simple_json_success();
 // Returns the response to a multipart form that can't be read.
 http::Response handle_multipart_error(const http::BodyError& error);
 http::Response json_response(std::string body, int status = 200);
+
+// The reply of endpoints that have nothing to return.
+struct SimpleGenericJsonSuccess {
+  bool success = true;
+};
+
+// A reply that the handler writes by itself, for example because it adds a cookie.
+template <class Record>
+struct JsonReply : http::Response {
+  using Body = Record;
+  JsonReply(const Record& record, int status = 200) : JsonReply(json_response(json::write(record), status)) {}
+  // The response must contain the record, or an error.
+  explicit JsonReply(http::Response response) : http::Response(std::move(response)) {}
+};

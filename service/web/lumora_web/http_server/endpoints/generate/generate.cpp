@@ -237,6 +237,7 @@ http::Response generate(Call& call, const GenerationModel& model) {
   RequestType type(model.request_name, model.fields);
   Arguments arguments(call);
   if (!arguments.json_body(type, &generation.request)) return *std::move(arguments.refusal);
+  if (call.description) return describe_reply<GenerationReply>(*call.description);
   auto jobs = run_generation(generation);
   if (!jobs) return jobs.error().error_response();
   GenerationReply reply{.inference_job_token = jobs->front()};
