@@ -24,10 +24,10 @@ class ServerState;
 // Receives the types of an endpoint's request and reply.
 class EndpointDescription {
  public:
-  enum class Source : uint8_t { Path, Query, Json, Form };
-  // Each value of the path is passed separately, all others as records.
+  enum class Source : uint8_t { Path, Query, Json };
+  // Called once for each value of the path, and once for the whole query or body.
   virtual void takes(Source source, const reflect::Type& type) = 0;
-  virtual void takes_file(std::string_view form_field) = 0;
+  virtual void takes_form(const reflect::Type& texts, std::string_view file_field) = 0;
   virtual void returns(const reflect::Type& type) = 0;
 
  protected:

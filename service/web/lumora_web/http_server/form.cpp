@@ -31,8 +31,7 @@ static bool read_text(const http::FormPart& part, const reflect::Type& type, voi
 std::optional<http::Response> read_form(Call& call, const reflect::Type& record, void* into, http::FormPart& file,
                                         FormSizes largest, std::string_view file_field) {
   if (call.description) {
-    call.description->takes(EndpointDescription::Source::Form, record);
-    call.description->takes_file(file_field);
+    call.description->takes_form(record, file_field);
     return std::nullopt;
   }
   http::FormFields wanted{.fields = {{file_field, true, largest.file}}, .rejects_repeated_fields = true};

@@ -35,10 +35,7 @@ struct Form {
 // A form that the handler reads by itself. The record only describes its texts. Its file is in the field "file".
 template <class Record>
 struct UnreadForm {
-  static void describe(EndpointDescription& description) {
-    description.takes(EndpointDescription::Source::Form, reflect::type_of<Record>());
-    description.takes_file("file");
-  }
+  static void describe(EndpointDescription& description) { description.takes_form(reflect::type_of<Record>(), "file"); }
 };
 
 // Reads the form. Returns nullopt on success, and the error response if the form is invalid.

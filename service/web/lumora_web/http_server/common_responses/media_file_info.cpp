@@ -114,10 +114,11 @@ struct MediaFileInfo<Row>::Shown {
 };
 
 template <class Row>
-auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Write> {
-  std::map<std::string_view, Write> all;
+auto MediaFileInfo<Row>::made_from_row() -> std::map<std::string_view, Value> {
+  std::map<std::string_view, Value> all;
   auto add = [&]<class Make>(std::string_view name, Make) {
-    all[name] = [](const Shown& shown, json::Writer& json) { json.value(Make()(shown)); };
+    all[name] = {&reflect::type_of<std::invoke_result_t<Make, const Shown&>>,
+                 [](const Shown& shown, json::Writer& json) { json.value(Make()(shown)); }};
   };
 
   add("public_bucket_path", [](const Shown& shown) { return shown.path; });
@@ -184,34 +185,42 @@ static const reflect::Field* find_column(const reflect::Type& record, std::strin
   return nullptr;
 }
 
+std::map<std::string, MediaFileFields>& fields_of_media_files() {
+  static std::map<std::string, MediaFileFields> all;
+  return all;
+}
+
 template <class Row>
 MediaFileInfo<Row>::MediaFileInfo(std::string_view names) {
   static const auto made = made_from_row();
+  auto& types = fields_of_media_files()[fmt::format("{} {}", reflect::type_of<Row>().name, names)];
   std::istringstream in{std::string(names)};
   for (std::string name; in >> name;) {
-    Field field{.key = fmt::format("{}\"{}\":", fields_.empty() ? '{' : ',', name.substr(0, name.find('/')))};
+    auto key = name.substr(0, name.find('/'));
+    Field field{.key = fmt::format("{}\"{}\":", fields_.empty() ? '{' : ',', key)};
     if (auto found = made.find(name); found != made.end()) {
-      field.write = found->second;
+      field.value = found->second;
     } else if (auto* column = find_column(reflect::type_of<Row>(), name, field.offset)) {
-      field.type = column->type;
+      field.value.type = column->type;
     } else {
       log_error("Media file responses have no field named {}", name);
       std::abort();
     }
+    types.emplace(key, field.value.type);
     fields_.push_back(std::move(field));
   }
 }
 
 template <class Row>
-json::Raw MediaFileInfo<Row>::of(const Row& row, const MediaHost& host, const MediaFileView& view) const {
+MediaFileDetails MediaFileInfo<Row>::of(const Row& row, const MediaHost& host, const MediaFileView& view) const {
   const auto& file = media_file_of(row);
   Shown shown{file, host, view, view.maybe_older_result_path.value_or(file.location.bucket_path().full_object_path())};
-  json::Raw info{""};
+  MediaFileDetails info{{""}};
   json::Writer json(info.text);
   for (const Field& field : fields_) {
     json.raw(field.key);
-    if (field.write) field.write(shown, json);
-    else json::write_to(info.text, field.type(), reinterpret_cast<const char*>(&row) + field.offset);
+    if (field.value.write) field.value.write(shown, json);
+    else json::write_to(info.text, field.value.type(), reinterpret_cast<const char*>(&row) + field.offset);
   }
   json.raw("}");
   return info;

@@ -27,32 +27,43 @@ const auto& media_file_of(const Row& row) {
   else return row;
 }
 
+// A media file as JSON.
+struct MediaFileDetails : json::Raw {};
+
+// Create these only as constants of a source file or header, so that all of them exist when the program starts.
 template <class Row>
 class MediaFileInfo {
  public:
   explicit MediaFileInfo(std::string_view names);
 
-  json::Raw of(const Row& row, const MediaHost& host, const MediaFileView& view = {}) const;
-  std::vector<json::Raw> of_all(std::vector<Row> rows, const MediaHost& host) const {
+  MediaFileDetails of(const Row& row, const MediaHost& host, const MediaFileView& view = {}) const;
+  std::vector<MediaFileDetails> of_all(std::vector<Row> rows, const MediaHost& host) const {
     shorten_texts(reflect::type_of<std::vector<Row>>(), &rows);
-    std::vector<json::Raw> all;
+    std::vector<MediaFileDetails> all;
     for (const Row& row : rows) all.push_back(of(row, host));
     return all;
   }
 
  private:
   struct Shown;  // a file while it is written to a response
-  using Write = void (*)(const Shown& file, json::Writer& json);
+  struct Value {
+    reflect::TypeOf type;
+    void (*write)(const Shown& file, json::Writer& json) = nullptr;  // null for a column
+  };
   struct Field {
     std::string key;  // includes the JSON punctuation around it
-    Write write = nullptr;
-    reflect::TypeOf type = nullptr;  // set for a column
-    size_t offset = 0;
+    Value value;
+    size_t offset = 0;  // of a column
   };
-  static std::map<std::string_view, Write> made_from_row();
+  static std::map<std::string_view, Value> made_from_row();
 
   std::vector<Field> fields_;
 };
+
+// Returns the keys and types that each MediaFileInfo writes, for the description of the endpoints. They are sorted by
+// its row and its names.
+using MediaFileFields = std::map<std::string, reflect::TypeOf>;
+std::map<std::string, MediaFileFields>& fields_of_media_files();
 
 struct SimpleEntityStats {
   uint32_t positive_rating_count = 0, bookmark_count = 0;

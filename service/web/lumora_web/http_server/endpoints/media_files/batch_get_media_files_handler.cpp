@@ -14,7 +14,7 @@ struct BatchGetMediaFilesQueryParams {
 
 struct BatchGetMediaFilesSuccessResponse {
   bool success = true;
-  std::vector<json::Raw> media_files;
+  std::vector<MediaFileDetails> media_files;
 };
 
 const MediaFileInfo<mysql_queries::MediaFile> batch_media_file_info(R"(

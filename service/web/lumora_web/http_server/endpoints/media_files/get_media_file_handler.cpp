@@ -13,7 +13,7 @@ namespace {
 
 struct GetMediaFileSuccessResponse {
   bool success = true;
-  json::Raw media_file;
+  MediaFileDetails media_file;
 };
 
 const MediaFileInfo<MediaFile> get_media_file_info(R"(
@@ -24,8 +24,8 @@ const MediaFileInfo<MediaFile> get_media_file_info(R"(
     maybe_prompt_token maybe_original_filename maybe_duration_millis is_emulated_media_file is_featured stats
     created_at updated_at maybe_moderator_fields)");
 
-Result<json::Raw, CommonWebError> modern_media_file_lookup(const Call& call, const MediaFileToken& token,
-                                                           bool can_see_deleted) {
+Result<MediaFileDetails, CommonWebError> modern_media_file_lookup(const Call& call, const MediaFileToken& token,
+                                                                  bool can_see_deleted) {
   const ServerState& server = call.server;
   auto file = mysql_queries::get_media_file(server.mysql, token, can_see_deleted);
   if (!file) {
@@ -38,8 +38,8 @@ Result<json::Raw, CommonWebError> modern_media_file_lookup(const Call& call, con
 }
 
 // Returns speech of the older voices as if it were a media file.
-Result<json::Raw, CommonWebError> legacy_result_lookup(const Call& call, const MediaFileToken& token,
-                                                       bool can_see_deleted) {
+Result<MediaFileDetails, CommonWebError> legacy_result_lookup(const Call& call, const MediaFileToken& token,
+                                                              bool can_see_deleted) {
   const ServerState& server = call.server;
   auto found = mysql_queries::select_tts_result_by_token(server.mysql, token.text, can_see_deleted);
   if (!found) {

@@ -56,7 +56,7 @@ Result<ListMediaFilesSuccessResponse<PaginationPage>, CommonWebError> list_media
 
 struct ListBatchGeneratedReduxMediaFilesSuccessResponse {
   bool success = true;
-  std::vector<json::Raw> media_files;
+  std::vector<MediaFileDetails> media_files;
 };
 
 const MediaFileInfo<mysql_queries::BatchMediaFile> batch_generated_redux_media_file_info(R"(

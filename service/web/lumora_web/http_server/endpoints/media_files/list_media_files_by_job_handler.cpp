@@ -5,7 +5,7 @@ namespace {
 
 struct ListMediaFilesByJobSuccessResponse {
   bool success = true;
-  std::vector<json::Raw> media_files;
+  std::vector<MediaFileDetails> media_files;
 };
 
 const MediaFileInfo<mysql_queries::JobMediaFileRecord> job_media_file_info(R"(

@@ -51,8 +51,8 @@ bool is_made_in_studio(const MediaFileListItem& file) {
 }
 
 // Removes files after the page was read, so the response may contain fewer files than the page.
-std::vector<json::Raw> build_user_media_file_response(std::vector<MediaFileListItem> files, const ServerState& server,
-                                                      const MaybeUser& viewer) {
+std::vector<MediaFileDetails> build_user_media_file_response(std::vector<MediaFileListItem> files,
+                                                             const ServerState& server, const MaybeUser& viewer) {
   if (!allowed_studio_access(server.feature_flags, viewer)) std::erase_if(files, is_made_in_studio);
   return user_media_file_info.of_all(std::move(files), server.media_host);
 }

@@ -7,7 +7,7 @@ namespace {
 
 struct ListPinnedMediaFilesSuccessResponse {
   bool success = true;
-  std::vector<json::Raw> results;
+  std::vector<MediaFileDetails> results;
 };
 
 Result<ListPinnedMediaFilesSuccessResponse, CommonWebError> list_pinned_media_files(Call& call) {

@@ -22,16 +22,23 @@ Result<MediaFilePage, CommonWebError> list_session_media_files(const Call& call,
                        .pagination = std::move(pagination)};
 }
 
+const MediaFileInfo<SessionMediaFileListItem> session_media_file_info(R"(
+    token media_class media_type media_links cover_image/compact maybe_creator_user creator_set_visibility
+    maybe_prompt_token maybe_title created_at updated_at)");
+
 template <MediaFileClass media_class>
 Result<MediaFilePage, CommonWebError> list_session_media_files_of_class(Call& call, Query<CursorPageParams> query) {
-  static const MediaFileInfo<SessionMediaFileListItem> info(R"(
-      token media_class media_type media_links cover_image/compact maybe_creator_user creator_set_visibility
-      maybe_prompt_token maybe_title created_at updated_at)");
-  return list_session_media_files(call, *query, info, [&](const UserToken& user, const KeysetPage& page) {
-    return log_failure(LogLevel::Warn, fmt::format("List session {} media files query error", media_class),
-                       mysql_queries::list_session_media_files_by_class(call.server.mysql, user, media_class, page));
-  });
+  return list_session_media_files(
+      call, *query, session_media_file_info, [&](const UserToken& user, const KeysetPage& page) {
+        return log_failure(
+            LogLevel::Warn, fmt::format("List session {} media files query error", media_class),
+            mysql_queries::list_session_media_files_by_class(call.server.mysql, user, media_class, page));
+      });
 }
+
+const MediaFileInfo<SessionMediaFileListItem> session_project_info(R"(
+    token media_class project_type media_type media_links cover_image/compact maybe_creator_user
+    creator_set_visibility maybe_title created_at updated_at)");
 
 struct ListSessionProjectMediaFilesQueryParams {
   reflect::Flattened<CursorPageParams> page;
@@ -40,14 +47,12 @@ struct ListSessionProjectMediaFilesQueryParams {
 
 Result<MediaFilePage, CommonWebError> list_session_project_media_files(
     Call& call, Query<ListSessionProjectMediaFilesQueryParams> query) {
-  static const MediaFileInfo<SessionMediaFileListItem> info(R"(
-      token media_class project_type media_type media_links cover_image/compact maybe_creator_user
-      creator_set_visibility maybe_title created_at updated_at)");
-  return list_session_media_files(call, query->page, info, [&](const UserToken& user, const KeysetPage& page) {
-    return log_failure(
-        LogLevel::Warn, "List session project media files query error",
-        mysql_queries::list_session_project_media_files(call.server.mysql, user, query->filter_project_type, page));
-  });
+  return list_session_media_files(
+      call, query->page, session_project_info, [&](const UserToken& user, const KeysetPage& page) {
+        return log_failure(
+            LogLevel::Warn, "List session project media files query error",
+            mysql_queries::list_session_project_media_files(call.server.mysql, user, query->filter_project_type, page));
+      });
 }
 
 }  // namespace

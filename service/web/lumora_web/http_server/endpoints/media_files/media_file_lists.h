@@ -11,7 +11,7 @@
 template <class Pagination>
 struct ListMediaFilesSuccessResponse {
   bool success = true;
-  std::vector<json::Raw> results;
+  std::vector<MediaFileDetails> results;
   Pagination pagination;
 };
 

@@ -6,7 +6,7 @@
 
 struct OwnMediaFilesSuccessResponse {
   bool success = true;
-  std::vector<json::Raw> media_files;
+  std::vector<MediaFileDetails> media_files;
   std::optional<std::string> maybe_cursor;
 };
 

@@ -19,7 +19,7 @@ struct SearchMediaFilesQueryParams {
 
 struct SearchMediaFilesSuccessResponse {
   bool success = true;
-  std::vector<json::Raw> results;
+  std::vector<MediaFileDetails> results;
 };
 
 const MediaFileInfo<MediaFile> found_media_file_info(R"(
