@@ -100,7 +100,6 @@ class SimpleWebError {
  private:
   CommonWebError error_;
 };
-http::Response simple_json_success();
 // Returns the response to a multipart form that can't be read.
 http::Response handle_multipart_error(const http::BodyError& error);
 http::Response json_response(std::string body, int status = 200);
