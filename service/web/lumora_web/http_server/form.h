@@ -32,7 +32,7 @@ struct Form {
   }
 };
 
-// A form that the handler reads by itself. The record only describes its texts. Its file is in the field "file".
+// A form that the handler reads by itself. The record names its texts. Its file is in the field "file".
 template <class Record>
 struct UnreadForm {
   static void describe(EndpointDescription& description) { description.takes_form(reflect::type_of<Record>(), "file"); }

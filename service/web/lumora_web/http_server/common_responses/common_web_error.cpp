@@ -151,8 +151,6 @@ http::Response SimpleWebError::error_response() const {
   return with_logged_cause(to_simple_json_error(simple_reason(error_), error_.status_code()), error_);
 }
 
-http::Response simple_json_success() { return json_response(R"({"success":true})"); }
-
 http::Response handle_multipart_error(const http::BodyError& error) {
   using Kind = http::BodyError::Kind;
   log_error("Multipart error: {}", error.display());

@@ -100,7 +100,6 @@ class SimpleWebError {
  private:
   CommonWebError error_;
 };
-http::Response simple_json_success();
 // Returns the response to a multipart form that can't be read.
 http::Response handle_multipart_error(const http::BodyError& error);
 http::Response json_response(std::string body, int status = 200);
@@ -115,6 +114,7 @@ template <class Record>
 struct JsonReply : http::Response {
   using Body = Record;
   JsonReply(const Record& record, int status = 200) : JsonReply(json_response(json::write(record), status)) {}
-  // The response must contain the record, or an error.
-  explicit JsonReply(http::Response response) : http::Response(std::move(response)) {}
+  // The response must contain the record, or an error. Another JsonReply doesn't convert, because its
+  // record may differ.
+  JsonReply(std::same_as<http::Response> auto response) : http::Response(std::move(response)) {}
 };

@@ -14,12 +14,12 @@ struct SignedInResponse {
 
 // Returns the session as a cookie for browsers, and as a text in the body for apps, which send it back in a header.
 template <class Reply = SignedInResponse, class Text = std::string>
-Result<http::Response, HttpUserSessionPayloadError> signed_in(const Call& call, const UserSessionToken& session,
-                                                              const UserToken& user, Reply reply = {},
-                                                              Text Reply::* signed_session = &Reply::signed_session) {
+Result<JsonReply<Reply>, HttpUserSessionPayloadError> signed_in(const Call& call, const UserSessionToken& session,
+                                                                const UserToken& user, Reply reply = {},
+                                                                Text Reply::* signed_session = &Reply::signed_session) {
   auto cookie = TRY(call.server.session_cookies.create_cookie(session.text, user.text, call.request));
   reply.*signed_session = cookie.value;
-  auto response = json_response(json::write(reply));
+  JsonReply response(reply);
   response.headers.add("Set-Cookie", cookie.to_set_cookie());
   return response;
 }

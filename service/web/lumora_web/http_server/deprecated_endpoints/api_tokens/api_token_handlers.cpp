@@ -74,19 +74,19 @@ struct EditApiTokenRequest {
   std::optional<std::string> maybe_short_description;
 };
 
-Result<http::Response, CommonWebError> edit_api_token(Call& call, EditApiTokenRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> edit_api_token(Call& call, EditApiTokenRequest request) {
   auto user = TRY(require_owner(call, request.api_token));
   TRY(log_failure(Warn, "Error with query",
                   mysql_queries::edit_api_token(call.server.mysql, user, request.api_token,
                                                 request.maybe_short_description, get_request_ip(call.request))));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
-Result<http::Response, CommonWebError> delete_api_token(Call& call, PathValue<std::string> api_token) {
+Result<SimpleGenericJsonSuccess, CommonWebError> delete_api_token(Call& call, PathValue<std::string> api_token) {
   auto user = TRY(require_owner(call, api_token));
   TRY(log_failure(Warn, "Error with query",
                   mysql_queries::delete_api_token(call.server.mysql, user, *api_token, get_request_ip(call.request))));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -130,7 +130,8 @@ Result<void, AssignTtsCategoryError> check_voice(Transactor db, const SessionUse
   return {};
 }
 
-Result<http::Response, AssignTtsCategoryError> assign_tts_category(Call& call, AssignTtsCategoryRequest request) {
+Result<SimpleGenericJsonSuccess, AssignTtsCategoryError> assign_tts_category(Call& call,
+                                                                             AssignTtsCategoryRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   const auto& mysql = call.server.mysql;
   auto category = TRY(find_category(mysql, request.category_token.text));
@@ -143,7 +144,7 @@ Result<http::Response, AssignTtsCategoryError> assign_tts_category(Call& call, A
                                                   .editor_user_token = user.user_token,
                                                   .ip_address = get_request_ip(call.request)};
   TRY(log_failure(LogLevel::Error, "Assign category edit DB error", upsert_tts_category_assignment(mysql, assignment)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -48,8 +48,9 @@ Result<UploadFormat, MediaFileUploadError> format_of(const std::filesystem::path
 
 // Browsers name their recordings "blob".
 MediaUploadSource source_of(const OlderUploadForm& form) {
-  if (form.source == "file") return MediaUploadSource::File;
-  bool is_recorded = form.source == "device" || form.file->file_name == "blob";
+  const auto& source = form.texts.at("source");
+  if (source == "file") return MediaUploadSource::File;
+  bool is_recorded = source == "device" || form.file->file_name == "blob";
   return is_recorded ? MediaUploadSource::DeviceApi : MediaUploadSource::Unknown;
 }
 
@@ -60,7 +61,7 @@ Result<InsertMediaUploadArgs, MediaFileUploadError> describe(const Uploader& upl
   if (!checksum) return upload_server_error("Problem hashing bytes", checksum.error());
   BasicAudioInfo sound;
   if (format.is_probed) sound = TRY(decode_uploaded_audio(file));
-  return InsertMediaUploadArgs{.uuid_idempotency_token = *form.uuid_idempotency_token,
+  return InsertMediaUploadArgs{.uuid_idempotency_token = *form.texts.at("uuid_idempotency_token"),
                                .media_type = format.media_type,
                                .media_source = source_of(form),
                                .maybe_original_filename = form.file->file_name,
@@ -103,19 +104,20 @@ struct UploadAudioSuccessResponse {
 };
 
 template <const auto& allowed_mime_types>
-Result<UploadAudioSuccessResponse, MediaFileUploadError> handle_upload(Call& call) {
+Result<UploadAudioSuccessResponse, MediaFileUploadError> handle_upload(Call& call, UnreadForm<UploadMediaForm> unread) {
   // Programs pass the upload's token to an older job, so they don't need to own the upload.
   auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized, Programs::Anonymous));
   TRY(rate_limit_upload(call, uploader));
-  auto form = TRY(drain_media_upload_request(call));
-  if (!form.uuid_idempotency_token) return refuse_upload("no uuid");
+  auto form = TRY(drain_multipart_request(call, unread));
+  const auto& uuid = form.texts.at("uuid_idempotency_token");
+  if (!uuid) return refuse_upload("no uuid");
 
   // A client that repeats a request gets the upload that was stored the first time.
-  auto earlier = mysql_queries::get_media_upload_by_uuid(call.server.mysql, *form.uuid_idempotency_token);
+  auto earlier = mysql_queries::get_media_upload_by_uuid(call.server.mysql, *uuid);
   if (!earlier) return upload_server_error("Error checking for previous upload", earlier.error());
   if (*earlier) return UploadAudioSuccessResponse{.upload_token = (*earlier)->token};
 
-  TRY(validate_idempotency_token_format(*form.uuid_idempotency_token));
+  TRY(validate_idempotency_token_format(*uuid));
   log_info("Upload maybe filesize: {}", debug(form.file ? std::optional(form.file->size) : std::nullopt));
   if (!form.file) return refuse_upload("missing file contents");
   auto file = TRY(remove_geotags_from_upload(*form.file));

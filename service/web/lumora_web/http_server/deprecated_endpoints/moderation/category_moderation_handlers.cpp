@@ -30,8 +30,8 @@ Result<void, CommonWebError> check_parent(Transactor db, std::string_view token,
 }
 
 // Clears all optional fields that the request doesn't contain.
-Result<http::Response, CommonWebError> edit_category(Call& call, PathValue<std::string> token,
-                                                     EditCategoryRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> edit_category(Call& call, PathValue<std::string> token,
+                                                               EditCategoryRequest request) {
   auto moderator = TRY(require_permission(call, &RolePermissions::can_ban_users, "no permission to edit categories"));
   const auto& mysql = call.server.mysql;
   if (request.maybe_super_category_token) TRY(check_parent(mysql, *token, request.maybe_super_category_token->text));
@@ -46,19 +46,19 @@ Result<http::Response, CommonWebError> edit_category(Call& call, PathValue<std::
                                             .maybe_mod_user_token = moderator.user_token.text,
                                             .maybe_mod_comments = request.maybe_mod_comments};
   TRY(log_failure(Warn, "Edit category DB error", update_model_category(mysql, *token, change)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct DeleteCategoryRequest {
   bool set_delete;  // false restores it
 };
 
-Result<http::Response, CommonWebError> delete_category(Call& call, PathValue<std::string> token,
-                                                       DeleteCategoryRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> delete_category(Call& call, PathValue<std::string> token,
+                                                                 DeleteCategoryRequest request) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "no permission to delete categories"));
   TRY(log_failure(Warn, "Delete/undelete category edit DB error",
                   mysql_queries::toggle_model_category_soft_delete(call.server.mysql, *token, request.set_delete)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct ListTtsCategoriesForModerationQueryParams {

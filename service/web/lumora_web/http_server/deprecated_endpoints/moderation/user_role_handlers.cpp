@@ -38,8 +38,8 @@ struct SetUserRoleRequest {
 };
 
 // New staff get their permissions when their cached sessions expire. Sessions of staff are not cached.
-Result<http::Response, CommonWebError> set_user_role(Call& call, PathValue<std::string> username,
-                                                     SetUserRoleRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> set_user_role(Call& call, PathValue<std::string> username,
+                                                               SetUserRoleRequest request) {
   auto caller =
       TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to change user roles"));
   const auto& mysql = call.server.mysql;
@@ -55,7 +55,7 @@ Result<http::Response, CommonWebError> set_user_role(Call& call, PathValue<std::
                        mysql_queries::set_user_role(transaction, user->profile.user_token, request.user_role_slug));
   };
   TRY(make_change(call, change, {}));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct ListUsersResponse {

@@ -22,9 +22,9 @@ struct PostAppAnalyticsRequest {
   std::vector<AppAnalyticsReport> reports;
 };
 
-Result<http::Response, CommonWebError> post_app_analytics(Call& call, PostAppAnalyticsRequest) {
+Result<SimpleGenericJsonSuccess, CommonWebError> post_app_analytics(Call& call, PostAppAnalyticsRequest) {
   TRY(find_user_session(call));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct AppNewsItem {

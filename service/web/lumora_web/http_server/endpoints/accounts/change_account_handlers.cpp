@@ -20,16 +20,16 @@ using enum LogLevel;
 namespace {
 
 // Removes the session from the cache, which would otherwise return the old values for another minute.
-http::Response changed(const Call& call) {
+SimpleGenericJsonSuccess changed(const Call& call) {
   call.server.session_checker.try_delete_session_cache(call.request);
-  return simple_json_success();
+  return {};
 }
 
 struct ChangePasswordRequest {
   std::string password, password_confirmation;
 };
 
-Result<http::Response, CommonWebError> change_password(Call& call, ChangePasswordRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> change_password(Call& call, ChangePasswordRequest request) {
   std::string password(trim(request.password));
   TRY(validate_passwords(password, trim(request.password_confirmation)));
   auto user = TRY(require_user_session_extended(call));
@@ -69,7 +69,7 @@ Result<void, CommonWebError> store_email(const Call& call, mysql::Transaction& t
                                                                            .maybe_changed_by_user_token = user}));
 }
 
-Result<http::Response, CommonWebError> edit_email(Call& call, EditEmailRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> edit_email(Call& call, EditEmailRequest request) {
   auto address = clean_email_address(request.email_address);
   if (auto fault = validate_email_address_format(address))
     return fail(CommonWebError::bad_input(fmt::format("bad email: {}", *fault)));
@@ -92,7 +92,7 @@ Result<void, CommonWebError> check_new_name(std::string_view display_name, std::
   return {};
 }
 
-Result<http::Response, CommonWebError> edit_username(Call& call, EditUsernameRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> edit_username(Call& call, EditUsernameRequest request) {
   auto display_name = trim(request.display_name);
   auto username = to_lower(display_name);
   TRY(check_new_name(display_name, username));

@@ -97,7 +97,8 @@ Result<SignedUpUser, CreateAccountErrorResponse> create(const Call& call, const 
   return SignedUpUser{created.token, session};
 }
 
-Result<http::Response, CreateAccountErrorResponse> create_account(Call& call, CreateAccountRequest request) {
+Result<JsonReply<SignedInResponse>, CreateAccountErrorResponse> create_account(Call& call,
+                                                                               CreateAccountRequest request) {
   TRY(check(request));
   const auto& mysql = call.server.mysql;
   auto [user, session] = TRY(create(call, request));

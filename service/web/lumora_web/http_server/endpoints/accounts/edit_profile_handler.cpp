@@ -71,8 +71,8 @@ Result<UserToken, CommonWebError> find_profile(const mysql::Pool& mysql, const s
   return (*profile)->profile.user_token;
 }
 
-Result<http::Response, CommonWebError> edit_profile(Call& call, PathValue<std::string> username,
-                                                    EditProfileRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> edit_profile(Call& call, PathValue<std::string> username,
+                                                              EditProfileRequest request) {
   const auto& mysql = call.server.mysql;
   // Reads the session from the database. After a rename, the cached one may still have the old username, which another
   // user may have taken.
@@ -94,7 +94,7 @@ Result<http::Response, CommonWebError> edit_profile(Call& call, PathValue<std::s
     return fail(CommonWebError(edited.error()));
   }
   call.server.session_checker.try_delete_session_cache(call.request);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

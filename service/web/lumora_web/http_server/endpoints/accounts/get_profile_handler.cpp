@@ -117,7 +117,7 @@ UserProfileRecordForResponse describe(const RedisCacheData& data, bool is_modera
   };
 }
 
-Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<std::string> username) {
+Result<JsonReply<ProfileSuccessResponse>, CommonWebError> get_profile(Call& call, PathValue<std::string> username) {
   MultiBenchmarkingTimer timer;
   const auto& server = call.server;
   auto caller = timer.time_section("session checker",
@@ -139,7 +139,7 @@ Result<http::Response, CommonWebError> get_profile(Call& call, PathValue<std::st
   bool is_its_name = to_ascii_lower(*username) == to_ascii_lower(data->user_profile.profile.username);
   if (!is_cached && is_its_name) (void)server.redis.command("SET", key, json::write(*data), "EX", "60");
 
-  auto response = json_response(json::write(ProfileSuccessResponse{.user = describe(*data, is_moderator)}));
+  JsonReply response(ProfileSuccessResponse{.user = describe(*data, is_moderator)});
   if (get_request_header_optional(call.request, "trace-clocks"))
     for (auto& [name, value] : timer.section_timings_as_headers()) response.headers.add(name, value);
   return response;

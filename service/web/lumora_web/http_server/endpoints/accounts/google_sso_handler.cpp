@@ -209,7 +209,8 @@ Result<SsoUser, CommonWebError> find_or_create_user(const Call& call, const Chec
   return account && *account ? handle_existing_sso_account(**account) : user;
 }
 
-Result<http::Response, CommonWebError> google_sso(Call& call, GoogleCreateAccountRequest request) {
+Result<JsonReply<GoogleCreateAccountSuccessResponse>, CommonWebError> google_sso(Call& call,
+                                                                                 GoogleCreateAccountRequest request) {
   const auto& mysql = call.server.mysql;
   auto claims = TRY(identify(call, request.google_credential));
   auto user = TRY(find_or_create_user(call, claims, request.referral));

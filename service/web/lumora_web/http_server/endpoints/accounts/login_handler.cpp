@@ -103,7 +103,7 @@ Result<UserSessionToken, LoginErrorResponse> open_session(const mysql::Pool& mys
   return *session;
 }
 
-Result<http::Response, LoginErrorResponse> login(Call& call, LoginRequest request) {
+Result<JsonReply<SignedInResponse>, LoginErrorResponse> login(Call& call, LoginRequest request) {
   const auto& mysql = call.server.mysql;
   auto user = TRY(
       log_failure(Warn, "Login lookup error", mysql_queries::lookup_user_for_login(mysql, request.username_or_email)));

@@ -13,13 +13,13 @@ static Result<void, CommonWebError> end_session(const Call& call, const std::str
   return fail(CommonWebError(ended.error()));
 }
 
-static Result<http::Response, CommonWebError> logout(Call& call) {
+static Result<JsonReply<SimpleGenericJsonSuccess>, CommonWebError> logout(Call& call) {
   auto session = call.server.session_cookies.decode_session_payload_from_request(call.request);
   if (!session) {
     log_warn("Session cookie decode error: {}", session.error().debug());
     return fail(CommonWebError::from_error(session.error()));
   }
-  auto response = simple_json_success();
+  JsonReply response(SimpleGenericJsonSuccess{});
   if (*session)
     if (auto ended = end_session(call, (*session)->session_token); !ended) response = ended.error().error_response();
   delete_session_cookie(call, response);

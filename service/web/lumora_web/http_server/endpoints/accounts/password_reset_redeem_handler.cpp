@@ -59,7 +59,7 @@ Result<std::optional<Redemption>, DatabaseError> redeem(const Call& call, mysql:
   return redemption;
 }
 
-Result<http::Response, PasswordResetRedemptionErrorResponse> redeem_password_reset(
+Result<JsonReply<SignedInResponse>, PasswordResetRedemptionErrorResponse> redeem_password_reset(
     Call& call, PasswordResetRedemptionRequest request) {
   std::string password(trim(request.new_password));
   if (password != trim(request.new_password_validation)) return fail(PasswordsDoNotMatch);

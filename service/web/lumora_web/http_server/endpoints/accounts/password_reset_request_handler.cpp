@@ -66,7 +66,7 @@ Result<void> send_reset_code(const Call& call, const Result<PasswordResetSite>& 
 // The response doesn't reveal whether the account exists, and neither do the limits on emails: the limit for anonymous
 // callers is checked before the lookup, an account that has reached its own limit gets the usual response, and if the
 // server has no settings for emails, all requests get the same error.
-Result<http::Response, PasswordResetRequestedErrorResponse> request_password_reset(
+Result<SimpleGenericJsonSuccess, PasswordResetRequestedErrorResponse> request_password_reset(
     Call& call, PasswordResetRequestedRequest request) {
   const auto& server = call.server;
   if (!runtime::may_call_third_parties()) return fail(PasswordResetRequestedRequestError::Internal);
@@ -87,7 +87,7 @@ Result<http::Response, PasswordResetRequestedErrorResponse> request_password_res
     }
   }
   if (!site) return fail(site.error());
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

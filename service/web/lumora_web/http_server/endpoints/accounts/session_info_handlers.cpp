@@ -47,7 +47,7 @@ SessionUserInfo describe(const SessionUserRecord& user) {
   };
 }
 
-Result<http::Response, CommonWebError> session_info(Call& call) {
+Result<JsonReply<SessionInfoSuccessResponse>, CommonWebError> session_info(Call& call) {
   auto user = call.server.session_checker.maybe_get_user_session(call.request);
   if (!user) {
     log_warn("Error checking session: {}", user.error().debug());
@@ -57,7 +57,7 @@ Result<http::Response, CommonWebError> session_info(Call& call) {
   }
   SessionInfoSuccessResponse info;
   if (*user && !(*user)->is_banned) info = {.logged_in = true, .user = describe(**user)};
-  auto response = json_response(json::write(info));
+  JsonReply response(info);
   if (!*user) delete_cookie_of_ended_session(call, response);
   const auto& visitor_cookies = call.server.visitor_cookies;
   if (!visitor_cookies.get_avt_token_from_request(call.request))

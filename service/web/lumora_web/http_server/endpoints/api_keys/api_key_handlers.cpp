@@ -85,8 +85,8 @@ struct UpdateApiKeyRequest {
   std::optional<std::string> maybe_description;
 };
 
-Result<http::Response, CommonWebError> update_api_key(Call& call, PathToken<ApiKeyToken> token,
-                                                      UpdateApiKeyRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> update_api_key(Call& call, PathToken<ApiKeyToken> token,
+                                                                UpdateApiKeyRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(validate_length("description", request.maybe_description.value_or(""), longest_description));
   auto key = TRY(find_own_key(call, user, token));
@@ -94,15 +94,15 @@ Result<http::Response, CommonWebError> update_api_key(Call& call, PathToken<ApiK
   TRY(log_failure(Warn, "update_api_key failed",
                   mysql_queries::update_api_key(call.server.mysql, token, request.maybe_description,
                                                 get_request_ip(call.request))));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
-Result<http::Response, CommonWebError> delete_api_key(Call& call, PathToken<ApiKeyToken> token) {
+Result<SimpleGenericJsonSuccess, CommonWebError> delete_api_key(Call& call, PathToken<ApiKeyToken> token) {
   auto user = TRY(require_user_session(call));
   auto key = TRY(find_own_key(call, user, token));
   if (!key.maybe_deleted_at)
     TRY(log_failure(Warn, "delete_api_key failed", mysql_queries::delete_api_key(call.server.mysql, token)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -61,8 +61,9 @@ AppStatePremiumInfo get_premium_info(const UserSessionExtended& user) {
 }
 
 // Adds a new visitor cookie unless the request has a valid one.
-Result<http::Response, NamedError> maybe_respond_with_avt_cookie(const Call& call, const AppStateResponse& state) {
-  auto response = json_response(json::write(state));
+Result<JsonReply<AppStateResponse>, NamedError> maybe_respond_with_avt_cookie(const Call& call,
+                                                                              const AppStateResponse& state) {
+  JsonReply response(state);
   if (!state.is_logged_in) delete_cookie_of_ended_session(call, response);
   const auto& cookies = call.server.visitor_cookies;
   if (cookies.get_avt_token_from_request(call.request)) return response;
@@ -75,7 +76,7 @@ Result<http::Response, NamedError> maybe_respond_with_avt_cookie(const Call& cal
   return response;
 }
 
-Result<http::Response, NamedError> get_app_state(Call& call) {
+Result<JsonReply<AppStateResponse>, NamedError> get_app_state(Call& call) {
   auto session = call.server.session_checker.maybe_get_user_session_extended(call.request);
   if (!session) {
     log_error("Session checker error: {}", session.error().debug());

@@ -123,22 +123,22 @@ struct EditBetaKeyNoteRequest {
   std::optional<std::string> note;
 };
 
-Result<http::Response, CommonWebError> edit_beta_key_note(Call& call, PathToken<BetaKeyToken> key,
-                                                          EditBetaKeyNoteRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> edit_beta_key_note(Call& call, PathToken<BetaKeyToken> key,
+                                                                    EditBetaKeyNoteRequest request) {
   TRY(require_moderator(call));
   TRY(mysql_queries::set_beta_key_notes(call.server.mysql, key, trim_or_empty(request.note)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct EditBetaKeyDistributedFlagRequest {
   bool is_distributed;
 };
 
-Result<http::Response, CommonWebError> edit_beta_key_distributed_flag(Call& call, PathToken<BetaKeyToken> key,
-                                                                      EditBetaKeyDistributedFlagRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> edit_beta_key_distributed_flag(
+    Call& call, PathToken<BetaKeyToken> key, EditBetaKeyDistributedFlagRequest request) {
   TRY(require_moderator(call));
   TRY(mysql_queries::set_beta_key_is_distributed(call.server.mysql, key, request.is_distributed));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

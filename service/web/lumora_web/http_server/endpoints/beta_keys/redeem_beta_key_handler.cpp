@@ -16,7 +16,7 @@ std::unexpected<CommonWebError> already_redeemed() {
   return fail(CommonWebError::bad_input("beta key already redeemed"));
 }
 
-Result<http::Response, CommonWebError> redeem_beta_key(Call& call, RedeemBetaKeyRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> redeem_beta_key(Call& call, RedeemBetaKeyRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(call.server.rate_limiters.logged_out.rate_limit_request(call.request));  // makes it hard to guess keys
   const auto& mysql = call.server.mysql;
@@ -35,7 +35,7 @@ Result<http::Response, CommonWebError> redeem_beta_key(Call& call, RedeemBetaKey
     return fail(redeemed.error());
   }
   call.server.session_checker.try_delete_session_cache(call.request);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -8,7 +8,7 @@
 namespace {
 
 using namespace billing_errors;
-using Answer = Result<http::Response, NamedError>;
+using Redirect = Result<http::Response, NamedError>;
 
 struct CreateCheckoutSessionRequest {
   std::optional<std::string> internal_plan_key, maybe_tolt_referral;
@@ -63,13 +63,14 @@ Result<std::string, NamedError> checkout_url(const Call& call, const std::string
   return url;
 }
 
-Answer create_checkout_session(Call& call, CreateCheckoutSessionRequest request) {
+Result<JsonReply<CreateCheckoutSessionSuccessResponse>, NamedError> create_checkout_session(
+    Call& call, CreateCheckoutSessionRequest request) {
   if (!request.internal_plan_key) return no_plan_key();
   auto url = TRY(checkout_url(call, *request.internal_plan_key, request.maybe_tolt_referral));
-  return json_response(json::write(CreateCheckoutSessionSuccessResponse{.stripe_checkout_redirect_url = url}));
+  return CreateCheckoutSessionSuccessResponse{.stripe_checkout_redirect_url = url};
 }
 
-Answer redirect_to_checkout(Call& call, Query<CreateCheckoutSessionQuery> query) {
+Redirect redirect_to_checkout(Call& call, Query<CreateCheckoutSessionQuery> query) {
   if (!query->product) return no_plan_key();
   return redirect_to(TRY(checkout_url(call, *query->product, query->maybe_tolt_referral)));
 }
@@ -89,7 +90,7 @@ Result<CreatePortalSessionSuccessResponse, NamedError> create_portal_session(Cal
   return CreatePortalSessionSuccessResponse{.stripe_portal_redirect_url = url};
 }
 
-Answer redirect_to_portal(Call& call, Query<CreatePortalSessionRequest> query) {
+Redirect redirect_to_portal(Call& call, Query<CreatePortalSessionRequest> query) {
   return redirect_to(TRY(portal_url(call, *query)));
 }
 

@@ -98,13 +98,13 @@ bool may_change(const AnySession& user, const std::optional<UserToken>& maybe_cr
   return maybe_creator == user.user_token || user.can_ban_users || user.user_role_slug == "admin";
 }
 
-Result<http::Response, CommonWebError> delete_character(Call& call, PathToken<CharacterToken> token) {
+Result<SimpleGenericJsonSuccess, CommonWebError> delete_character(Call& call, PathToken<CharacterToken> token) {
   auto user = TRY(require_api_or_web_session(call));
   auto character = TRY(mysql_queries::get_character_by_token_including_deleted(call.server.mysql, token));
   if (!character) return not_found(token);
   if (character->is_deleted) {
     log_info("Character {} is already deleted", *token);
-    return simple_json_success();
+    return SimpleGenericJsonSuccess{};
   }
   if (!may_change(user, character->maybe_creator_user_token)) {
     log_warn("User {} attempted to delete character {} owned by {}", user.user_token, *token,
@@ -113,7 +113,7 @@ Result<http::Response, CommonWebError> delete_character(Call& call, PathToken<Ch
   }
   TRY(mysql_queries::delete_character(call.server.mysql, token));
   log_info("Character {} deleted by user {}", *token, user.user_token);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct EditCharacterRequest {
@@ -132,7 +132,7 @@ Result<void, CommonWebError> rename_at_partner(const VezeroWebClient& client, co
   return {};
 }
 
-Result<http::Response, CommonWebError> edit_character(Call& call, EditCharacterRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> edit_character(Call& call, EditCharacterRequest request) {
   constexpr size_t longest_name = 50;  // bytes
   auto user = TRY(require_api_or_web_session(call));
   auto character = TRY(mysql_queries::get_character_by_token(call.server.mysql, request.token));
@@ -146,7 +146,7 @@ Result<http::Response, CommonWebError> edit_character(Call& call, EditCharacterR
                                     .changes_description = request.updated_description.has_value(),
                                     .maybe_description = trim_or_empty(request.updated_description)};
   TRY(check_description_length(edit.maybe_description));
-  if (!edit.maybe_new_name && !edit.changes_description) return simple_json_success();
+  if (!edit.maybe_new_name && !edit.changes_description) return SimpleGenericJsonSuccess{};
 
   if (auto& name = edit.maybe_new_name) {
     // Only new names are truncated. Forms also send a name that hasn't changed, which may be longer.
@@ -158,7 +158,7 @@ Result<http::Response, CommonWebError> edit_character(Call& call, EditCharacterR
   }
   TRY(mysql_queries::update_character_name_and_description(call.server.mysql, request.token, edit));
   log_info("Updated character {} in database", request.token);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -26,13 +26,13 @@ Result<DeleteCommentAs, CommonWebError> deleting_party(const Call& call, const C
   return fail(CommonWebError::NotAuthorized);
 }
 
-Result<http::Response, SimpleWebError> delete_comment(Call& call, PathToken<CommentToken> comment,
-                                                      DeleteCommentRequest request) {
+Result<SimpleGenericJsonSuccess, SimpleWebError> delete_comment(Call& call, PathToken<CommentToken> comment,
+                                                                DeleteCommentRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   auto party = TRY(deleting_party(call, comment, user, request.as_mod.value_or(false)));
   TRY(log_failure(LogLevel::Warn, "error deleting comment",
                   mysql_queries::delete_comment(call.server.mysql, comment, party)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

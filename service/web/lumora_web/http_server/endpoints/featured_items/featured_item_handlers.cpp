@@ -28,7 +28,7 @@ Result<void, DatabaseError> unfeature(mysql::Transaction& transaction, const Fea
 }
 
 // Makes the change if the caller is a moderator, and records it in the audit log.
-Result<http::Response, CommonWebError> change_featured_item(
+Result<SimpleGenericJsonSuccess, CommonWebError> change_featured_item(
     const Call& call, const FeaturedItemRequest& request, AuditLogEntityAction action,
     Result<void, DatabaseError> (*change)(mysql::Transaction&, const FeaturedItemEntity&)) {
   TRY(check_entity_token(request.entity_type, request.entity_token));
@@ -44,14 +44,14 @@ Result<http::Response, CommonWebError> change_featured_item(
     return {};
   });
   TRY(log_failure(LogLevel::Warn, "error setting featured", std::move(changed)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
-Result<http::Response, CommonWebError> create_featured_item(Call& call, FeaturedItemRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> create_featured_item(Call& call, FeaturedItemRequest request) {
   return change_featured_item(call, request, AuditLogEntityAction::FeaturedItemCreate, feature);
 }
 
-Result<http::Response, CommonWebError> delete_featured_item(Call& call, FeaturedItemRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> delete_featured_item(Call& call, FeaturedItemRequest request) {
   return change_featured_item(call, request, AuditLogEntityAction::FeaturedItemDelete, unfeature);
 }
 

@@ -13,49 +13,49 @@ struct RenameFolderRequest {
   std::string new_name;
 };
 
-Result<http::Response, CommonWebError> rename_folder(Call& call, PathToken<FolderToken> folder,
-                                                     RenameFolderRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> rename_folder(Call& call, PathToken<FolderToken> folder,
+                                                               RenameFolderRequest request) {
   auto user = TRY(require_user_session(call));
   auto name = TRY(clean_folder_name(request.new_name));
   TRY(find_folder(call, folder, user.user_token));
   TRY(log_failure(LogLevel::Warn, "update_folder_name failed",
                   mysql_queries::update_folder_name(call.server.mysql, folder, user.user_token, name)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct SetFolderStarRequest {
   bool has_star;
 };
 
-Result<http::Response, CommonWebError> star_folder(Call& call, PathToken<FolderToken> folder,
-                                                   SetFolderStarRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> star_folder(Call& call, PathToken<FolderToken> folder,
+                                                             SetFolderStarRequest request) {
   auto user = TRY(require_user_session(call));
   TRY(find_folder(call, folder, user.user_token));
   TRY(log_failure(LogLevel::Warn, "update_folder_has_star failed",
                   mysql_queries::update_folder_has_star(call.server.mysql, folder, user.user_token, request.has_star)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct SetFolderColorCodeRequest {
   std::optional<std::string> maybe_color_code;
 };
 
-Result<http::Response, CommonWebError> color_code_folder(Call& call, PathToken<FolderToken> folder,
-                                                         SetFolderColorCodeRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> color_code_folder(Call& call, PathToken<FolderToken> folder,
+                                                                   SetFolderColorCodeRequest request) {
   auto user = TRY(require_user_session(call));
   auto color_code = trim_or_empty(request.maybe_color_code);
   TRY(check_color_code(color_code.value_or(""), 16));
   TRY(find_folder(call, folder, user.user_token));
   TRY(log_failure(LogLevel::Warn, "update_folder_color_code failed",
                   mysql_queries::update_folder_color_code(call.server.mysql, folder, user.user_token, color_code)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
-Result<http::Response, CommonWebError> delete_folder(Call& call, PathToken<FolderToken> folder) {
+Result<SimpleGenericJsonSuccess, CommonWebError> delete_folder(Call& call, PathToken<FolderToken> folder) {
   auto user = TRY(require_user_session(call));
   TRY(log_failure(LogLevel::Warn, "soft_delete_folder failed",
                   mysql_queries::soft_delete_folder(call.server.mysql, folder, user.user_token)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 // ---- The cover ----

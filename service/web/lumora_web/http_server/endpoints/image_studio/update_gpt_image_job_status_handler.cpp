@@ -94,12 +94,12 @@ Result<void> store_images(const ServerState& server, const mysql_queries::Generi
   return {};
 }
 
-Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptImageJobStatusRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> update_job_status(Call& call, UpdateGptImageJobStatusRequest request) {
   const auto& token = request.job_token;
   auto job = TRY(log_failure(LogLevel::Error, "tts job query error",
                              mysql_queries::get_inference_job_status(call.server.mysql, token)));
   if (!job) return fail(CommonWebError::NotFound);
-  if (job->status == JobStatusPlus::CompleteSuccess) return simple_json_success();
+  if (job->status == JobStatusPlus::CompleteSuccess) return SimpleGenericJsonSuccess{};
   runtime::ignore_disconnect();  // the client may disconnect without waiting for the response to its report
 
   auto stored = store_images(call.server, *job, std::move(request.images).value_or(std::vector<std::string>{}));
@@ -115,7 +115,7 @@ Result<http::Response, CommonWebError> update_job_status(Call& call, UpdateGptIm
         mysql_queries::mark_generic_inference_job_successfully_done_by_token(call.server.mysql, token, {})));
   }
   log_info("Job record updated for job: {}", token);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

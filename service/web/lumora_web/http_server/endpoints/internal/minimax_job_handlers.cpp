@@ -269,8 +269,9 @@ std::optional<std::string> sanitize_user_failure_reason(const std::string& reaso
   return trim_or_empty(clean);
 }
 
-Result<http::Response, CommonWebError> mark_minimax_job_failure(Call& call, PathToken<InferenceJobToken> token,
-                                                                MarkMinimaxJobFailureRequest report) {
+Result<SimpleGenericJsonSuccess, CommonWebError> mark_minimax_job_failure(Call& call,
+                                                                          PathToken<InferenceJobToken> token,
+                                                                          MarkMinimaxJobFailureRequest report) {
   TRY(require_internal_api_key(call));
   TRY(find_job(call.server.mysql, token));
   auto user_reason = report.maybe_user_failure_reason.and_then(sanitize_user_failure_reason);
@@ -279,7 +280,7 @@ Result<http::Response, CommonWebError> mark_minimax_job_failure(Call& call, Path
                       call.server.mysql, token, report.maybe_frontend_failure_category, user_reason,
                       report.maybe_internal_debugging_failure_reason, timings_of(report))));
   log_info("Minimax job {} marked as failed (category: {})", *token, debug(report.maybe_frontend_failure_category));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

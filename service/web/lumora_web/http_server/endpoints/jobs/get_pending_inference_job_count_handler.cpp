@@ -28,19 +28,17 @@ struct GetPendingInferenceJobCountSuccessResponse {
   uint64_t refresh_interval_millis;
 };
 
-http::Response queue_length_response(const ServerState& server, const InferenceQueueLengthResult& queue,
-                                     int status = 200) {
+using Reply = JsonReply<GetPendingInferenceJobCountSuccessResponse>;
+
+Reply queue_length_response(const ServerState& server, const InferenceQueueLengthResult& queue, int status = 200) {
   auto interval = server.feature_flags.frontend_pending_inference_refresh_interval_millis;
-  return json_response(
-      json::write(GetPendingInferenceJobCountSuccessResponse{.pending_job_count = queue.pending_job_count,
-                                                             .cache_time = queue.present_time,
-                                                             .refresh_interval_millis = interval}),
-      status);
+  return Reply({.pending_job_count = queue.pending_job_count,
+                .cache_time = queue.present_time,
+                .refresh_interval_millis = interval},
+               status);
 }
 
-}  // namespace
-
-http::Response get_pending_inference_job_count_handler(Call& call) {
+Result<Reply, CommonWebError> get_pending_inference_job_count(Call& call) {
   const ServerState& server = call.server;
   if (server.feature_flags.disable_inference_queue_length_endpoint)
     return queue_length_response(server, {.pending_job_count = 10'000, .present_time = {}}, 429);
@@ -51,4 +49,10 @@ http::Response get_pending_inference_job_count_handler(Call& call) {
   if (queue) return queue_length_response(server, *queue);
   log_error("error querying database and subsequently reading cache: {}", queue.error().display());
   return to_simple_json_error("server error", 500);
+}
+
+}  // namespace
+
+http::Response get_pending_inference_job_count_handler(Call& call) {
+  return answer(call, get_pending_inference_job_count);
 }

@@ -16,14 +16,15 @@ struct KillInferenceJobsRequest {
   std::optional<uint8_t> maybe_priority_or_lower;
 };
 
-Result<http::Response, CommonWebError> kill_generic_inference_jobs(Call& call, KillInferenceJobsRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> kill_generic_inference_jobs(Call& call,
+                                                                             KillInferenceJobsRequest request) {
   auto user = TRY(require_user_session(call));
   if (!user.permissions.can_ban_users) return fail(CommonWebError(CommonWebError::NotAuthorized));
   const std::set statuses(request.job_statuses.begin(), request.job_statuses.end());
   TRY(mysql_queries::log_failure(LogLevel::Error, "Query Error",
                                  mysql_queries::kill_generic_inference_jobs(call.server.mysql, statuses, request.target,
                                                                             request.maybe_priority_or_lower)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

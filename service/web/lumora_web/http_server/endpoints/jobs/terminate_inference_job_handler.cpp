@@ -14,7 +14,8 @@ static bool is_creator(const Call& call, const std::optional<SessionUserRecord>&
 }
 
 // The provider continues with the job, and a result that still arrives is stored.
-static Result<http::Response, CommonWebError> terminate_inference_job(Call& call, PathToken<InferenceJobToken> token) {
+static Result<SimpleGenericJsonSuccess, CommonWebError> terminate_inference_job(Call& call,
+                                                                                PathToken<InferenceJobToken> token) {
   auto caller = TRY(find_user_session(call));
   auto job = TRY(mysql_queries::get_inference_job_status(call.server.mysql, token));
   if (!job) return fail(CommonWebError(CommonWebError::NotFound));
@@ -22,7 +23,7 @@ static Result<http::Response, CommonWebError> terminate_inference_job(Call& call
   TRY(mysql_queries::log_failure(
       LogLevel::Error, "error with terminate job query",
       mysql_queries::mark_generic_inference_job_cancelled_by_user(call.server.mysql, token)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 http::Response terminate_inference_job_handler(Call& call) { return answer(call, terminate_inference_job); }

@@ -114,7 +114,8 @@ Result<std::optional<RedeemedSessionRecord>, CommonWebError> device_session(mysq
   return session;
 }
 
-Result<http::Response, CommonWebError> poll_login_challenge(Call& call, PollLoginChallengeRequest request) {
+Result<JsonReply<LoginChallengeResponse>, CommonWebError> poll_login_challenge(Call& call,
+                                                                               PollLoginChallengeRequest request) {
   auto ip_address = TRY(admit_client(call.request, false));
   auto digest = TRY(secret_hash(request.device_token));
   auto transaction = TRY(call.server.mysql.begin());
@@ -122,12 +123,12 @@ Result<http::Response, CommonWebError> poll_login_challenge(Call& call, PollLogi
   auto state = challenge.state();
   if (state.status == Pending || state.status == Failed) {
     TRY(transaction.commit());
-    return json_response(json::write(LoginChallengeResponse{.state = state}));
+    return LoginChallengeResponse{.state = state};
   }
   auto session = TRY(device_session(transaction, challenge, ip_address));
   if (!session) {
     TRY(transaction.rollback());
-    return json_response(json::write(LoginChallengeResponse{.state = ChallengeState{Failed, Expired}}));
+    return LoginChallengeResponse{.state = ChallengeState{Failed, Expired}};
   }
   auto response = TRY(signed_in(call, UserSessionToken(session->token), UserToken(session->user_token),
                                 LoginChallengeResponse{.state = ChallengeState{Redeemed, std::nullopt}},

@@ -72,7 +72,7 @@ Result<ListMcpSessionsSuccessResponse, CommonWebError> list_mcp_sessions(Call& c
   return ListMcpSessionsSuccessResponse{.mcp_sessions = std::move(sessions)};
 }
 
-Result<http::Response, CommonWebError> delete_mcp_session(Call& call, PathToken<McpSessionToken> token) {
+Result<SimpleGenericJsonSuccess, CommonWebError> delete_mcp_session(Call& call, PathToken<McpSessionToken> token) {
   auto user = TRY(require_api_or_web_session(call));
   const auto& mysql = call.server.mysql;
   auto session = TRY(log_failure(Warn, "get_mcp_session_by_token failed",
@@ -80,7 +80,7 @@ Result<http::Response, CommonWebError> delete_mcp_session(Call& call, PathToken<
   if (!session) return fail(CommonWebError(CommonWebError::NotFound));
   if (!session->maybe_deleted_at)
     TRY(log_failure(Warn, "delete_mcp_session failed", mysql_queries::delete_mcp_session(mysql, token)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 // --- For the client, which authenticates with its session's secret
@@ -113,13 +113,13 @@ Result<RefreshMcpSessionSuccessResponse, CommonWebError> refresh_mcp_session(Cal
   return RefreshMcpSessionSuccessResponse{.private_refresh_token = refresh.new_refresh_token};
 }
 
-Result<http::Response, CommonWebError> revoke_mcp_session(Call& call) {
+Result<SimpleGenericJsonSuccess, CommonWebError> revoke_mcp_session(Call& call) {
   auto secret = get_authorization_header_mcp_private_session_token(call.request);
   if (!secret) return refuse("MCP session revoke without a usable MCP session credential");
   auto revoked = TRY(log_failure(Warn, "revoke_mcp_session failed",
                                  mysql_queries::revoke_mcp_session(call.server.mysql, secret->text)));
   if (revoked == 0) return refuse("No revocable MCP session for presented credential");
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -11,7 +11,7 @@
 
 using mysql_queries::log_failure;
 using mysql_queries::MediaFile;
-using SimpleResult = Result<http::Response, CommonWebError>;
+using SimpleResult = Result<SimpleGenericJsonSuccess, CommonWebError>;
 
 namespace {
 
@@ -49,7 +49,7 @@ Result<Edit, CommonWebError> begin_edit(const Call& call, const MediaFileToken& 
 
 SimpleResult saved(Result<void, DatabaseError> update, std::string_view failure = "Update MediaFile DB error") {
   TRY(log_failure(LogLevel::Warn, failure, std::move(update)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 // ---- Title, visibility and cover ----

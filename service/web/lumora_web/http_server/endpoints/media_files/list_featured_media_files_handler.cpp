@@ -4,6 +4,8 @@
 
 namespace {
 
+using FeaturedMediaFiles = ListMediaFilesSuccessResponse<PaginationCursors>;
+
 struct ListFeaturedMediaFilesQueryParams {
   reflect::Flattened<CursorPageParams> page;
   reflect::Flattened<MediaFileFilterParams> filter;
@@ -18,14 +20,13 @@ Result<std::string, CommonWebError> database_lookup(const ServerState& server,
   auto files = TRY(
       log_failure(LogLevel::Error, "DB error", mysql_queries::list_featured_media_files(server.mysql, filters, page)));
   auto pagination = TRY(cursors_around(server.sort_key_crypto, files, page));
-  return json::write(ListMediaFilesSuccessResponse<PaginationCursors>{
-      .results = featured_media_file_info.of_all(std::move(files), server.media_host),
-      .pagination = std::move(pagination)});
+  return json::write(FeaturedMediaFiles{.results = featured_media_file_info.of_all(std::move(files), server.media_host),
+                                        .pagination = std::move(pagination)});
 }
 
 // Responses are cached per query, because anyone may call this endpoint, and many do.
-Result<http::Response, CommonWebError> list_featured_media_files(Call& call,
-                                                                 Query<ListFeaturedMediaFilesQueryParams> query) {
+Result<JsonReply<FeaturedMediaFiles>, CommonWebError> list_featured_media_files(
+    Call& call, Query<ListFeaturedMediaFilesQueryParams> query) {
   const auto& cache = call.server.featured_media_files;
   auto question = json::write(*query);
   auto ray = get_request_header_optional(call.request, "cf-ray").value_or("none");

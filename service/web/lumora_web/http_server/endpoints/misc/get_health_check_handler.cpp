@@ -30,10 +30,8 @@ void page(const Call& call, const DatabaseHealth& health, uint64_t seconds_since
   server.pager.enqueue_page(std::move(alert));
 }
 
-}  // namespace
-
 // Runs no query, because a background task keeps the database's status up to date.
-http::Response get_health_check_handler(Call& call) {
+Result<JsonReply<HealthCheckResponse>, CommonWebError> get_health_check(Call& call) {
   const ServerState& server = call.server;
   auto health = server.database_health.get_health_check_status();
   HealthCheckResponse response{.is_healthy = health.is_healthy,
@@ -45,5 +43,9 @@ http::Response get_health_check_handler(Call& call) {
                                .seconds_since_startup = uint64_t(std::abs((utc_now() - server.started_at).count()))};
   if (health.last_database_time) response.last_db_time = {*health.last_database_time};
   if (!health.is_healthy) page(call, health, response.seconds_since_startup);
-  return json_response(json::write(response), health.is_healthy ? 200 : 500);
+  return JsonReply(response, health.is_healthy ? 200 : 500);
 }
+
+}  // namespace
+
+http::Response get_health_check_handler(Call& call) { return answer(call, get_health_check); }

@@ -16,7 +16,7 @@ struct AddIpBanRequest {
   std::optional<std::string> maybe_target_user_token;
 };
 
-Result<http::Response, CommonWebError> add_ip_ban(Call& call, AddIpBanRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> add_ip_ban(Call& call, AddIpBanRequest request) {
   auto moderator = TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to add bans"));
   mysql_queries::IpBan ban{.ip_address = std::string(trim(request.ip_address)),
                            .maybe_target_user_token = std::move(request.maybe_target_user_token),
@@ -28,7 +28,7 @@ Result<http::Response, CommonWebError> add_ip_ban(Call& call, AddIpBanRequest re
   }
   log_info("Creating ban...");
   TRY(log_failure(LogLevel::Warn, "Add IP ban DB error", upsert_ip_ban(call.server.mysql, ban)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct GetIpBanResponse {
@@ -60,13 +60,13 @@ struct DeleteIpBanRequest {
   bool delete_;  // false restores the ban
 };
 
-Result<http::Response, CommonWebError> delete_ip_ban(Call& call, PathValue<std::string> ip_address,
-                                                     DeleteIpBanRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> delete_ip_ban(Call& call, PathValue<std::string> ip_address,
+                                                               DeleteIpBanRequest request) {
   auto moderator = TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to delete bans"));
   log_info("{} IP ban: {}", request.delete_ ? "Deleting" : "Restoring", *ip_address);
   TRY(log_failure(LogLevel::Warn, "(un)delete IP ban DB error",
                   mysql_queries::toggle_ip_ban(call.server.mysql, *ip_address, moderator.user_token, request.delete_)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -52,11 +52,12 @@ struct KillSpeechSynthJobsRequest {
   mysql_queries::KillAction kill_action;
 };
 
-Result<http::Response, CommonWebError> kill_speech_synth_jobs(Call& call, KillSpeechSynthJobsRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> kill_speech_synth_jobs(Call& call,
+                                                                        KillSpeechSynthJobsRequest request) {
   TRY(require_permission(call, &RolePermissions::can_ban_users, "user is not allowed to kill speech jobs"));
   TRY(log_failure(LogLevel::Error, "Error with query",
                   mysql_queries::kill_speech_synth_jobs(call.server.mysql, request.kill_action)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ struct ModerationSendAlertRequest {
   std::optional<NotificationUrgency> urgency;
 };
 
-Result<http::Response, CommonWebError> moderation_send_alert(Call& call, ModerationSendAlertRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> moderation_send_alert(Call& call, ModerationSendAlertRequest request) {
   auto moderator = TRY(require_moderator(call));
   auto description = request.description.value_or("This moderation alert does not have a description.");
   call.server.pager.enqueue_page({.title = request.title.value_or("Moderation Alert"),
@@ -19,7 +19,7 @@ Result<http::Response, CommonWebError> moderation_send_alert(Call& call, Moderat
                                   .http_path = call.request.path});
   // Recorded only after the alert was sent, because the alert may be about the database.
   TRY(record_staff_action(call.server.mysql, staff_action(call, moderator, StaffAuditAction::SendAlert)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct DataboxDashboardEntry {

@@ -27,8 +27,8 @@ Result<void, CommonWebError> change_email(mysql::Transaction& transaction,
   return log_failure(Warn, "Failed to insert user_email_changes row", insert_user_email_change(transaction, change));
 }
 
-Result<http::Response, CommonWebError> moderator_change_user_email(Call& call,
-                                                                   ModeratorChangeUserEmailRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> moderator_change_user_email(Call& call,
+                                                                             ModeratorChangeUserEmailRequest request) {
   auto moderator = TRY(require_moderator(call));
   auto address = clean_email_address(request.new_email);
   if (auto fault = validate_email_address_format(address))
@@ -50,7 +50,7 @@ Result<http::Response, CommonWebError> moderator_change_user_email(Call& call,
   TRY(make_audited_change(call, action,
                           [&](mysql::Transaction& transaction) { return change_email(transaction, change); }));
   log_info("Email changed for user {} by moderator {}.", user->user_token, moderator.user_token);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 struct ModeratorListUserEmailChangesSuccessResponse {

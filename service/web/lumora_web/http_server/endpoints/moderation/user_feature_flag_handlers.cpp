@@ -119,9 +119,8 @@ Result<void> edit_flags(mysql::Transaction& transaction, const UserToken& user, 
                                                              .actor_ip_address = action.staff_ip_address});
 }
 
-Result<http::Response, CommonWebError> moderator_edit_user_feature_flags(Call& call,
-                                                                         PathValue<std::string> username_or_token,
-                                                                         EditUserFeatureFlagsRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> moderator_edit_user_feature_flags(
+    Call& call, PathValue<std::string> username_or_token, EditUserFeatureFlagsRequest request) {
   auto moderator = TRY(require_moderator(call));
   auto found = TRY(find_profile(call.server.mysql, *username_or_token));
   if (!found) return fail(CommonWebError::server_error_with_message("uncaught server error"));
@@ -134,7 +133,7 @@ Result<http::Response, CommonWebError> moderator_edit_user_feature_flags(Call& c
       call, action, edit,
       {.begin = "Could not start transaction for audit log", .commit = "Could not commit audit log transaction"}));
   (void)call.server.redis.command("DEL", RedisKeys::user_profile(user.username));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -98,7 +98,7 @@ struct ModerationBanUserRequest {
 
 // Ends no session. Endpoints that use the session cache notice the ban only when the cached session expires. Sessions
 // of staff are not cached.
-Result<http::Response, CommonWebError> moderation_ban_user(Call& call, ModerationBanUserRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> moderation_ban_user(Call& call, ModerationBanUserRequest request) {
   auto moderator = TRY(require_moderator(call));
   if (!moderator.permissions.can_ban_users) {
     log_warn("User {} is not allowed to ban users", moderator.user_token);
@@ -123,7 +123,7 @@ Result<http::Response, CommonWebError> moderation_ban_user(Call& call, Moderatio
   };
   TRY(make_audited_change(call, staff_action(call, moderator, action, user), change));
   log_info("User {} ban status set to {} by moderator {}", user, request.is_banned, moderator.user_token);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

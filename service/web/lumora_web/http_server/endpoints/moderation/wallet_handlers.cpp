@@ -71,7 +71,7 @@ struct ModeratorAddBankedBalanceToWalletRequest {
   uint16_t credits;
 };
 
-Result<http::Response, CommonWebError> moderator_add_banked_balance_to_wallet(
+Result<SimpleGenericJsonSuccess, CommonWebError> moderator_add_banked_balance_to_wallet(
     Call& call, PathToken<WalletToken> wallet, ModeratorAddBankedBalanceToWalletRequest request) {
   auto moderator = TRY(require_moderator(call));
   log_info("Moderator {} adding {} banked credits to wallet {}", moderator.user_token, request.credits, *wallet);
@@ -84,7 +84,7 @@ Result<http::Response, CommonWebError> moderator_add_banked_balance_to_wallet(
   TRY(make_audited_change(call, staff_action(call, moderator, StaffAuditAction::AddWalletBankedBalance, *wallet), add,
                           {.begin = "moderator_add_banked_balance_to_wallet transaction begin error",
                            .commit = "moderator_add_banked_balance_to_wallet commit error"}));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 // ---- Ledgers ----

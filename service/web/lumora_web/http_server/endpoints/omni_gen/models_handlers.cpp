@@ -48,14 +48,19 @@ static Result<ImageModels, CommonWebError> list_image_models(Call&, Query<OmniGe
   return OMNI_GEN_IMAGE_MODELS_AND_PROVIDERS;
 }
 
+template <const auto& offer>
+static Result<std::remove_cvref_t<decltype(offer)>, CommonWebError> list_models(Call&) {
+  return offer;
+}
+
 http::Response omni_gen_video_models_handler(Call& call) { return answer(call, list_video_models); }
 http::Response omni_gen_image_models_handler(Call& call) { return answer(call, list_image_models); }
-http::Response omni_gen_audio_models_handler(Call&) {
-  return json_response(json::write(OMNI_GEN_AUDIO_MODELS_AND_PROVIDERS));
+http::Response omni_gen_audio_models_handler(Call& call) {
+  return answer(call, list_models<OMNI_GEN_AUDIO_MODELS_AND_PROVIDERS>);
 }
-http::Response omni_gen_mesh_models_handler(Call&) {
-  return json_response(json::write(OMNI_GEN_MESH_MODELS_AND_PROVIDERS));
+http::Response omni_gen_mesh_models_handler(Call& call) {
+  return answer(call, list_models<OMNI_GEN_MESH_MODELS_AND_PROVIDERS>);
 }
-http::Response omni_gen_splat_models_handler(Call&) {
-  return json_response(json::write(OMNI_GEN_SPLAT_MODELS_AND_PROVIDERS));
+http::Response omni_gen_splat_models_handler(Call& call) {
+  return answer(call, list_models<OMNI_GEN_SPLAT_MODELS_AND_PROVIDERS>);
 }

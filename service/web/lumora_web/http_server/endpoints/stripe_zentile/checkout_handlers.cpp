@@ -111,8 +111,8 @@ Result<UserToken> create_account(const Call& call, GenericCreateAccountArgs& acc
 }
 
 // If Stripe fails, the new account remains, but can't be used.
-Result<http::Response> user_creation_case(const Call& call, const std::string& price_id,
-                                          const ReferralFields& referral_fields) {
+Result<JsonReply<SignupResponse>> user_creation_case(const Call& call, const std::string& price_id,
+                                                     const ReferralFields& referral_fields) {
   if (!runtime::may_call_third_parties())
     return fail("anonymous callers at the buyer's address have sent too many requests to third parties");
   log_info("Creating new user, then creating checkout session...");
@@ -133,14 +133,14 @@ Result<http::Response> user_creation_case(const Call& call, const std::string& p
     log_error("Error creating session cookie: {}", cookie.error().debug());
     return fail(cookie.error());
   }
-  auto response = json_response(json::write(SignupResponse{.stripe_checkout_redirect_url = url,
-                                                           .generated_user = {{account.username, account.display_name}},
-                                                           .session = {{cookie->value}}}));
+  JsonReply response(SignupResponse{.stripe_checkout_redirect_url = url,
+                                    .generated_user = {{account.username, account.display_name}},
+                                    .session = {{cookie->value}}});
   response.headers.add("Set-Cookie", cookie->to_set_cookie());
   return response;
 }
 
-Result<http::Response, CommonWebError> create_subscription_checkout_with_user_signup(
+Result<JsonReply<SignupResponse>, CommonWebError> create_subscription_checkout_with_user_signup(
     Call& call, StripeZentileCreateSubscriptionCheckoutWithUserSignupRequest request) {
   auto price_id = TRY(price_of(call, request.choice));
   auto user = TRY(lookup_user_from_http_request(call));
@@ -153,7 +153,7 @@ Result<http::Response, CommonWebError> create_subscription_checkout_with_user_si
   auto url = TRY(subscription_checkout_url(call, *user, price_id));
   call.server.session_checker.try_delete_session_cache(call.request);
   log_info("delevering response for existing user...");
-  return json_response(json::write(SignupResponse{.stripe_checkout_redirect_url = url}));
+  return SignupResponse{.stripe_checkout_redirect_url = url};
 }
 
 }  // namespace

@@ -40,13 +40,14 @@ struct SetUnsubscribeReasonRequest {
   std::string reason;
 };
 
-Result<http::Response, CommonWebError> set_unsubscribe_reason(Call& call, SetUnsubscribeReasonRequest request) {
+Result<SimpleGenericJsonSuccess, CommonWebError> set_unsubscribe_reason(Call& call,
+                                                                        SetUnsubscribeReasonRequest request) {
   auto user = TRY(require_user_session_even_if_banned(call));
   TRY(limit_storing(call, user));
   TRY(mysql_queries::insert_unsubscribe_reason(
       call.server.mysql,
       {.user_token = user.user_token, .feedback_reason = request.reason, .ip_address = get_request_ip(call.request)}));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -15,7 +15,7 @@
 
 using mysql_queries::log_failure;
 using mysql_queries::TtsModelRecord;
-using SimpleResult = Result<http::Response, CommonWebError>;
+using SimpleResult = Result<SimpleGenericJsonSuccess, CommonWebError>;
 
 namespace {
 
@@ -139,7 +139,7 @@ SimpleResult edit_tts_model(Call& call, PathValue<std::string> token, EditTtsMod
   };
   TRY(log_failure(LogLevel::Warn, "Update TTS model DB error", server.mysql.transaction(save)));
   forget_cached(server, voice);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 // ---- Deleting a voice, which can be undone ----
@@ -169,7 +169,7 @@ SimpleResult delete_tts_model(Call& call, PathValue<std::string> token, DeleteTt
                                                                      get_request_ip(call.request));
   TRY(log_failure(LogLevel::Warn, "Delete tts model DB error", std::move(saved)));
   forget_cached(call.server, *voice);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 // ---- The visibility of a result ----
@@ -194,7 +194,7 @@ SimpleResult edit_tts_inference_result(Call& call, PathValue<std::string> token,
                    ? mysql_queries::edit_tts_result_as_creator(db, *token, visibility, get_request_ip(call.request))
                    : mysql_queries::edit_tts_result_as_mod(db, *token, visibility, user.user_token);
   TRY(log_failure(LogLevel::Error, "Update TTS result DB error", std::move(saved)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -22,10 +22,10 @@ struct ListTtsModelsSuccessResponse {
   std::vector<TtsModelRecordForResponse> models;
 };
 
-Result<http::Response, CommonWebError> list_tts_models(Call& call) {
+Result<JsonReply<ListTtsModelsSuccessResponse>, CommonWebError> list_tts_models(Call& call) {
   const ServerState& server = call.server;
   ListTtsModelsSuccessResponse response;
-  if (server.feature_flags.disable_tts_model_list_endpoint) return json_response(json::write(response), 429);
+  if (server.feature_flags.disable_tts_model_list_endpoint) return JsonReply(response, 429);
   auto voices = TRY(server.voice_list->get(server.mysql, server.feature_flags.switch_tts_to_model_weights));
   auto user = TRY(find_user_session(call));
   // Offloaded, because there are thousands of voices.

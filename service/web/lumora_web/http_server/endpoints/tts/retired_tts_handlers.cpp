@@ -35,11 +35,17 @@ struct SpeechSynthQueueLengthResponse {
   uint64_t refresh_interval_millis = 1'000'000;
 };
 
+Result<SpeechSynthQueueLengthResponse, CommonWebError> get_pending_speech_synth_job_count(Call&) {
+  return SpeechSynthQueueLengthResponse{};
+}
+
 struct InferTtsSuccessResponse {
   bool success = true;
   std::string inference_job_token = "synthetic_too_many_requests";  // requests for its status get 429
   std::string inference_job_token_type = "generic";
 };
+
+Result<InferTtsSuccessResponse, CommonWebError> enqueue_infer_tts(Call&) { return InferTtsSuccessResponse{}; }
 
 struct SpeechSynthJobStatusForResponse {
   std::string job_token, status = "dead";
@@ -69,8 +75,8 @@ http::Response list_user_tts_models_handler(Call&) { return endpoint_removed(); 
 http::Response list_user_tts_inference_results_handler(Call& call) {
   return answer(call, list_user_tts_inference_results);
 }
-http::Response get_pending_speech_synth_job_count_handler(Call&) {
-  return json_response(json::write(SpeechSynthQueueLengthResponse{}));
+http::Response get_pending_speech_synth_job_count_handler(Call& call) {
+  return answer(call, get_pending_speech_synth_job_count);
 }
-http::Response enqueue_infer_tts_handler(Call&) { return json_response(json::write(InferTtsSuccessResponse{})); }
+http::Response enqueue_infer_tts_handler(Call& call) { return answer(call, enqueue_infer_tts); }
 http::Response get_speech_synth_job_status_handler(Call& call) { return answer(call, get_speech_synth_job_status); }

@@ -70,14 +70,14 @@ Result<bool, DatabaseError> remove_bookmark(mysql::Transaction& transaction, con
   return true;
 }
 
-Result<http::Response, SimpleWebError> delete_user_bookmark(Call& call, PathToken<UserBookmarkToken> token,
-                                                            DeleteUserBookmarkRequest) {
+Result<SimpleGenericJsonSuccess, SimpleWebError> delete_user_bookmark(Call& call, PathToken<UserBookmarkToken> token,
+                                                                      DeleteUserBookmarkRequest) {
   auto user = TRY(require_user_session_even_if_banned(call));
   auto removed = call.server.mysql.transaction(
       [&](mysql::Transaction& transaction) { return remove_bookmark(transaction, user.user_token, token); });
   if (!TRY(log_failure(LogLevel::Warn, "error deleting user_bookmark", std::move(removed))))
     return fail(CommonWebError::NotFound);
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

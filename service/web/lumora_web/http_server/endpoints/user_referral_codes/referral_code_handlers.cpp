@@ -82,12 +82,13 @@ Result<CreateReferralCodeResponse, CommonWebError> create_referral_code(Call& ca
   return CreateReferralCodeResponse{true, row.token, row.code, row.code_lowercase};
 }
 
-Result<http::Response, CommonWebError> delete_referral_code(Call& call, PathToken<UserReferralCodeToken> code) {
+Result<SimpleGenericJsonSuccess, CommonWebError> delete_referral_code(Call& call,
+                                                                      PathToken<UserReferralCodeToken> code) {
   auto user = TRY(require_caller(call));
   auto replacement = "_deleted_" + generate_random_uuid().substr(0, 20);
   if (TRY(mysql_queries::delete_referral_code(call.server.mysql, code, user.user_token, replacement)) == 0)
     return fail(CommonWebError(CommonWebError::NotAuthorized));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

@@ -38,8 +38,9 @@ mysql_queries::WebReferral referral_from(const std::string& text) {
   return referral;
 }
 
-Result<http::Response, CommonWebError> log_web_referral(Call& call, LogWebReferralRequest request) {
-  auto response = simple_json_success();
+Result<JsonReply<SimpleGenericJsonSuccess>, CommonWebError> log_web_referral(Call& call,
+                                                                             LogWebReferralRequest request) {
+  JsonReply response(SimpleGenericJsonSuccess{});
   auto text = referral_url(call, request);
   if (!text) return response;
   TRY(limit_storing(call, find_user_session(call).value_or(std::nullopt)));  // an invalid cookie counts as no login

@@ -83,8 +83,9 @@ Result<void, CommonWebError> WebhookDelivery::handle_once(
   return {};
 }
 
-http::Response WebhookDelivery::answer(const std::string& id, const Result<void, CommonWebError>& outcome) const {
-  if (outcome) return simple_json_success();
+JsonReply<SimpleGenericJsonSuccess> WebhookDelivery::answer(const std::string& id,
+                                                            const Result<void, CommonWebError>& outcome) const {
+  if (outcome) return SimpleGenericJsonSuccess{};
   const CommonWebError& error = outcome.error();
   if (error.status_code() == 500) {
     log(LogLevel::Error, "{} webhook error for {} {}: {}", sender_.name, sender_.id_name, id, error.display());

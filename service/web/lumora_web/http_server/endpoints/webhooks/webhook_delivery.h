@@ -51,7 +51,7 @@ class WebhookDelivery {
       const mysql_queries::ProviderJobDetails& job,
       const std::function<Result<void, CommonWebError>(JobReservation&)>& handle) const;
   // Returns the response for this outcome. A server error also alerts the operators.
-  http::Response answer(const std::string& id, const Result<void, CommonWebError>& outcome) const;
+  JsonReply<SimpleGenericJsonSuccess> answer(const std::string& id, const Result<void, CommonWebError>& outcome) const;
 
  private:
   WebhookDelivery(const Call& call, const WebhookSender& sender, std::string body)

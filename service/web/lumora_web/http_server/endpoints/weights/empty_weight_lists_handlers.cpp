@@ -4,8 +4,6 @@
 #include "service/web/lumora_web/http_server/answer.h"
 #include "service/web/lumora_web/http_server/web_utils/list_pages.h"
 
-using FixedResult = Result<http::Response, CommonWebError>;
-
 namespace {
 
 struct ListFeaturedWeightsQueryParams {
@@ -13,8 +11,14 @@ struct ListFeaturedWeightsQueryParams {
   std::optional<std::string> filter_weights_categories, filter_weights_types;
 };
 
-FixedResult list_featured_weights(Call&, Query<ListFeaturedWeightsQueryParams>) {
-  return json_response(R"({"success":true,"results":[]})");
+struct ListFeaturedWeightsSuccessResponse {
+  bool success = true;
+  std::vector<json::Raw> results;
+};
+
+Result<ListFeaturedWeightsSuccessResponse, CommonWebError> list_featured_weights(
+    Call&, Query<ListFeaturedWeightsQueryParams>) {
+  return ListFeaturedWeightsSuccessResponse{};
 }
 
 enum class SearchModelWeightsSortField : uint8_t {
@@ -40,9 +44,14 @@ struct SearchModelWeightsRequest {
   std::optional<SearchModelWeightsSortDirection> sort_direction;
 };
 
+struct SearchModelWeightsSuccessResponse {
+  bool success = true;
+  std::vector<json::Raw> weights;
+};
+
 template <class Request>
-FixedResult search_model_weights_impl(Call&, Request) {
-  return json_response(R"({"success":true,"weights":[]})");
+Result<SearchModelWeightsSuccessResponse, CommonWebError> search_model_weights_impl(Call&, Request) {
+  return SearchModelWeightsSuccessResponse{};
 }
 
 }  // namespace

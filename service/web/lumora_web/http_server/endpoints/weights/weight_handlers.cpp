@@ -11,7 +11,7 @@
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::log_failure;
-using SimpleResult = Result<http::Response, CommonWebError>;
+using SimpleResult = Result<SimpleGenericJsonSuccess, CommonWebError>;
 
 namespace {
 
@@ -160,7 +160,7 @@ SimpleResult update_weight(Call& call, PathToken<ModelWeightToken> token, Update
   TRY(require_right(user, weight, "edit this weight"));
   auto changes = TRY(checked_changes(call, weight.title.weights_type, request));
   auto updated = mysql_queries::update_weights(call.server.mysql, token, changes);
-  if (updated) return simple_json_success();
+  if (updated) return SimpleGenericJsonSuccess{};
   log_warn("Update Weight DB error: {}", updated.error().debug());
   return fail(updated.error());
 }
@@ -178,7 +178,7 @@ SimpleResult set_model_weight_cover_image(Call& call, PathToken<ModelWeightToken
                                              "Invalid media file token."));
   TRY(log_failure(LogLevel::Warn, "Update MediaFile DB error",
                   mysql_queries::set_model_weight_cover_image(call.server.mysql, token, cover_image)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 // ---- Deletion, which only moderators can undo, because the creator no longer finds the weight ----
@@ -206,7 +206,7 @@ SimpleResult delete_weight(Call& call, PathToken<ModelWeightToken> token, Delete
   TRY(require_right(user, weight, "delete this weight"));
   TRY(log_failure(LogLevel::Warn, "Update weight mod approval status DB error",
                   set_deleted(call.server.mysql, user, weight, request)));
-  return simple_json_success();
+  return SimpleGenericJsonSuccess{};
 }
 
 }  // namespace

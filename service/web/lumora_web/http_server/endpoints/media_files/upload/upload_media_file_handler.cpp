@@ -44,19 +44,20 @@ Result<FileKind, MediaFileUploadError> kind_of_file(const std::filesystem::path&
   return FileKind{*mime_type, *media_type, extension_of_mime_type(*mime_type)};
 }
 
-Result<UploadMediaSuccessResponse, MediaFileUploadError> process_upload_media_file(Call& call) {
+Result<UploadMediaSuccessResponse, MediaFileUploadError> process_upload_media_file(
+    Call& call, UnreadForm<UploadMediaFileForm> unread) {
   auto uploader = TRY(read_upload_session(call));
   TRY(rate_limit_upload(call, uploader));
-  auto form = TRY(drain_multipart_request(call));
+  auto form = TRY(drain_multipart_request(call, unread));
   auto [visibility, file] = TRY(check_older_upload(call, form));
   auto name = to_ascii_lower(trim(form.file->file_name.value_or("")));
   auto kind = TRY(kind_of_file(file, name));
   if (name.contains("ceramic") && name.ends_with(".spz")) kind.extension = ".ceramic.spz";
 
-  auto row = upload_row(uploader, visibility, form.maybe_generation_provider);
+  auto row = upload_row(uploader, visibility, form.texts.at("maybe_generation_provider"));
   row.media_class = to_media_class(kind.media_type);
   row.media_type = kind.media_type;
-  row.maybe_title = form.title;
+  row.maybe_title = form.texts.at("title");
   row.maybe_origin_filename = form.file->file_name;
   bool is_video = row.media_class == MediaFileClass::Video;
   auto duration = TRY(audio_duration_millis(file, kind.mime_type));

@@ -5,14 +5,16 @@
 
 // Browsers name a file "blob" if they have recorded it themselves.
 static bool is_from_device(const OlderUploadForm& form) {
-  if (form.source == "device" || form.source == "file") return form.source == "device";
+  const auto& source = form.texts.at("source");
+  if (source == "device" || source == "file") return source == "device";
   return form.file && form.file->file_name == "blob";
 }
 
-static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_video(Call& call) {
+static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_video(Call& call,
+                                                                             UnreadForm<UploadMediaFileForm> unread) {
   auto uploader = TRY(read_web_upload_session(call, MediaFileUploadError::NotAuthorized));
   TRY(rate_limit_upload(call, uploader));
-  auto form = TRY(drain_multipart_request(call));
+  auto form = TRY(drain_multipart_request(call, unread));
   auto [visibility, file] = TRY(check_older_upload(call, form));
   auto mime_type = TRY(sniff_upload(file));
   if (!mime_type) return refuse_upload("unknown mimetype");
@@ -23,7 +25,7 @@ static Result<UploadMediaSuccessResponse, MediaFileUploadError> upload_video(Cal
   auto row = upload_row(uploader, visibility, std::nullopt);
   row.media_class = MediaFileClass::Video;
   row.media_type = MediaFileType::Mp4;
-  row.maybe_title = form.title;
+  row.maybe_title = form.texts.at("title");
   row.maybe_duration_millis = info->duration_millis;
   row.maybe_mime_type = mime_type;
   using enum mysql_queries::FileUploadOrigin;

@@ -110,9 +110,9 @@ static Result<void, CommonWebError> process(const ServerState& server, const Bee
   return fail(CommonWebError::server_error_with_message(message));
 }
 
-http::Response beeble_webhook_handler(Call& call) {
+static Result<JsonReply<SimpleGenericJsonSuccess>, CommonWebError> beeble_webhook(Call& call, UnreadJson) {
   auto secret = beeble_webhook_secret(call.server.beeble.webhook_url.value_or(""));
-  if (!comes_from_beeble(call.request, secret)) return CommonWebError(CommonWebError::NotAuthorized).error_response();
+  if (!comes_from_beeble(call.request, secret)) return fail(CommonWebError::NotAuthorized);
   auto delivery = WebhookDelivery::read(call, beeble);
   if (!delivery) return std::move(delivery).error();
   delivery->hide(secret);  // the payload may repeat the URL of this webhook
@@ -120,10 +120,10 @@ http::Response beeble_webhook_handler(Call& call) {
   if (!payload) return std::move(payload).error();
   log_info("Beeble webhook job_id: {} (status: {})", payload->id, debug(payload->status));
 
-  auto job = find_job(call.server.mysql, payload->id);
-  if (!job) return job.error().error_response();
-  delivery->write_debug_log(call.server.mysql, *job, DebugLogLevel::Info);
+  auto job = TRY(find_job(call.server.mysql, payload->id));
+  delivery->write_debug_log(call.server.mysql, job, DebugLogLevel::Info);
   auto outcome = delivery->handle_once(
-      *job, [&](JobReservation& reservation) { return process(call.server, *job, *payload, reservation); });
+      job, [&](JobReservation& reservation) { return process(call.server, job, *payload, reservation); });
   return delivery->answer(payload->id, outcome);
 }
+http::Response beeble_webhook_handler(Call& call) { return answer(call, beeble_webhook); }

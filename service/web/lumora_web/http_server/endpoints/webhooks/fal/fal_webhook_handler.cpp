@@ -55,16 +55,16 @@ static Result<void, CommonWebError> verify_sender(const Call& call, const std::s
   return {};
 }
 
-http::Response fal_webhook_handler(Call& call) {
+static Result<JsonReply<SimpleGenericJsonSuccess>, CommonWebError> fal_webhook(Call& call, UnreadJson) {
   auto delivery = WebhookDelivery::read(call, fal);
   if (!delivery) return std::move(delivery).error();
-  if (auto verified = verify_sender(call, delivery->body()); !verified) return verified.error().error_response();
+  TRY(verify_sender(call, delivery->body()));
   delivery->hide(trim(call.server.openai_api_key));  // some models receive it, and an error may repeat their input
   auto payload = delivery->parse(parse_raw_webhook_payload);
   if (!payload) return std::move(payload).error();
   log_info("FAL webhook request_id: {} (status: {})", payload->request_id, payload->status);
 
-  auto connection = call.server.mysql.acquire();
-  if (!connection) return CommonWebError(connection.error()).error_response();
-  return delivery->answer(payload->request_id, process(call.server, *std::move(connection), *payload, *delivery));
+  auto connection = TRY(call.server.mysql.acquire());
+  return delivery->answer(payload->request_id, process(call.server, std::move(connection), *payload, *delivery));
 }
+http::Response fal_webhook_handler(Call& call) { return answer(call, fal_webhook); }

@@ -5,17 +5,19 @@
 #include "service/web/lumora_web/state/server_state.h"
 #include "service/web/lumora_web/state/stripe_accounts.h"
 
+using WebhookResult = Result<JsonReply<SimpleGenericJsonSuccess>, StripeWebhookError>;
+
 // Passes on the body byte for byte, as it was signed.
 template <class Handle>
-static http::Response deliver(const Call& call, Handle&& handle) {
+static WebhookResult deliver(const Call& call, Handle&& handle) {
   constexpr size_t largest_body = 262'144;
   auto body = call.request.read_body(largest_body);
-  if (!body) return {.status = body.error().status(), .body = body.error().message};
-  auto handled = handle(*body);
-  return handled ? simple_json_success() : handled.error().error_response();
+  if (!body) return http::Response{.status = body.error().status(), .body = body.error().message};
+  TRY(handle(*body));
+  return SimpleGenericJsonSuccess{};
 }
 
-http::Response stripe_webhook_handler(Call& call) {
+static WebhookResult stripe_webhook(Call& call, UnreadJson) {
   const auto& plans = call.server.premium_plans.by_stripe_product_id;
   auto find_plan = [&](std::string_view product_id) {
     auto found = plans.find(product_id);
@@ -26,9 +28,12 @@ http::Response stripe_webhook_handler(Call& call) {
   });
 }
 
-http::Response stripe_zentile_webhook_handler(Call& call) {
+static WebhookResult stripe_zentile_webhook(Call& call, UnreadJson) {
   return deliver(call, [&](std::string_view body) {
     return handle_stripe_zentile_webhook(call.server.stripe->zentile, call.server.mysql, call.server.pager,
                                          call.request, body);
   });
 }
+
+http::Response stripe_webhook_handler(Call& call) { return answer(call, stripe_webhook); }
+http::Response stripe_zentile_webhook_handler(Call& call) { return answer(call, stripe_zentile_webhook); }
