@@ -54,6 +54,7 @@ struct Raw {
 // A type with its own JSON format has these members:
 //   void write_json(json::Writer&) const;
 //   bool read_json(json::Reader&);
+//   using SameJson = std::string;  // a type that looks the same in JSON, for the description of endpoints; optional
 class Writer {
  public:
   explicit Writer(std::string& out) : out_(out) {}

@@ -66,7 +66,7 @@ struct Type {
   bool omitted_when_absent = false;     // writers omit the key if the value is absent
   bool absent_when_unreadable = false;  // if a database column contains no valid value
   bool is_flattened = false;            // fields_of replaces it with its own fields
-  TypeOf element = nullptr;             // of an optional, a list, or the values of a map
+  TypeOf element = nullptr;  // of an optional, a list, or the values of a map; for Custom, a type with the same JSON
   std::span<const Field> fields = {};
   std::span<const TypeOf> alternatives = {};  // of a choice, whose tags are in `words`; null for one without data
   std::span<const std::string_view> words = {}, json_words = {}, names = {};
@@ -255,6 +255,7 @@ Type describe() {
     if constexpr (requires(T& value, json::Reader& reader) { value.read_json(reader); })
       type.read_json = [](void* value, json::Reader& reader) { return static_cast<T*>(value)->read_json(reader); };
     if constexpr (requires { T::may_be_missing; }) type.may_be_missing = T::may_be_missing;
+    if constexpr (requires { typename T::SameJson; }) type.element = &type_of<typename T::SameJson>;
     return type;
   } else if constexpr (std::is_same_v<T, bool>) {
     return {.kind = Kind::Boolean, .name = "bool", .size = 1};

@@ -7,10 +7,12 @@ void Chosen::write_json(json::Writer& writer) const {
 }
 
 const reflect::Type& detail::type_of_required_media() {
-  static const reflect::Type type{
-      .kind = reflect::Kind::Custom, .name = {}, .read_json = [](void* media, json::Reader& reader) {
-        return reader.value(static_cast<std::optional<MediaFileToken>*>(media)->emplace());
-      }};
+  static const reflect::Type type{.kind = reflect::Kind::Custom,
+                                  .name = {},
+                                  .element = &reflect::type_of<MediaFileToken>,
+                                  .read_json = [](void* media, json::Reader& reader) {
+                                    return reader.value(static_cast<std::optional<MediaFileToken>*>(media)->emplace());
+                                  }};
   return type;
 }
 

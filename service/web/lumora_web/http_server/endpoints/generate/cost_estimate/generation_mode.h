@@ -10,9 +10,16 @@ struct GenerationModeTypes {
 // Returns the index of the type, or nullopt if the value is invalid.
 std::optional<size_t> read_generation_mode(json::Reader& reader, const GenerationModeTypes& types);
 
+template <Enumeration Type>
+struct GenerationModeFields {
+  Type type;
+  std::optional<uint32_t> count;
+};
+
 // Stores only the type. The count is validated, but nothing uses it.
 template <Enumeration Type, Type counted>
 struct GenerationMode {
+  using SameJson = GenerationModeFields<Type>;
   Type type;
 
   bool read_json(json::Reader& reader) {
