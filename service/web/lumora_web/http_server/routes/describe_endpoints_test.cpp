@@ -38,7 +38,7 @@ enum class Use : uint8_t { Json, FormOrUrl, Reply };
 // Describes types as JSON schemas. Records and enumerations are named after their C++ types, and described only once.
 class Schemas {
  public:
-  // The endpoint that uses the following types. If several types have the same name, that of the endpoint is added.
+  // The endpoint whose types follow. If several types have the same name, the name of their first endpoint is added.
   std::string operation;
 
   std::string of(const Type& type, Use use) {
@@ -252,11 +252,9 @@ static std::map<std::string, std::string_view> preferred_paths(const std::vector
   return preferred;
 }
 
-static constexpr std::string_view start_of_file = R"({
-"openapi":"3.1.0",
-"info":{"title":"Lumora","version":"1","description":"Most endpoints need the session cookie that `POST /v1/login` sets. Orders below `/v1/omni_gen`, and everything below `/v1/omni_api`, also accept an API key, in the header `Authorization: Bearer zentile_api_...`."},
-"tags":[
-)";
+static constexpr std::string_view introduction =
+    "Most endpoints need the session cookie that `POST /v1/login` sets. Orders below `/v1/omni_gen`, and everything "
+    "below `/v1/omni_api`, also accept an API key, in the header `Authorization: Bearer zentile_api_...`.";
 static constexpr std::string_view errors =
     R"("Error":{"description":"Failure","content":{"application/json":{"schema":{"type":"object","properties":{
 "message":{"type":"string"},
@@ -271,14 +269,16 @@ static std::string describe_endpoints() {
   auto names = names_in_table();
   auto preferred = preferred_paths(names);
   Texts groups;
+  std::set<std::string> operations;
   std::map<std::string_view, Texts> paths;
   for (size_t i = 0; i < routes.size(); ++i) {
     const auto& [method, path, handler, others] = routes[i];
-    const auto& [group, name] = names[i];
+    const auto& [group, name] = names.at(i);
     auto tag = fmt::format(R"({{"name":"{}"}})", group);
     if (groups.empty() || groups.back() != tag) groups.push_back(tag);
     bool is_deprecated = preferred.at(name) != path;
     schemas.operation = is_deprecated ? "older_" + name : name;
+    while (!operations.insert(schemas.operation).second) schemas.operation.insert(0, "older_");
     Operation operation(schemas, path);
     http::Request request;
     Call call{.request = request, .server = *server.state, .description = &operation};
@@ -286,12 +286,23 @@ static std::string describe_endpoints() {
     paths[path].push_back(fmt::format("\"{}\":{}", to_ascii_lower(method), operation.text(group, is_deprecated)));
   }
   Texts all;
-  for (const auto& [path, operations] : paths)
-    all.push_back(fmt::format("\"{}\":{{\n{}}}", path, joined(operations, ",\n")));
-  auto text = fmt::format("{}{}],\n\"paths\":{{\n{}}},\n", start_of_file, joined(groups, ",\n"), joined(all, ",\n"));
+  for (const auto& [path, methods] : paths) all.push_back(fmt::format("\"{}\":{{\n{}}}", path, joined(methods, ",\n")));
+  auto text = joined(all, ",\n");
   auto definitions = schemas.definitions(text);
-  return text +
-         fmt::format("\"components\":{{\n\"responses\":{{\n{}}},\n\"schemas\":{{\n{}}}}}}}\n", errors, definitions);
+  return fmt::format(R"({{
+"openapi":"3.1.0",
+"info":{{"title":"Lumora","version":"1","description":"{}"}},
+"tags":[
+{}],
+"paths":{{
+{}}},
+"components":{{
+"responses":{{
+{}}},
+"schemas":{{
+{}}}}}}}
+)",
+                     introduction, joined(groups, ",\n"), text, errors, definitions);
 }
 
 TEST(Endpoints, AreDescribedForClients) {
