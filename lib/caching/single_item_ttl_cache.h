@@ -18,14 +18,6 @@ class SingleItemTtlCache {
     if (Clock::now() - shared_->stored_at >= shared_->lifetime) return std::nullopt;
     return shared_->value;
   }
-  // Returns false and stores nothing if the current value has not expired.
-  bool store_if_expired(Value value) const {
-    std::lock_guard lock(shared_->mutex);
-    if (shared_->value && Clock::now() - shared_->stored_at < shared_->lifetime) return false;
-    shared_->value = std::move(value);
-    shared_->stored_at = Clock::now();
-    return true;
-  }
   // Returns the value even if it has expired, and treats it as fresh again. Use this if no newer value is available.
   std::optional<Value> grab_even_expired_and_bump() const {
     std::lock_guard lock(shared_->mutex);

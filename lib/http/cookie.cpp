@@ -8,12 +8,6 @@ using std::chrono::days;
 
 namespace http {
 
-static std::string_view trim_spaces(std::string_view text) {
-  while (text.starts_with(' ') || text.starts_with('\t')) text.remove_prefix(1);
-  while (text.ends_with(' ') || text.ends_with('\t')) text.remove_suffix(1);
-  return text;
-}
-
 std::vector<std::string_view> find_cookies(const Headers& headers, std::string_view name) {
   std::vector<std::string_view> values;
   for (auto line : headers.all("Cookie")) {
@@ -22,8 +16,8 @@ std::vector<std::string_view> find_cookies(const Headers& headers, std::string_v
       auto pair = line.substr(0, end);
       line.remove_prefix(std::min(end + 1, line.size()));
       auto equals = pair.find('=');
-      if (equals != pair.npos && trim_spaces(pair.substr(0, equals)) == name)
-        values.push_back(trim_spaces(pair.substr(equals + 1)));
+      if (equals != pair.npos && trim_blanks(pair.substr(0, equals)) == name)
+        values.push_back(trim_blanks(pair.substr(equals + 1)));
     }
   }
   return values;

@@ -31,6 +31,8 @@ class Headers {
 };
 
 bool equals_ignoring_case(std::string_view a, std::string_view b);
+// Removes the spaces and tabs at both ends. HTTP allows no other white space around a value.
+std::string_view trim_blanks(std::string_view text);
 std::string_view reason_phrase(int status);  // "Not Found"; empty if unknown
 // Decodes escapes such as %41, and leaves invalid ones as they are. In queries and forms, "+" means a space.
 std::string percent_decode(std::string_view text, bool plus_is_space = false);

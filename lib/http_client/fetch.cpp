@@ -257,10 +257,7 @@ size_t Fetch::take_header(std::string_view line) {
     response_.status = static_cast<int>(status);
     response_.headers = {};
   } else if (auto colon = line.find(':'); colon != line.npos) {
-    auto value = line.substr(colon + 1);
-    value.remove_prefix(std::min(value.find_first_not_of(" \t"), value.size()));
-    value.remove_suffix(value.size() - (value.find_last_not_of(" \t") + 1));
-    response_.headers.add(line.substr(0, colon), std::string(value));
+    response_.headers.add(line.substr(0, colon), std::string(trim_blanks(line.substr(colon + 1))));
   } else if (request_.public_addresses_only && count_compressions() > 1) {
     // The data between two layers never reaches take_body(), which checks the size, and decompressing it could block
     // the thread for any length of time.

@@ -16,11 +16,6 @@ constexpr auto token_characters = [] {
 
 bool is_control(unsigned char c) { return (c < ' ' && c != '\t') || c == 127; }
 
-std::string_view trim(std::string_view text) {
-  auto first = text.find_first_not_of(" \t");
-  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t") - first + 1);
-}
-
 // Parses a line such as "GET /path?query HTTP/1.1". Returns 0, or the HTTP status to reject the request with.
 int parse_request_line(std::string_view line, Request& request, Framing& framing) {
   auto first = line.find(' '), last = line.rfind(' ');
@@ -93,7 +88,7 @@ std::expected<Framing, int> parse_head(std::string_view head, Request& request) 
   for (auto line = next_line(); !line.empty(); line = next_line()) {
     auto colon = line.find(':');
     if (colon == line.npos || !is_token(line.substr(0, colon))) return std::unexpected(400);
-    auto name = line.substr(0, colon), value = trim(line.substr(colon + 1));
+    auto name = line.substr(0, colon), value = trim_blanks(line.substr(colon + 1));
     if (std::ranges::any_of(value, is_control) || !note_framing(name, value, framing)) return std::unexpected(400);
     request.headers.add(name, std::string(value));
   }

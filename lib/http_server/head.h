@@ -26,9 +26,7 @@ void each_word(std::string_view value, Visit&& visit) {
   while (!value.empty()) {
     auto word = value.substr(0, value.find(','));
     value.remove_prefix(std::min(word.size() + 1, value.size()));
-    auto first = word.find_first_not_of(" \t");
-    if (first == word.npos) continue;
-    visit(word.substr(first, word.find_last_not_of(" \t") - first + 1));
+    if (word = trim_blanks(word); !word.empty()) visit(word);
   }
 }
 

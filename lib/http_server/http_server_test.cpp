@@ -177,6 +177,7 @@ TEST(HttpServer, RejectsAmbiguousRequests) {
       {line + "Content-Length: 0x0\r\n\r\n", "400"},
       {line + "Transfer-Encoding: gzip, chunked" + empty_body, "400"},
       {line + "Transfer-Encoding: xchunked" + empty_body, "400"},
+      {line + "Transfer-Encoding: \vchunked" + empty_body, "400"},
       {line + "Transfer-Encoding: chunked\r\nTransfer-Encoding: identity" + empty_body, "400"},
       {line + "Transfer-Encoding: chunked\r\nTransfer-Encoding: chunked" + empty_body, "400"},
       {"POST / HTTP/1.0\r\nTransfer-Encoding: chunked" + empty_body, "400"},

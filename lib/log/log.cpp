@@ -20,7 +20,6 @@ namespace logging {
 namespace {
 
 constexpr std::string_view level_names[] = {"ERROR", "WARN", "INFO", "DEBUG", "TRACE"};
-constexpr int off = -1;
 
 struct Filter {
   std::vector<std::pair<std::string, int>> rules;  // the longest matching target decides

@@ -38,7 +38,6 @@ struct Token {
 
   static constexpr std::string_view type_name() { return Name; }
   static constexpr std::string_view prefix() { return Prefix; }
-  const std::string& as_str() const { return text; }
   auto operator<=>(const Token&) const = default;
 };
 

@@ -4,12 +4,9 @@
 
 UserSessionFeatureFlags UserSessionFeatureFlags::from_optional_str(const std::optional<std::string>& stored) {
   UserSessionFeatureFlags result;
-  std::string_view rest = stored ? *stored : std::string_view();
-  while (!rest.empty()) {
-    auto comma = std::min(rest.find(','), rest.size());
-    if (auto flag = find_str<UserFeatureFlag>(trim(rest.substr(0, comma)))) result.flags.insert(*flag);
-    rest.remove_prefix(std::min(comma + 1, rest.size()));
-  }
+  if (!stored) return result;
+  for (auto word : comma_separated(*stored))
+    if (auto flag = find_str<UserFeatureFlag>(word)) result.flags.insert(*flag);
   return result;
 }
 

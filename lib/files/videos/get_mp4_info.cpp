@@ -1,8 +1,6 @@
 #include "lib/files/videos/get_mp4_info.h"
 
-#include <boost/interprocess/file_mapping.hpp>
-#include <boost/interprocess/mapped_region.hpp>
-
+#include "lib/files/mapped_file.h"
 #include "lib/log/log.h"
 #include "lib/reflect/words.h"
 #include "lib/runtime/client.h"
@@ -125,13 +123,9 @@ Result<Mp4Info> get_mp4_info_for_bytes(std::string_view bytes) {
 
 // Maps the file into memory, because the header may come after gigabytes of media.
 Result<Mp4Info> get_mp4_info_for_file(const std::filesystem::path& file) {
-  using namespace boost::interprocess;
   return runtime::offload_unless_disconnected(runtime::Effort::Long, [&]() -> Result<Mp4Info> {
-    try {
-      mapped_region content(file_mapping(file.c_str(), read_only), read_only);
-      return get_mp4_info_for_bytes({static_cast<const char*>(content.get_address()), content.get_size()});
-    } catch (const interprocess_exception& error) {
-      return fail(fmt::format("Can't read {}: {}", file.string(), error.what()));
-    }
+    auto content = MappedFile::open(file);
+    if (!content) return fail("Can't read " + content.error().message());
+    return get_mp4_info_for_bytes(content->bytes());
   });
 }

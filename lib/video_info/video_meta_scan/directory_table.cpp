@@ -2,6 +2,7 @@
 
 #include "lib/files/filesys/filesys.h"
 #include "lib/text/text.h"
+#include "lib/text/utf8.h"
 #include "lib/video_info/video_info.h"
 #include "lib/video_info/video_meta_scan/files.h"
 #include "lib/video_info/video_meta_scan/report.h"
@@ -16,10 +17,6 @@ struct Summary {
   std::string kind, model, detail, generated, signer;
 };
 using Row = std::array<std::string, 6>;  // the file's name, then its summary
-
-size_t count_characters(std::string_view text) {
-  return std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; });
-}
 
 std::string truncate(const std::string& text, size_t most) {
   return count_characters(text) > most ? truncate_str(text, most - 1) + "…" : text;

@@ -48,7 +48,8 @@ Result<std::optional<InferenceJobToken>, DatabaseError> find_user_job_by_idempot
 
 Result<std::vector<UserJobForModerationResult>, DatabaseError> list_user_jobs_for_moderation(Transactor db,
                                                                                              const UserToken& user) {
-  auto jobs = db.fetch_all<UserJobForModerationResult>(R"(
+  return log_failure(LogLevel::Warn, "list_user_jobs_for_moderation query error",
+                     db.fetch_all<UserJobForModerationResult>(R"(
       SELECT
         j.status AS job_status,
         j.failure_reason AS job_failure_reason,
@@ -67,8 +68,7 @@ Result<std::vector<UserJobForModerationResult>, DatabaseError> list_user_jobs_fo
       LEFT OUTER JOIN wallet_ledger_entries AS wle ON wle.maybe_entity_ref = j.token
       WHERE u.token = ?
       ORDER BY j.id DESC)",
-                                                       user);
-  return log_failure(LogLevel::Warn, "list_user_jobs_for_moderation query error", std::move(jobs));
+                                                              user));
 }
 
 Result<std::optional<JobForModeration>, DatabaseError> get_job_by_token_for_moderation(Transactor db,

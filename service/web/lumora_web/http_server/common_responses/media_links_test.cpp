@@ -34,8 +34,8 @@ TEST(MediaLinks, OnlyLargeImagesAreLimitedInSize) {
   const std::string smaller =
       "https://cdn.example.com/cdn-cgi/image/width=1920,format=jpeg,onerror=redirect,quality=95";
   const std::tuple<MediaHost, std::string_view, uint64_t, std::string> cases[] = {
-      {cdn, "/a.png", 8'000'001, smaller + "/a.png"},
-      {cdn, "/a b{WIDTH}.gif", 8'000'001, smaller + "/a%20b%7BWIDTH%7D.gif"},
+      {cdn, "/a.png", 8'000'001, fmt::format("{}/a.png", smaller)},
+      {cdn, "/a b{WIDTH}.gif", 8'000'001, fmt::format("{}/a%20b%7BWIDTH%7D.gif", smaller)},
       {cdn, "/a b.jpg", 8'000'000, "https://cdn.example.com/a%20b.jpg"},
       {cdn, "/a.mp4", 8'000'001, "https://cdn.example.com/a.mp4"},
       {bucket, "/a b.png", 8'000'001, "http://127.0.0.1:9000/public/a%20b.png"},

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "lib/caching/redis_caching/redis_keys.h"
+#include "lib/text/replace_all.h"
 #include "lib/time/time.h"
 #include "service/web/lumora_web/testing/test_server.h"
 #include "tests/testing/support.h"
@@ -143,10 +144,8 @@ TEST_F(JobStatusHandlersTest, SessionListShowsMoreAboutEachJob) {
                        {"created_at", now - hours(35)},
                        {"updated_at", now + hours(1)}});
   auto reply = ask("jobs/session", server.signed_in(ann));
-  for (auto time : {now - hours(35), now + hours(1)}) {
-    auto text = json::write(time);
-    for (size_t at; (at = reply.find(text)) != reply.npos;) reply.replace(at, text.size(), time < now ? "1" : "2");
-  }
+  replace_all(reply, json::write(now - hours(35)), "1");
+  replace_all(reply, json::write(now + hours(1)), "2");
   EXPECT_EQ(reply, one_line(R"(
       {"success":true,"jobs":[{"job_token":"job_1","request":{"inference_category":"image_generation",
       "maybe_prompt_token":null,"maybe_model_type":null,"maybe_model_token":null,

@@ -1,5 +1,6 @@
 #include "service/web/lumora_web/http_server/endpoints/webhooks/fal/process_success.h"
 
+#include "lib/ffmpeg_utils/saturated.h"
 #include "lib/log/log.h"
 #include "schema/database/mysql_queries/queries/generic_inference/mark_jobs.h"
 #include "service/web/lumora_web/http_server/endpoints/webhooks/fal/cover_images.h"
@@ -65,11 +66,7 @@ class FalDelivery {
   JobReservation& reservation_;
 };
 
-uint64_t to_millis(double seconds) {
-  double millis = seconds * 1000;
-  if (!(millis > 0)) return 0;
-  return millis >= 0x1p64 ? UINT64_MAX : static_cast<uint64_t>(millis);
-}
+uint64_t to_millis(double seconds) { return ffmpeg_utils::saturated<uint64_t>(seconds * 1000); }
 
 StoredOrError FalDelivery::store(const ResultKind& kind, const FalFile& file, Download download,
                                  const std::optional<BatchGenerationToken>& batch) const {
