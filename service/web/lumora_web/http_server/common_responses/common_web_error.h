@@ -114,7 +114,6 @@ template <class Record>
 struct JsonReply : http::Response {
   using Body = Record;
   JsonReply(const Record& record, int status = 200) : JsonReply(json_response(json::write(record), status)) {}
-  // The response must contain the record, or an error. Another JsonReply doesn't convert, because its
-  // record may differ.
+  // The response must contain the record, or an error. Another record's JsonReply doesn't convert.
   JsonReply(std::same_as<http::Response> auto response) : http::Response(std::move(response)) {}
 };
