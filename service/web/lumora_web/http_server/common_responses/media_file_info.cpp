@@ -185,15 +185,16 @@ static const reflect::Field* find_column(const reflect::Type& record, std::strin
   return nullptr;
 }
 
-std::map<std::string, MediaFileFields>& fields_of_media_files() {
-  static std::map<std::string, MediaFileFields> all;
+std::multimap<std::string, MediaFileFields>& fields_of_media_files() {
+  static std::multimap<std::string, MediaFileFields> all;
   return all;
 }
 
 template <class Row>
-MediaFileInfo<Row>::MediaFileInfo(std::string_view names) {
+MediaFileInfo<Row>::MediaFileInfo(std::string_view names)
+    : types_(fields_of_media_files().emplace(fmt::format("{} {}", reflect::type_of<Row>().name, names),
+                                             MediaFileFields())) {
   static const auto made = made_from_row();
-  auto& types = fields_of_media_files()[fmt::format("{} {}", reflect::type_of<Row>().name, names)];
   std::istringstream in{std::string(names)};
   for (std::string name; in >> name;) {
     auto key = name.substr(0, name.find('/'));
@@ -206,7 +207,7 @@ MediaFileInfo<Row>::MediaFileInfo(std::string_view names) {
       log_error("Media file responses have no field named {}", name);
       std::abort();
     }
-    types.emplace(key, field.value.type);
+    types_->second.emplace(key, field.value.type);
     fields_.push_back(std::move(field));
   }
 }

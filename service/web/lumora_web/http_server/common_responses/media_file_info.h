@@ -30,11 +30,18 @@ const auto& media_file_of(const Row& row) {
 // A media file as JSON.
 struct MediaFileDetails : json::Raw {};
 
+// Returns the keys and types that each existing MediaFileInfo writes, for the description of the endpoints. They are
+// sorted by its row and its names.
+using MediaFileFields = std::map<std::string, reflect::TypeOf>;
+std::multimap<std::string, MediaFileFields>& fields_of_media_files();
+
 // Create these only as constants of a source file or header, so that all of them exist when the program starts.
 template <class Row>
 class MediaFileInfo {
  public:
   explicit MediaFileInfo(std::string_view names);
+  ~MediaFileInfo() { fields_of_media_files().erase(types_); }
+  MediaFileInfo(const MediaFileInfo&) = delete;
 
   MediaFileDetails of(const Row& row, const MediaHost& host, const MediaFileView& view = {}) const;
   std::vector<MediaFileDetails> of_all(std::vector<Row> rows, const MediaHost& host) const {
@@ -58,12 +65,8 @@ class MediaFileInfo {
   static std::map<std::string_view, Value> made_from_row();
 
   std::vector<Field> fields_;
+  std::multimap<std::string, MediaFileFields>::iterator types_;
 };
-
-// Returns the keys and types that each MediaFileInfo writes, for the description of the endpoints. They are sorted by
-// its row and its names.
-using MediaFileFields = std::map<std::string, reflect::TypeOf>;
-std::map<std::string, MediaFileFields>& fields_of_media_files();
 
 struct SimpleEntityStats {
   uint32_t positive_rating_count = 0, bookmark_count = 0;
