@@ -147,7 +147,6 @@ class Schemas {
     return fmt::format(R"({{"oneOf":[{}]}})", joined(alternatives));
   }
 
-  // Each endpoint returns some of these fields.
   std::string media_file() {
     std::map<std::string, std::set<std::string>> types;
     const auto& files = fields_of_media_files();
@@ -161,7 +160,7 @@ class Schemas {
       bool is_always_there = std::ranges::all_of(files, [&](const auto& file) { return file.second.contains(key); });
       if (is_always_there) required.push_back(fmt::format("\"{}\"", key));
     }
-    return object(properties, required);
+    return object(properties, required).insert(1, R"("description":"Each endpoint returns some of these fields.",)");
   }
 
   std::vector<Named> named_;
@@ -260,7 +259,10 @@ static constexpr std::string_view errors =
 "message":{"type":"string"},
 "error_reason":{"type":"string"},
 "error_type":{"type":"string"},
-"error_message":{"type":"string"}}}}}})";
+"error_message":{"type":"string"},
+"error_fields":{"type":"object","additionalProperties":{"type":"string"}},
+"BadInput":{"type":"string"},
+"inference_job_token":{"type":"string"}}}}}})";
 
 static std::string describe_endpoints() {
   TestServer server;
