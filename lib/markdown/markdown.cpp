@@ -155,8 +155,9 @@ static std::optional<std::string> html_within(std::string_view text, size_t long
   } output{longest};
   auto append = [](const char* piece, unsigned size, void* to) {
     auto& [longest, html] = *static_cast<Output*>(to);
-    if (html && html->size() + size > longest) html.reset();
-    if (html) html->append(piece, size);
+    if (!html) return;
+    if (html->size() + size > longest) html.reset();
+    else html->append(piece, size);
   };
   md_html(text.data(), text.size(), append, &output, dialect, MD_HTML_FLAG_XHTML);
   return std::move(output.html);

@@ -48,7 +48,9 @@ RouterResult<void> drop_bitrate(VideoPlan& plan) {
 RouterResult<void> drop_all_but_start_frame(VideoPlan& plan) {
   auto& wanted = plan.wanted;
   wanted.end_frame.reset();
-  wanted.reference_images = wanted.reference_videos = wanted.reference_audio = std::nullopt;
+  wanted.reference_images.reset();
+  wanted.reference_videos.reset();
+  wanted.reference_audio.reset();
   wanted.reference_character_tokens.reset();
   return {};
 }
