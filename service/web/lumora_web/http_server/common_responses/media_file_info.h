@@ -1,9 +1,9 @@
 #pragma once
 // Media files in responses. Responses contain different fields in different orders, so each response lists the names of
-// its fields:
+// its fields in a constant outside of all functions:
 //
-//   static const MediaFileInfo<MediaFileListItem> entry("token media_class media_links cover_image/compact ...");
-//   reply.results = entry.of_all(std::move(rows), call.server.media_host);
+//   const MediaFileInfo<MediaFileListItem> entry("token media_class media_links cover_image/compact ...");
+//   ... reply.results = entry.of_all(std::move(rows), call.server.media_host);
 //
 // A name refers to a column of the row, or to a value that is made from the row (see media_file_info.cpp). The part
 // after a slash selects one of several forms of the value, and isn't part of the JSON key. An unknown name aborts the
@@ -35,7 +35,7 @@ struct MediaFileDetails : json::Raw {};
 using MediaFileFields = std::map<std::string, reflect::TypeOf>;
 std::multimap<std::string, MediaFileFields>& fields_of_media_files();
 
-// Create these only as constants of a source file or header, so that all of them exist when the program starts.
+// Never create one in a handler. The list above isn't locked, and must be complete when the program starts.
 template <class Row>
 class MediaFileInfo {
  public:
