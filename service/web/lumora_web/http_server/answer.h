@@ -7,8 +7,8 @@
 //
 // answer() reads the handler's arguments from the request: PathToken and PathValue from the path (in the order of its
 // placeholders), Query<...> from the query string, and any other record from the JSON body. If one of them is invalid,
-// the request is rejected before the handler runs. The handler's result is written as JSON. A handler that adds headers
-// or another status than 200 returns a JsonReply. If it returns an error, the response is the error's error_response().
+// the request is rejected before the handler runs. The handler's result is written as JSON. If it returns an error, the
+// response is that error's error_response(). Handlers that add headers, or choose the status, return a JsonReply.
 //
 // Trailing blanks are removed from tokens. If a handler must return a token exactly as it was sent, declare it as a
 // std::string in the record of the query or body.

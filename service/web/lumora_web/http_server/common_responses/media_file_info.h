@@ -30,8 +30,8 @@ const auto& media_file_of(const Row& row) {
 // A media file as JSON.
 struct MediaFileDetails : json::Raw {};
 
-// Returns the keys and types that each existing MediaFileInfo writes, for the description of the endpoints. They are
-// sorted by its row and its names.
+// Returns the keys and types that each existing MediaFileInfo writes, for the description of the endpoints. The map's
+// keys only make its order the same in every build.
 using MediaFileFields = std::map<std::string, reflect::TypeOf>;
 std::multimap<std::string, MediaFileFields>& fields_of_media_files();
 

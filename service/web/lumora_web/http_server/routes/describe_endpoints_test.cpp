@@ -57,7 +57,7 @@ class Schemas {
       case Kind::Choice: return named(type.name, choice(type, use));
       case Kind::Custom: break;
     }
-    if (type.name == reflect::type_of<MediaFileDetails>().name) return named(type.name, media_file());
+    if (&type == &reflect::type_of<MediaFileDetails>()) return named(type.name, media_file());
     return type.element ? of(type.element(), use) : "{}";
   }
 
@@ -129,10 +129,10 @@ class Schemas {
     }
     for (const auto& field : type.fields) {
       const Type& value = field.type();
-      bool may_be_absent = use == Use::Reply ? value.omitted_when_absent : value.may_be_missing;
-      bool is_never_null = use == Use::Reply && value.omitted_when_absent;
-      properties.push_back(fmt::format("\"{}\":{}", field.key, of(is_never_null ? value.element() : value, use)));
-      if (!may_be_absent) required.push_back(fmt::format("\"{}\"", field.key));
+      bool is_omitted = use == Use::Reply && value.omitted_when_absent;  // instead of being null
+      properties.push_back(fmt::format("\"{}\":{}", field.key, of(is_omitted ? value.element() : value, use)));
+      bool is_required = use == Use::Reply ? !is_omitted : !value.may_be_missing;
+      if (is_required) required.push_back(fmt::format("\"{}\"", field.key));
     }
     return object(properties, required);
   }
