@@ -30,8 +30,7 @@ Result<std::vector<EventRecord>, DatabaseError> list_public_event_feed_items(Tra
         users.username AS maybe_target_username,
         users.display_name AS maybe_target_display_name,
         users.email_gravatar_hash AS maybe_target_user_gravatar_hash,
-        IF(job.status != 'complete_success'
-            OR job.creator_set_visibility IN ('hidden', 'private')
+        IF(job.token IS NOT NULL
             OR voice.creator_set_visibility IN ('hidden', 'private')
             OR upload.creator_set_visibility IN ('hidden', 'private'),
           NULL, events.maybe_target_entity_token) AS maybe_target_entity_token,

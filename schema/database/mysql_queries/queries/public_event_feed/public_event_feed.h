@@ -28,8 +28,8 @@ struct EventRecord {
   DateTime updated_at;
 };
 // Returns the 25 newest events. Leaves out the token of a hidden or private entity, because anyone who knows the token
-// can view the entity. Also leaves out the token of a job until the job has succeeded, because anyone who knows the
-// token can deliver the job's result.
+// can view the entity. Never names a job, because anyone who knows its token can see which files it was made from, even
+// private ones, and can deliver its result.
 Result<std::vector<EventRecord>, DatabaseError> list_public_event_feed_items(Transactor db);
 
 }  // namespace mysql_queries

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "schema/public/enums/jobs.h"
 #include "tests/testing/rows.h"
 
 namespace mysql_queries {
@@ -33,33 +32,25 @@ TEST(PublicEventFeed, ShowsTheNewestEventsWithTheirUsers) {
 
 TEST(PublicEventFeed, OmitsTokensOfEntitiesThatAreNotPublic) {
   TestDatabase db;
-  for (auto table : {"generic_inference_jobs", "tts_models", "media_uploads"})
+  for (auto table : {"tts_models", "media_uploads"})
     for (std::string visibility : {"public", "hidden", "private"}) {
       auto token = visibility + table[0];
-      Columns columns{{"token", token}, {"creator_set_visibility", visibility}};
-      if (table[0] == 'g') columns.emplace_back("status", "complete_success");
-      db.insert(table, columns);
+      db.insert(table, {{"token", token}, {"creator_set_visibility", visibility}});
       must(publish_firehose_event(
           db, {.event_type = FirehoseEventType::TtsInferenceCompleted, .maybe_target_entity_token = token}));
     }
   std::vector<std::string> named;
   for (const auto& event : must(list_public_event_feed_items(db)))
     named.push_back(event.maybe_target_entity_token.value_or("-"));
-  EXPECT_EQ(named, (std::vector<std::string>{"-", "-", "publicm", "-", "-", "publict", "-", "-", "publicg"}));
+  EXPECT_EQ(named, (std::vector<std::string>{"-", "-", "publicm", "-", "-", "publict"}));
 }
 
-TEST(PublicEventFeed, OmitsTheTokenOfAJobUntilItHasSucceeded) {
+TEST(PublicEventFeed, NeverNamesAJob) {
   TestDatabase db;
-  for (auto word : words_of(JobStatusPlus())) {
-    std::string status(word);
-    db.insert("generic_inference_jobs", {{"token", status}, {"status", status}});
-    must(publish_firehose_event(
-        db, {.event_type = FirehoseEventType::LipsyncAnimationStarted, .maybe_target_entity_token = status}));
-  }
-  std::vector<std::string> named;
-  for (const auto& event : must(list_public_event_feed_items(db)))
-    if (event.maybe_target_entity_token) named.push_back(*event.maybe_target_entity_token);
-  EXPECT_EQ(named, std::vector<std::string>{"complete_success"});
+  db.insert("generic_inference_jobs", {{"token", "job"}, {"status", "complete_success"}});
+  must(publish_firehose_event(
+      db, {.event_type = FirehoseEventType::LipsyncAnimationStarted, .maybe_target_entity_token = "job"}));
+  EXPECT_EQ(must(list_public_event_feed_items(db)).at(0).maybe_target_entity_token, std::nullopt);
 }
 
 }  // namespace
