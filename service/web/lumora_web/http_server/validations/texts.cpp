@@ -25,15 +25,13 @@ Result<void, InvalidInput> check(std::string_view text, const TextRule& rule) {
   return {};
 }
 
-// Returns whether browsers would execute the URL instead of opening it. They ignore white space and control characters
-// in the scheme.
+}  // namespace
+
 bool is_script_url(std::string_view url) {
   auto plain = to_ascii_lower(url);
   std::erase_if(plain, [](unsigned char c) { return c <= ' ' || c == 0x7F; });
   return plain.starts_with("javascript:") || plain.starts_with("data:") || plain.starts_with("vbscript:");
 }
-
-}  // namespace
 
 Result<void, InvalidInput> validate_profile_website_url(std::string_view text) {
   static const TextRule rule{"website url", 3, 200, 0, ".*"};

@@ -4,6 +4,10 @@
 #include "schema/public/enums/accounts.h"
 #include "service/web/lumora_web/http_server/validations/invalid_input.h"
 
+// Returns whether browsers would execute the URL instead of opening it. They ignore white space and control characters
+// in the scheme.
+bool is_script_url(std::string_view url);
+
 // Fields of a user's profile. Their lengths are limited in bytes.
 Result<void, InvalidInput> validate_profile_website_url(std::string_view text);  // it becomes a link on a public page
 Result<void, InvalidInput> validate_profile_github_username(std::string_view text);

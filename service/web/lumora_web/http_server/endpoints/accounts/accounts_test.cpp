@@ -92,6 +92,29 @@ TEST_F(AccountsTest, SignUpRecordsWhereTheUserCameFrom) {
   EXPECT_THAT(log_in("CAI_1", "secret"), StartsWith("401"));
 }
 
+TEST_F(AccountsTest, SignUpDropsUrlsThatWouldRunAScript) {
+  make_user(server.db, {.username = "ben"});
+  struct {
+    std::string_view fields;
+    std::string referer;
+  } cases[] = {
+      {R"("maybe_referral_url":"javascript:a","maybe_landing_url":"\u00a0Java\tScript:b")", "https://a.b"},
+      {R"("maybe_landing_url":"/data:c")", "javascript:a"},
+      {R"("maybe_referral_url":"https://a.b?c=javascript:d")", "https://e.f"},
+  };
+  for (int i = 0; const auto& c : cases)
+    EXPECT_THAT(post("/v1/create_account",
+                     fmt::format(R"({{"username":"cai{0}","password":"secret","password_confirmation":"secret",)"
+                                 R"("email_address":"{0}@example.com","maybe_referral_username":"ben",{1}}})",
+                                 i++, c.fields),
+                     {{"Referer", c.referer}}),
+                signed_in);
+  for (std::string_view table : {"users WHERE username != 'ben'", "user_referrals"})
+    EXPECT_THAT(
+        rows(fmt::format("SELECT CONCAT_WS(' ', maybe_referral_url, maybe_landing_url) FROM {} ORDER BY id", table)),
+        testing::ElementsAre("", "/data:c", "https://a.b?c=javascript:d"));
+}
+
 // ---- Signing in ----
 
 TEST_F(AccountsTest, LoginErrorsRevealLittle) {

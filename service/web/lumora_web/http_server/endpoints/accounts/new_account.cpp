@@ -6,6 +6,7 @@
 #include "lib/text/text.h"
 #include "schema/database/mysql_queries/queries/user_referrals/user_referrals.h"
 #include "service/web/lumora_web/http_server/requests/request_attributes.h"
+#include "service/web/lumora_web/http_server/validations/texts.h"
 #include "service/web/lumora_web/state/server_state.h"
 
 using mysql_queries::CreateAccountError, mysql_queries::GenericCreateAccountArgs, mysql_queries::NewAccount;
@@ -18,6 +19,8 @@ SignupReferral find_referral(const Call& call, const ReferralFields& fields) {
   log_info("Resolved referral info for maybe_referral_code {} and maybe_referral_username {} : {}",
            debug(fields.maybe_referral_code), debug(fields.maybe_referral_username), debug(referral.referrer));
   if (!referral.maybe_referral_url) referral.maybe_referral_url = get_request_header_optional(call.request, "Referer");
+  for (auto* url : {&referral.maybe_referral_url, &referral.maybe_landing_url})
+    if (*url && is_script_url(trim(**url))) url->reset();  // URLs are trimmed before they are stored
   return referral;
 }
 

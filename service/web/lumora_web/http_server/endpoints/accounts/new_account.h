@@ -13,6 +13,7 @@ struct SignupReferral {
   std::optional<std::string> maybe_referral_url, maybe_landing_url;
   ResolvedReferralInfo referrer;
 };
+// Drops URLs that would run a script if staff opened them in one of their lists.
 SignupReferral find_referral(const Call& call, const ReferralFields& fields);
 // Records who referred the new user. Call this after the account was created. A failure is only logged, so that the
 // sign-up still succeeds.
