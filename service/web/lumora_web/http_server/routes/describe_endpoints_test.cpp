@@ -261,7 +261,12 @@ static constexpr std::string_view errors =
 "error_type":{"type":"string"},
 "error_message":{"type":"string"},
 "error_fields":{"type":"object","additionalProperties":{"type":"string"}},
+"kind":{"type":"string"},
 "BadInput":{"type":"string"},
+"BadRequest":{"anyOf":[{"type":"string"},{"type":"object","properties":{"reason":{"type":"string"}}}]},
+"NotAuthorizedVerbose":{"type":"string"},
+"NotFoundVerbose":{"type":"string"},
+"ServerErrorVerbose":{"type":"string"},
 "inference_job_token":{"type":"string"}}}}}})";
 
 static std::string describe_endpoints() {
