@@ -67,8 +67,12 @@ TEST_F(ProjectUploads, AreStoredAndReplacedUnderTheirToken) {
               fmt::format(R"(["application/json", 7, "{}"])", sha256_hash_bytes("no JSON")));
     EXPECT_EQ(object(), "no JSON");
 
-    EXPECT_EQ(upload(fmt::format("{}{}", update, token), {}, File{"a", ""}, headers).status, 400);
-    EXPECT_EQ(object(), "no JSON");
+    // Pages send an empty file to use up the idempotency token of a save that may still arrive.
+    Fields late_save{{"uuid_idempotency_token", generate_random_uuid()}};
+    for (std::string content : {"", "late"}) {
+      EXPECT_EQ(upload(fmt::format("{}{}", update, token), late_save, File{"a", content}, headers).status, 400);
+      EXPECT_EQ(object(), "no JSON");
+    }
     EXPECT_EQ(upload(create, fields, File{"a", ""}, headers).status, 200);
   }
 }
