@@ -20,7 +20,7 @@ SignupReferral find_referral(const Call& call, const ReferralFields& fields) {
            debug(fields.maybe_referral_code), debug(fields.maybe_referral_username), debug(referral.referrer));
   if (!referral.maybe_referral_url) referral.maybe_referral_url = get_request_header_optional(call.request, "Referer");
   for (auto* url : {&referral.maybe_referral_url, &referral.maybe_landing_url})
-    if (*url && is_script_url(trim(**url))) url->reset();  // URLs are trimmed before they are stored
+    if (*url && is_script_url(trim(**url))) url->reset();  // the user's row contains the trimmed URL
   return referral;
 }
 
